@@ -1,0 +1,15 @@
+import path from 'node:path';
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  resolve: {
+    alias: { '@': path.resolve(import.meta.dirname, 'src') },
+    // A platform module's test variant stands beside it: files.ts, files.web.ts, files.node.ts.
+    extensions: ['.node.ts', '.ts', '.tsx', '.mjs', '.js', '.json'],
+  },
+  define: { __DEV__: 'false' },
+  test: {
+    include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
+    testTimeout: 15_000,
+  },
+});
