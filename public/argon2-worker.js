@@ -1,0 +1,22 @@
+/* global hashwasm */
+// Password keys are derived here so that the page never stands still. The library is put beside
+// this file by scripts/prepare-public.mjs.
+importScripts('/vendor/argon2.js');
+
+self.onmessage = async ({ data }) => {
+  try {
+    const { id, password, salt, memoryKiB, passes, parallelism, length } = data;
+    const key = await hashwasm.argon2id({
+      password,
+      salt,
+      memorySize: memoryKiB,
+      iterations: passes,
+      parallelism,
+      hashLength: length,
+      outputType: 'binary',
+    });
+    self.postMessage({ id, key });
+  } catch (error) {
+    self.postMessage({ id: data.id, error: String(error) });
+  }
+};

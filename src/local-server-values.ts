@@ -1,0 +1,16 @@
+/**
+ * Values of the local server's own world, for development and tests. They protect nothing:
+ * a real deployment sets its own through the environment (see settings.ts).
+ */
+export const LOCAL_SERVER_VALUES = {
+  stubPepper: 'local-server-pepper-for-development-and-tests-only',
+  stubMarker: 'KSTP',
+  stubKindLabels: {
+    groupMetadata: 'group-metadata',
+    topicTitle: 'topic-title-v1',
+    spaceText: 'space-text-v1',
+    contactAlias: 'contact-alias',
+    contactNote: 'contact-note-1',
+    contactPhoto: 'contact-photo',
+  },
+} as const;

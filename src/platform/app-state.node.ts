@@ -1,0 +1,35 @@
+export type AppState = 'active' | 'inactive' | 'background';
+
+let current: AppState = 'active';
+const stateListeners = new Set<(state: AppState) => void>();
+const focusListeners = new Set<() => void>();
+const hideListeners = new Set<() => void>();
+
+/** For tests: what the system would tell. */
+export function setAppStateForTest(state: AppState) {
+  current = state;
+  for (const listener of stateListeners) listener(state);
+}
+
+export function getAppState(): AppState {
+  return current;
+}
+
+export function onAppStateChange(listener: (state: AppState) => void): () => void {
+  stateListeners.add(listener);
+  return () => stateListeners.delete(listener);
+}
+
+export function onWindowFocus(listener: () => void): () => void {
+  focusListeners.add(listener);
+  return () => focusListeners.delete(listener);
+}
+
+export function onPageHide(listener: () => void): () => void {
+  hideListeners.add(listener);
+  return () => hideListeners.delete(listener);
+}
+
+export function reloadPage(): boolean {
+  return false;
+}

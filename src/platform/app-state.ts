@@ -1,0 +1,31 @@
+import { AppState as Native } from 'react-native';
+
+export type AppState = 'active' | 'inactive' | 'background';
+
+export function getAppState(): AppState {
+  return named(Native.currentState);
+}
+
+export function onAppStateChange(listener: (state: AppState) => void): () => void {
+  const subscription = Native.addEventListener('change', (state) => listener(named(state)));
+  return () => subscription.remove();
+}
+
+/** The system also knows "unknown" and "extension", both without a screen of ours. */
+function named(state: string | null | undefined): AppState {
+  return state === 'active' || state === 'inactive' ? state : 'background';
+}
+
+/** A phone has no window that could lose the focus while it is in front. */
+export function onWindowFocus(_listener: () => void): () => void {
+  return () => {};
+}
+
+export function onPageHide(_listener: () => void): () => void {
+  return () => {};
+}
+
+/** False where there is no page to reload. */
+export function reloadPage(): boolean {
+  return false;
+}

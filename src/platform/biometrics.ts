@@ -1,0 +1,15 @@
+import * as LocalAuthentication from 'expo-local-authentication';
+
+export async function isBiometricsAvailable(): Promise<boolean> {
+  return (await LocalAuthentication.hasHardwareAsync()) && LocalAuthentication.isEnrolledAsync();
+}
+
+/** True only when the person proved to be the owner of the device. */
+export async function authenticate(prompt: string, cancelLabel = 'Отмена'): Promise<boolean> {
+  const answer = await LocalAuthentication.authenticateAsync({
+    promptMessage: prompt,
+    cancelLabel,
+    disableDeviceFallback: true,
+  });
+  return answer.success;
+}

@@ -1,0 +1,13 @@
+import { deleteRecord, readRecord, writeRecord } from './browser-records';
+
+export async function readDatabaseImage(name: string): Promise<Uint8Array | null> {
+  return (await readRecord<Uint8Array>('database-images', name)) ?? null;
+}
+
+export function writeDatabaseImage(name: string, image: Uint8Array): Promise<void> {
+  return writeRecord('database-images', name, image);
+}
+
+export function deleteDatabaseImage(name: string): Promise<void> {
+  return deleteRecord('database-images', name);
+}

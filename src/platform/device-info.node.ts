@@ -1,0 +1,14 @@
+import { version } from '../../package.json';
+
+export const hostKind: 'android' | 'web' | 'test' = 'test';
+
+export const deviceManufacturer = 'Kestrup';
+export const deviceModel = 'Test';
+export const systemName = 'Node';
+export const systemVersion = process.versions.node;
+export const appVersion: string = version;
+export const buildNumber = '';
+
+export function deviceTimezone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone;
+}

@@ -1,0 +1,15 @@
+import * as Application from 'expo-application';
+import * as Device from 'expo-device';
+
+export const hostKind: 'android' | 'web' | 'test' = 'android';
+
+export const deviceManufacturer = Device.manufacturer ?? '';
+export const deviceModel = Device.modelName ?? '';
+export const systemName = Device.osName ?? 'Android';
+export const systemVersion = Device.osVersion ?? '';
+export const appVersion = Application.nativeApplicationVersion ?? '1.0.0';
+export const buildNumber = Application.nativeBuildVersion ?? '';
+
+export function deviceTimezone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone;
+}

@@ -1,0 +1,36 @@
+import { version } from '../../package.json';
+
+export const hostKind: 'android' | 'web' | 'test' = 'web';
+
+const SYSTEMS: [RegExp, string][] = [
+  [/Android/, 'Android'],
+  [/iPhone|iPad/, 'iOS'],
+  [/Windows/, 'Windows'],
+  [/Mac OS X/, 'macOS'],
+  [/CrOS/, 'ChromeOS'],
+  [/Linux/, 'Linux'],
+];
+// The order matters: most browsers also name the ones they descend from.
+const BROWSERS: [RegExp, string][] = [
+  [/YaBrowser/, 'Yandex Browser'],
+  [/Edg\//, 'Edge'],
+  [/OPR\//, 'Opera'],
+  [/Firefox\//, 'Firefox'],
+  [/Chrome\//, 'Chrome'],
+  [/Safari\//, 'Safari'],
+];
+
+function nameOf(table: [RegExp, string][]): string {
+  return table.find(([pattern]) => pattern.test(navigator.userAgent))?.[1] ?? '';
+}
+
+export const deviceManufacturer = '';
+export const deviceModel = nameOf(BROWSERS);
+export const systemName = nameOf(SYSTEMS);
+export const systemVersion = '';
+export const appVersion: string = version;
+export const buildNumber = '';
+
+export function deviceTimezone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone;
+}

@@ -1,0 +1,50 @@
+/** Files of a test live in memory. */
+const files = new Map<string, Uint8Array>();
+
+export const filesReady: Promise<void> = Promise.resolve();
+
+export function documentPath(name: string): string {
+  return `document/${name}`;
+}
+
+export function cachePath(name: string): string {
+  return `cache/${name}`;
+}
+
+export async function readText(path: string): Promise<string | null> {
+  const bytes = files.get(path);
+  return bytes ? new TextDecoder().decode(bytes) : null;
+}
+
+export async function readBytes(path: string): Promise<Uint8Array | null> {
+  return files.get(path) ?? null;
+}
+
+export async function writeText(path: string, text: string): Promise<void> {
+  files.set(path, new TextEncoder().encode(text));
+}
+
+export async function writeBytes(path: string, bytes: Uint8Array): Promise<void> {
+  files.set(path, bytes.slice());
+}
+
+export async function deleteFile(path: string): Promise<void> {
+  files.delete(path);
+}
+
+export function fileExists(path: string): boolean {
+  return files.has(path);
+}
+
+export function fileSize(path: string): number | null {
+  return files.get(path)?.length ?? null;
+}
+
+export function listFolder(path: string): string[] {
+  const folder = path.endsWith('/') ? path : `${path}/`;
+  return [...files.keys()].filter((name) => name.startsWith(folder)).map((name) => name.slice(folder.length));
+}
+
+export async function fileUri(path: string): Promise<string | null> {
+  return files.has(path) ? `memory:${path}` : null;
+}

@@ -1,0 +1,62 @@
+import { Directory, File, Paths } from 'expo-file-system';
+
+/** A path is the address of a file in one of the app's two folders. */
+export function documentPath(name: string): string {
+  return new File(Paths.document, name).uri;
+}
+
+export function cachePath(name: string): string {
+  return new File(Paths.cache, name).uri;
+}
+
+/** Resolves when names and sizes are known; on phones they always are. */
+export const filesReady: Promise<void> = Promise.resolve();
+
+export async function readText(path: string): Promise<string | null> {
+  const file = new File(path);
+  return file.exists ? file.text() : null;
+}
+
+export async function readBytes(path: string): Promise<Uint8Array | null> {
+  const file = new File(path);
+  return file.exists ? file.bytes() : null;
+}
+
+export function writeText(path: string, text: string): Promise<void> {
+  return write(path, text);
+}
+
+export function writeBytes(path: string, bytes: Uint8Array): Promise<void> {
+  return write(path, bytes);
+}
+
+async function write(path: string, content: string | Uint8Array): Promise<void> {
+  const file = new File(path);
+  if (!file.exists) file.create({ intermediates: true });
+  await file.write(content);
+}
+
+export async function deleteFile(path: string): Promise<void> {
+  const file = new File(path);
+  if (file.exists) file.delete();
+}
+
+export function fileExists(path: string): boolean {
+  return new File(path).exists;
+}
+
+export function fileSize(path: string): number | null {
+  const file = new File(path);
+  return file.exists ? file.size : null;
+}
+
+/** Names of the files in a folder; none when there is no such folder. */
+export function listFolder(path: string): string[] {
+  const folder = new Directory(path);
+  return folder.exists ? folder.list().map((entry) => entry.name) : [];
+}
+
+/** An address that images and players can open. */
+export async function fileUri(path: string): Promise<string | null> {
+  return fileExists(path) ? path : null;
+}

@@ -1,0 +1,81 @@
+import { deleteRecord, readRecord, recordNames, writeRecord } from './browser-records';
+
+/** Files are records of the browser's own database; a path is the record's name. */
+export function documentPath(name: string): string {
+  return `document/${name}`;
+}
+
+export function cachePath(name: string): string {
+  return `cache/${name}`;
+}
+
+const sizes = new Map<string, number>();
+const addresses = new Map<string, string>();
+
+/** Resolves when names and sizes are known: they are asked for synchronously afterwards. */
+export const filesReady: Promise<void> = (async () => {
+  for (const name of await recordNames('files')) {
+    const file = await readRecord<Blob>('files', String(name));
+    if (file) sizes.set(String(name), file.size);
+  }
+})().catch(() => {}); // no storage: the app runs without files
+
+export async function readText(path: string): Promise<string | null> {
+  return (await readRecord<Blob>('files', path))?.text() ?? null;
+}
+
+export async function readBytes(path: string): Promise<Uint8Array | null> {
+  const file = await readRecord<Blob>('files', path);
+  return file ? new Uint8Array(await file.arrayBuffer()) : null;
+}
+
+export function writeText(path: string, text: string): Promise<void> {
+  return write(path, new Blob([text]));
+}
+
+export function writeBytes(path: string, bytes: Uint8Array): Promise<void> {
+  return write(path, new Blob([bytes as Uint8Array<ArrayBuffer>]));
+}
+
+async function write(path: string, file: Blob): Promise<void> {
+  await writeRecord('files', path, file);
+  forgetAddress(path);
+  sizes.set(path, file.size);
+}
+
+export async function deleteFile(path: string): Promise<void> {
+  await deleteRecord('files', path);
+  forgetAddress(path);
+  sizes.delete(path);
+}
+
+export function fileExists(path: string): boolean {
+  return sizes.has(path);
+}
+
+export function fileSize(path: string): number | null {
+  return sizes.get(path) ?? null;
+}
+
+/** Names of the files in a folder; none when there is no such folder. */
+export function listFolder(path: string): string[] {
+  const folder = path.endsWith('/') ? path : `${path}/`;
+  return [...sizes.keys()].filter((name) => name.startsWith(folder)).map((name) => name.slice(folder.length));
+}
+
+/** An address that images and players can open, the same one while the file stays. */
+export async function fileUri(path: string): Promise<string | null> {
+  const known = addresses.get(path);
+  if (known) return known;
+  const file = await readRecord<Blob>('files', path);
+  if (!file) return null;
+  const address = URL.createObjectURL(file);
+  addresses.set(path, address);
+  return address;
+}
+
+function forgetAddress(path: string) {
+  const address = addresses.get(path);
+  if (address) URL.revokeObjectURL(address);
+  addresses.delete(path);
+}

@@ -1,0 +1,8 @@
+export type ImpactStyle = 'light' | 'medium' | 'heavy' | 'soft' | 'rigid';
+export type NotifyType = 'success' | 'warning' | 'error';
+
+export function impact(_style: ImpactStyle = 'light') {}
+
+export function selection() {}
+
+export function notify(_type: NotifyType) {}

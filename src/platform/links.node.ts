@@ -1,0 +1,7 @@
+export const openedUrls: string[] = [];
+
+export async function openUrl(url: string): Promise<void> {
+  openedUrls.push(url);
+}
+
+export async function shareText(_text: string): Promise<void> {}

@@ -1,0 +1,10 @@
+import { Linking, Share } from 'react-native';
+
+/** Hands an address to the program that the device has for it. */
+export async function openUrl(url: string): Promise<void> {
+  await Linking.openURL(url);
+}
+
+export async function shareText(text: string): Promise<void> {
+  await Share.share({ message: text });
+}

@@ -1,0 +1,17 @@
+import { setClipboard } from './clipboard';
+
+/** Hands an address to the browser; a page opens beside ours and learns nothing of it. */
+export async function openUrl(url: string): Promise<void> {
+  if (/^https?:/i.test(url)) window.open(url, '_blank', 'noopener,noreferrer');
+  else window.location.assign(url);
+}
+
+/** Browsers without a share sheet get the text into the clipboard. */
+export async function shareText(text: string): Promise<void> {
+  if (!navigator.share) return setClipboard(text);
+  try {
+    await navigator.share({ text });
+  } catch (error) {
+    if ((error as Error).name !== 'AbortError') throw error; // closing the sheet is no failure
+  }
+}

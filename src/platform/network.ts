@@ -1,0 +1,24 @@
+import { addNetworkStateListener, getNetworkStateAsync, type NetworkState } from 'expo-network';
+
+let online = true;
+const listeners = new Set<(online: boolean) => void>();
+
+function hear(state: NetworkState) {
+  // Unknown counts as connected: a wrong "offline" would hold back work that could succeed.
+  const next = state.isConnected !== false && state.isInternetReachable !== false;
+  if (next === online) return;
+  online = next;
+  for (const listener of listeners) listener(online);
+}
+
+getNetworkStateAsync().then(hear, () => {});
+addNetworkStateListener(hear);
+
+export function isOnline(): boolean {
+  return online;
+}
+
+export function onNetworkChange(listener: (online: boolean) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}

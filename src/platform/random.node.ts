@@ -1,0 +1,1 @@
+export { randomBytes, randomUuid } from './random.web';

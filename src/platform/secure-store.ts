@@ -1,0 +1,23 @@
+import * as SecureStore from 'expo-secure-store';
+
+export function getItem(name: string): Promise<string | null> {
+  return SecureStore.getItemAsync(name);
+}
+
+export function setItem(name: string, value: string): Promise<void> {
+  return SecureStore.setItemAsync(name, value);
+}
+
+export function deleteItem(name: string): Promise<void> {
+  return SecureStore.deleteItemAsync(name);
+}
+
+/** For the preferences of the first frame (first-frame-names.ts) only. */
+export function getItemSync(name: string): string | null {
+  return SecureStore.getItem(name);
+}
+
+/** Tells which entry another tab has changed; a phone has no tabs. */
+export function secureItemsChanged(_listener: (name: string) => void): () => void {
+  return () => {};
+}

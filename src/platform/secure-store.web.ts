@@ -1,0 +1,74 @@
+import { deleteRecord, keepFirstRecord, readRecord, writeRecord } from './browser-records';
+import { FIRST_FRAME_NAMES } from './first-frame-names';
+
+type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer };
+
+const PREFERENCE_PREFIX = 'kestrup:';
+const changes = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-secure-store');
+
+let sealingKey: Promise<CryptoKey> | null = null;
+
+/** The key lives in the browser and cannot be exported: copied files alone open nothing. */
+function getSealingKey(): Promise<CryptoKey> {
+  sealingKey ??= (async () => {
+    const stored = await readRecord<CryptoKey>('keys', 'sealing');
+    if (stored) return stored;
+    const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    return keepFirstRecord('keys', 'sealing', fresh); // two tabs may start at once
+  })().catch((error) => {
+    sealingKey = null;
+    throw error;
+  });
+  return sealingKey;
+}
+
+export async function getItem(name: string): Promise<string | null> {
+  if (FIRST_FRAME_NAMES.has(name)) return getItemSync(name);
+  const sealed = await readRecord<Sealed>('secrets', name);
+  if (!sealed) return null;
+  const additionalData = new TextEncoder().encode(name);
+  const plain = await crypto.subtle.decrypt(
+    { name: 'AES-GCM', iv: sealed.nonce, additionalData },
+    await getSealingKey(),
+    sealed.box,
+  );
+  return new TextDecoder().decode(plain);
+}
+
+export async function setItem(name: string, value: string): Promise<void> {
+  if (FIRST_FRAME_NAMES.has(name)) {
+    localStorage.setItem(PREFERENCE_PREFIX + name, value);
+  } else {
+    const nonce = crypto.getRandomValues(new Uint8Array(12));
+    const additionalData = new TextEncoder().encode(name);
+    const box = await crypto.subtle.encrypt(
+      { name: 'AES-GCM', iv: nonce, additionalData },
+      await getSealingKey(),
+      new TextEncoder().encode(value),
+    );
+    await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
+  }
+  changes?.postMessage(name);
+}
+
+export async function deleteItem(name: string): Promise<void> {
+  if (FIRST_FRAME_NAMES.has(name)) localStorage.removeItem(PREFERENCE_PREFIX + name);
+  else await deleteRecord('secrets', name);
+  changes?.postMessage(name);
+}
+
+/** For the preferences of the first frame (first-frame-names.ts) only. */
+export function getItemSync(name: string): string | null {
+  try {
+    return localStorage.getItem(PREFERENCE_PREFIX + name);
+  } catch {
+    return null; // storage is forbidden for this page: the defaults serve
+  }
+}
+
+/** Tells which entry another tab has changed. */
+export function secureItemsChanged(listener: (name: string) => void): () => void {
+  const hear = ({ data }: MessageEvent<string>) => listener(data);
+  changes?.addEventListener('message', hear);
+  return () => changes?.removeEventListener('message', hear);
+}

@@ -1,0 +1,105 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { backup, DatabaseSync, type StatementSync } from 'node:sqlite';
+import type { RawDb, SqlValue } from './sql-types';
+
+export type { RawDb, SqlValue } from './sql-types';
+
+export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'test' };
+
+/** A folder a process, so that test runs never meet. */
+export const databaseFolder = process.env.KESTRUP_TEST_DATABASES ?? mkdtempSync(path.join(tmpdir(), 'kestrup-'));
+if (!process.env.KESTRUP_TEST_DATABASES) {
+  process.on('exit', () => rmSync(databaseFolder, { recursive: true, force: true }));
+}
+
+class NodeDb implements RawDb {
+  readonly handle: DatabaseSync;
+  private readonly statements = new Map<string, StatementSync>();
+
+  constructor(handle: DatabaseSync) {
+    this.handle = handle;
+  }
+
+  private statement(sql: string) {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.handle.prepare(sql);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+
+  async exec(sql: string) {
+    this.handle.exec(sql);
+  }
+
+  async run(sql: string, params: SqlValue[] = []) {
+    return { changes: Number(this.statement(sql).run(...params).changes) };
+  }
+
+  async getFirst<T>(sql: string, params: SqlValue[] = []) {
+    return (this.statement(sql).get(...params) as T | undefined) ?? null;
+  }
+
+  async getAll<T>(sql: string, params: SqlValue[] = []) {
+    return this.statement(sql).all(...params) as T[];
+  }
+
+  async withTransaction(body: () => Promise<void>) {
+    this.handle.exec('BEGIN');
+    try {
+      await body();
+      this.handle.exec('COMMIT');
+    } catch (error) {
+      this.handle.exec('ROLLBACK');
+      throw error;
+    }
+  }
+
+  async serialize() {
+    const file = path.join(databaseFolder, `image-${crypto.randomUUID()}`);
+    this.handle.exec(`VACUUM INTO '${file}'`);
+    const { readFileSync } = await import('node:fs');
+    const image = new Uint8Array(readFileSync(file));
+    rmSync(file);
+    return image;
+  }
+
+  async close() {
+    this.statements.clear();
+    this.handle.close();
+  }
+}
+
+export async function openDatabase(name: string): Promise<RawDb> {
+  return new NodeDb(new DatabaseSync(path.join(databaseFolder, name)));
+}
+
+export async function openMemoryDatabase(): Promise<RawDb> {
+  return new NodeDb(new DatabaseSync(':memory:'));
+}
+
+export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
+  const { writeFileSync } = await import('node:fs');
+  const file = path.join(databaseFolder, `opened-${crypto.randomUUID()}`);
+  writeFileSync(file, image);
+  return new NodeDb(new DatabaseSync(file));
+}
+
+/** Replaces the whole content of `to` by that of `from`. */
+export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
+  const target = to as NodeDb;
+  const location = target.handle.location();
+  if (!location) throw new Error('only a database in a file can be copied into');
+  await backup((from as NodeDb).handle, location);
+}
+
+export async function deleteDatabase(name: string): Promise<void> {
+  for (const ending of ['', '-wal', '-shm']) rmSync(path.join(databaseFolder, name + ending), { force: true });
+}
+
+export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
+  return false;
+}

@@ -1,0 +1,34 @@
+import { LOCAL_SERVER_VALUES } from './local-server-values';
+
+/**
+ * Every address and deployment value of the app. Each can be overridden by the environment
+ * variable beside it when the app is built; the bundler puts the values in place, which it can
+ * do only where `process.env.NAME` is written out in full.
+ */
+export const settings = {
+  /** REST and the real-time channel; no slash at the end. */
+  apiBaseUrl: process.env.EXPO_PUBLIC_API_URL || 'http://localhost:4000',
+  /** Public links to profiles, invites and sticker packs. */
+  shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
+  /** Privacy policy and terms of use. */
+  infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
+  emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
+  googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
+  ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
+  pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
+
+  /** The legacy text form: the same on every client that reads the stored data. */
+  stubPepper: process.env.EXPO_PUBLIC_STUB_PEPPER || LOCAL_SERVER_VALUES.stubPepper,
+  stubMarker: process.env.EXPO_PUBLIC_STUB_MARKER || LOCAL_SERVER_VALUES.stubMarker,
+  stubKindLabels: readLabels(process.env.EXPO_PUBLIC_STUB_KIND_LABELS),
+};
+
+export type StubKind = keyof typeof LOCAL_SERVER_VALUES.stubKindLabels;
+
+/** Six texts separated by commas, in the order of the table of development values. */
+function readLabels(text: string | undefined): Record<StubKind, string> {
+  const kinds = Object.keys(LOCAL_SERVER_VALUES.stubKindLabels) as StubKind[];
+  const labels = text ? text.split(',') : [];
+  if (labels.length !== kinds.length) return LOCAL_SERVER_VALUES.stubKindLabels;
+  return Object.fromEntries(kinds.map((kind, index) => [kind, labels[index]])) as Record<StubKind, string>;
+}
