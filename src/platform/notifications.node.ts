@@ -1,0 +1,65 @@
+import type {
+  NotificationAnswer,
+  NotificationChannel,
+  NotificationContent,
+  NotificationData,
+  NotificationPermission,
+  ReplyCategory,
+} from './notification-types';
+
+export type * from './notification-types';
+
+/** For tests: what stands in the notification drawer, and the badge. */
+export const drawer = new Map<string, NotificationContent>();
+export let badge = 0;
+let lastId = 0;
+
+export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+
+export async function getNotificationPermission(): Promise<NotificationPermission> {
+  return 'granted';
+}
+
+export async function requestNotificationPermission(): Promise<NotificationPermission> {
+  return 'granted';
+}
+
+export async function createChannel(_channel: NotificationChannel): Promise<void> {}
+
+export async function registerReplyCategory(_category: ReplyCategory): Promise<void> {}
+
+export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
+  drawer.set(String(++lastId), content);
+}
+
+export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+  return [...drawer].map(([id, { data }]) => ({ id, data: data ?? {} }));
+}
+
+export async function dismissNotification(id: string): Promise<void> {
+  drawer.delete(id);
+}
+
+export async function setBadge(count: number): Promise<void> {
+  badge = count;
+}
+
+export function onNotificationReceived(_listener: (data: NotificationData) => void): () => void {
+  return () => {};
+}
+
+export function onNotificationAnswer(_listener: (answer: NotificationAnswer) => void): () => void {
+  return () => {};
+}
+
+export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+  return null;
+}
+
+export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
+  return null;
+}
+
+export async function getRelayPushToken(_projectId: string): Promise<string> {
+  throw new Error('a test has no push token');
+}

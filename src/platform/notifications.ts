@@ -1,0 +1,119 @@
+import * as Notifications from 'expo-notifications';
+import type {
+  NotificationAnswer,
+  NotificationChannel,
+  NotificationContent,
+  NotificationData,
+  NotificationPermission,
+  ReplyCategory,
+} from './notification-types';
+
+export type * from './notification-types';
+
+/** Decides, for each notification that arrives while the app is in front, whether it is shown. */
+export function setForegroundRule(mayShow: (data: NotificationData) => Promise<boolean>) {
+  Notifications.setNotificationHandler({
+    handleNotification: async ({ request }) => {
+      const shown = await mayShow(request.content.data ?? {});
+      return { shouldShowBanner: shown, shouldShowList: shown, shouldPlaySound: shown, shouldSetBadge: false };
+    },
+  });
+}
+
+export async function getNotificationPermission(): Promise<NotificationPermission> {
+  return (await Notifications.getPermissionsAsync()).status as NotificationPermission;
+}
+
+export async function requestNotificationPermission(): Promise<NotificationPermission> {
+  return (await Notifications.requestPermissionsAsync()).status as NotificationPermission;
+}
+
+export async function createChannel({ id, name, vibration }: NotificationChannel): Promise<void> {
+  await Notifications.setNotificationChannelAsync(id, {
+    name,
+    importance: Notifications.AndroidImportance.HIGH,
+    vibrationPattern: vibration,
+    sound: 'default',
+  });
+}
+
+export async function registerReplyCategory(category: ReplyCategory): Promise<void> {
+  await Notifications.setNotificationCategoryAsync(category.id, [
+    {
+      identifier: category.action,
+      buttonTitle: category.buttonTitle,
+      textInput: { submitButtonTitle: category.submitTitle, placeholder: category.placeholder },
+      options: { opensAppToForeground: false },
+    },
+  ]);
+}
+
+export async function showNotification(content: NotificationContent, channelId?: string): Promise<void> {
+  await Notifications.scheduleNotificationAsync({
+    content: {
+      title: content.title,
+      body: content.body,
+      data: content.data,
+      categoryIdentifier: content.category,
+      sound: 'default',
+    },
+    trigger: channelId ? { channelId } : null,
+  });
+}
+
+export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+  const presented = await Notifications.getPresentedNotificationsAsync();
+  return presented.map(({ request }) => ({ id: request.identifier, data: request.content.data ?? {} }));
+}
+
+export function dismissNotification(id: string): Promise<void> {
+  return Notifications.dismissNotificationAsync(id);
+}
+
+export async function setBadge(count: number): Promise<void> {
+  await Notifications.setBadgeCountAsync(count);
+}
+
+export function onNotificationReceived(listener: (data: NotificationData) => void): () => void {
+  const subscription = Notifications.addNotificationReceivedListener(({ request }) =>
+    listener(request.content.data ?? {}),
+  );
+  return () => subscription.remove();
+}
+
+export function onNotificationAnswer(listener: (answer: NotificationAnswer) => void): () => void {
+  const subscription = Notifications.addNotificationResponseReceivedListener((response) =>
+    listener(toAnswer(response)),
+  );
+  return () => subscription.remove();
+}
+
+/** The tap that started the app, given once. */
+export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+  const response = await Notifications.getLastNotificationResponseAsync();
+  if (!response) return null;
+  await Notifications.clearLastNotificationResponseAsync();
+  return toAnswer(response);
+}
+
+function toAnswer(response: Notifications.NotificationResponse): NotificationAnswer {
+  const { request } = response.notification;
+  const tapped = response.actionIdentifier === Notifications.DEFAULT_ACTION_IDENTIFIER;
+  return {
+    notificationId: request.identifier,
+    action: tapped ? null : response.actionIdentifier,
+    text: response.userText ?? null,
+    data: request.content.data ?? {},
+  };
+}
+
+/** The token of the device's own push service. */
+export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
+  const { type, data } = await Notifications.getDevicePushTokenAsync();
+  return typeof data === 'string' ? { type, token: data } : null;
+}
+
+/** The token of the relay service that forwards to the device's own. */
+export async function getRelayPushToken(projectId: string): Promise<string> {
+  return (await Notifications.getExpoPushTokenAsync({ projectId })).data;
+}

@@ -1,0 +1,83 @@
+import type {
+  NotificationAnswer,
+  NotificationChannel,
+  NotificationContent,
+  NotificationData,
+  NotificationPermission,
+  ReplyCategory,
+} from './notification-types';
+
+export type * from './notification-types';
+
+const presented = new Map<string, { shown: Notification; data: NotificationData }>();
+const answerListeners = new Set<(answer: NotificationAnswer) => void>();
+let lastId = 0;
+
+/** A page shows only what it shows itself, so there is nothing to decide later. */
+export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+
+export async function getNotificationPermission(): Promise<NotificationPermission> {
+  if (typeof Notification === 'undefined') return 'denied';
+  return Notification.permission === 'default' ? 'undetermined' : Notification.permission;
+}
+
+export async function requestNotificationPermission(): Promise<NotificationPermission> {
+  if (typeof Notification === 'undefined') return 'denied';
+  const permission = await Notification.requestPermission();
+  return permission === 'default' ? 'undetermined' : permission;
+}
+
+export async function createChannel(_channel: NotificationChannel): Promise<void> {}
+
+export async function registerReplyCategory(_category: ReplyCategory): Promise<void> {}
+
+export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
+  if ((await getNotificationPermission()) !== 'granted') return;
+  const id = String(++lastId);
+  const data = content.data ?? {};
+  const shown = new Notification(content.title, { body: content.body, tag: id, icon: '/icons/icon-192.png' });
+  presented.set(id, { shown, data });
+  shown.onclose = () => presented.delete(id);
+  shown.onclick = () => {
+    window.focus();
+    shown.close();
+    for (const listener of answerListeners) listener({ notificationId: id, action: null, text: null, data });
+  };
+}
+
+export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+  return [...presented].map(([id, { data }]) => ({ id, data }));
+}
+
+export async function dismissNotification(id: string): Promise<void> {
+  presented.get(id)?.shown.close();
+  presented.delete(id);
+}
+
+/** Installed web apps have a badge; in an ordinary tab the call does nothing. */
+export async function setBadge(count: number): Promise<void> {
+  if (!navigator.setAppBadge) return;
+  if (count > 0) await navigator.setAppBadge(count);
+  else await navigator.clearAppBadge();
+}
+
+export function onNotificationReceived(_listener: (data: NotificationData) => void): () => void {
+  return () => {};
+}
+
+export function onNotificationAnswer(listener: (answer: NotificationAnswer) => void): () => void {
+  answerListeners.add(listener);
+  return () => answerListeners.delete(listener);
+}
+
+export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+  return null;
+}
+
+export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
+  return null;
+}
+
+export async function getRelayPushToken(_projectId: string): Promise<string> {
+  throw new Error('a browser has no push token');
+}
