@@ -8,7 +8,14 @@ export function argon2id(
   salt: Uint8Array,
   { memoryKiB, passes, parallelism, length }: Argon2Options,
 ): Promise<Uint8Array> {
-  const parameters = { message: password, nonce: salt, memory: memoryKiB, passes, parallelism, tagLength: length };
+  const parameters = {
+    message: password,
+    nonce: salt,
+    memory: memoryKiB,
+    passes,
+    parallelism,
+    tagLength: length,
+  };
   return new Promise((resolve, reject) => {
     argon2('argon2id', parameters, (error, key) => (error ? reject(error) : resolve(new Uint8Array(key))));
   });

@@ -8,7 +8,11 @@ let worker: Worker | null = null;
 let lastId = 0;
 const waiting = new Map<number, { resolve(key: Uint8Array): void; reject(error: Error): void }>();
 
-export function argon2id(password: Uint8Array, salt: Uint8Array, options: Argon2Options): Promise<Uint8Array> {
+export function argon2id(
+  password: Uint8Array,
+  salt: Uint8Array,
+  options: Argon2Options,
+): Promise<Uint8Array> {
   worker ??= startWorker();
   const id = ++lastId;
   const key = new Promise<Uint8Array>((resolve, reject) => waiting.set(id, { resolve, reject }));

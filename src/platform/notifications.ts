@@ -15,7 +15,12 @@ export function setForegroundRule(mayShow: (data: NotificationData) => Promise<b
   Notifications.setNotificationHandler({
     handleNotification: async ({ request }) => {
       const shown = await mayShow(request.content.data ?? {});
-      return { shouldShowBanner: shown, shouldShowList: shown, shouldPlaySound: shown, shouldSetBadge: false };
+      return {
+        shouldShowBanner: shown,
+        shouldShowList: shown,
+        shouldPlaySound: shown,
+        shouldSetBadge: false,
+      };
     },
   });
 }

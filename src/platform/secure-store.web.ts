@@ -13,7 +13,10 @@ function getSealingKey(): Promise<CryptoKey> {
   sealingKey ??= (async () => {
     const stored = await readRecord<CryptoKey>('keys', 'sealing');
     if (stored) return stored;
-    const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+      'encrypt',
+      'decrypt',
+    ]);
     return keepFirstRecord('keys', 'sealing', fresh); // two tabs may start at once
   })().catch((error) => {
     sealingKey = null;

@@ -9,7 +9,8 @@ export type { RawDb, SqlValue } from './sql-types';
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'test' };
 
 /** A folder a process, so that test runs never meet. */
-export const databaseFolder = process.env.KESTRUP_TEST_DATABASES ?? mkdtempSync(path.join(tmpdir(), 'kestrup-'));
+export const databaseFolder =
+  process.env.KESTRUP_TEST_DATABASES ?? mkdtempSync(path.join(tmpdir(), 'kestrup-'));
 if (!process.env.KESTRUP_TEST_DATABASES) {
   process.on('exit', () => rmSync(databaseFolder, { recursive: true, force: true }));
 }
@@ -97,7 +98,8 @@ export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
 }
 
 export async function deleteDatabase(name: string): Promise<void> {
-  for (const ending of ['', '-wal', '-shm']) rmSync(path.join(databaseFolder, name + ending), { force: true });
+  for (const ending of ['', '-wal', '-shm'])
+    rmSync(path.join(databaseFolder, name + ending), { force: true });
 }
 
 export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
