@@ -1,0 +1,53 @@
+// Builds the web app into dist/web when its sources have changed since the last build.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+const output = path.join(root, 'dist', 'web');
+const stamp = path.join(output, '.sources');
+const SOURCES = ['src', 'public', 'assets', 'app.config.ts', 'metro.config.js', 'index.ts', 'package-lock.json'];
+
+function sourcesHash() {
+  const hash = createHash('sha256');
+  // What is built in from outside belongs to the sources too.
+  for (const [name, value] of Object.entries(process.env).sort()) {
+    if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${value}\n`);
+  }
+  const add = (relative) => {
+    const full = path.join(root, relative);
+    const entries = existsSync(full) ? readdirSync(full, { withFileTypes: true }) : [];
+    for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
+      const name = path.join(relative, entry.name);
+      if (entry.isDirectory()) add(name);
+      else if (!/\.test\.tsx?$/.test(name)) hash.update(name).update(readFileSync(path.join(root, name)));
+    }
+  };
+  for (const source of SOURCES) {
+    if (path.extname(source)) hash.update(source).update(readFileSync(path.join(root, source)));
+    else add(source);
+  }
+  return hash.digest('hex');
+}
+
+export function buildWeb() {
+  const wanted = sourcesHash();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('Building the web app …');
+  rmSync(output, { recursive: true, force: true });
+  const expo = spawnSync('expo', ['export', '--platform', 'web', '--output-dir', 'dist/web'], {
+    cwd: root,
+    encoding: 'utf8',
+    env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' },
+  });
+  if (expo.status !== 0) {
+    console.error(`${expo.stdout}\n${expo.stderr}`.trim());
+    console.error('The web app could not be built.');
+    process.exit(1);
+  }
+  writeFileSync(stamp, wanted);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb();

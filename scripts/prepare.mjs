@@ -1,0 +1,48 @@
+// Runs before `npm start`, `npm run dev`, `npm run check` and `npm test`, on whatever Node the machine has,
+// and therefore uses nothing that is installed. It puts the packages in place and repairs a broken install.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+const stamp = path.join(root, 'node_modules', '.installed');
+
+function giveUp(text) {
+  console.error(text);
+  process.exit(1);
+}
+
+if (Number(process.versions.node.split('.')[0]) < 20) {
+  giveUp(`Node ${process.versions.node} is too old: install Node 20 or newer.`);
+}
+
+// The stamp is written last, so an interrupted install is seen and done again.
+const wanted = createHash('sha256')
+  .update(readFileSync(path.join(root, 'package-lock.json')))
+  .digest('hex');
+const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
+
+if (installed !== wanted) {
+  console.log('Installing packages (a few minutes the first time) …');
+  rmSync(stamp, { force: true });
+  const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
+  });
+  if (npm.status !== 0) {
+    const offline = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(npm.stderr);
+    if (offline) giveUp('The packages could not be fetched: check the network and run the command again.');
+    giveUp(`${npm.stderr.trim()}\nThe packages could not be installed; running the command again starts anew.`);
+  }
+  writeFileSync(stamp, wanted);
+}
+
+const vendor = path.join(root, 'public', 'vendor');
+mkdirSync(vendor, { recursive: true });
+copyFileSync(
+  path.join(root, 'node_modules', 'hash-wasm', 'dist', 'argon2.umd.min.js'),
+  path.join(vendor, 'argon2.js'),
+);

@@ -1,0 +1,5 @@
+// `npm start`: the built web app and the local server.
+import { buildWeb } from './build-web.mjs';
+
+buildWeb();
+await import('../server/main.ts');

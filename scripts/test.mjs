@@ -1,0 +1,29 @@
+// `npm test`: everything that must hold before a change may land, the quick checks first.
+import { spawnSync } from 'node:child_process';
+import { rmSync } from 'node:fs';
+
+const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
+
+const STEPS = [
+  ['types', 'tsc', '--noEmit'],
+  ['lint', 'biome', 'check', '--error-on-warnings'],
+  ['unit and integration tests', 'vitest', 'run'],
+  ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
+  ['smoke test of the phone build', 'jest'],
+  ['web app', 'node', 'scripts/build-web.mjs'],
+  ['browser tests', 'playwright', 'test'],
+];
+
+let failed = 0;
+for (const [name, command, ...args] of STEPS) {
+  const started = Date.now();
+  console.log(`\n── ${name}`);
+  const { status } = spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'], env });
+  const seconds = Math.round((Date.now() - started) / 1000);
+  console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
+  if (status !== 0) failed += 1;
+}
+rmSync('dist/android', { recursive: true, force: true });
+
+console.log(`\n${STEPS.length - failed} passed, ${failed} failed`);
+process.exit(failed === 0 ? 0 : 1);
