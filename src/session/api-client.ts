@@ -1,0 +1,194 @@
+import { appVersion } from '@/platform/device-info';
+import { settings } from '@/settings';
+import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
+import { getAccessToken } from './secure-vault';
+
+const DEFAULT_TIMEOUT_MS = 20_000;
+/** A token with less life than this is renewed before it is used. */
+const EXPIRY_WINDOW_MS = 30_000;
+/** With a wrong clock every new token looks expiring; this keeps the client from renewing all the time. */
+const MIN_PROACTIVE_REFRESH_INTERVAL_MS = 20_000;
+
+export interface RequestOptions extends Omit<RequestInit, 'headers'> {
+  /** Send the access token, and renew it when the server refuses it. */
+  auth?: boolean;
+  timeoutMs?: number;
+  headers?: Record<string, string>;
+}
+
+/** An answer that is no success. `body` is the parsed answer, null when there was none. */
+export class ApiError extends Error {
+  override name = 'ApiError';
+  readonly status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: callers read the fields of the error they expect
+  readonly body: any;
+
+  constructor(status: number, body: unknown = null) {
+    super(`API request failed: ${status}`);
+    this.status = status;
+    this.body = body;
+  }
+}
+
+export class TimeoutError extends Error {
+  override name = 'TimeoutError';
+  readonly timeoutMs: number;
+
+  constructor(timeoutMs: number) {
+    super(`API request timed out after ${timeoutMs}ms`);
+    this.timeoutMs = timeoutMs;
+  }
+}
+
+/** Whether the same request may succeed later: queues keep their work then, else they drop it. */
+export function isTransientNetworkError(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true;
+  return error.status >= 500 || error.status === 408 || error.status === 429;
+}
+
+/** Renews the tokens; true when new ones were stored. Never rejects. */
+export type UnauthorizedHandler = () => Promise<boolean>;
+
+export interface UpdateRequiredDetails {
+  reason?: string;
+  rustoreUrl?: string;
+  desktopUrl?: string;
+}
+
+export type UpdateRequiredHandler = (apkUrl: string | null, details: UpdateRequiredDetails) => void;
+
+let unauthorizedHandler: UnauthorizedHandler | null = null;
+let updateRequiredHandler: UpdateRequiredHandler | null = null;
+let refreshInFlight: Promise<boolean> | null = null;
+let lastRefreshAt = 0;
+/** Server time minus local time, as the last answer told it. */
+let serverClockOffsetMs = 0;
+
+export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
+  unauthorizedHandler = handler;
+}
+
+export function setUpdateRequiredHandler(handler: UpdateRequiredHandler) {
+  updateRequiredHandler = handler;
+}
+
+// Whoever signs in next must not wait for, or take, the answer meant for the former account.
+onAccountScopeChange((scope) => {
+  if (!scope) refreshInFlight = null;
+});
+
+function joinRefresh(handler: UnauthorizedHandler): Promise<boolean> {
+  if (refreshInFlight) return refreshInFlight;
+  const refresh = handler().finally(() => {
+    if (refreshInFlight === refresh) refreshInFlight = null;
+  });
+  refreshInFlight = refresh;
+  return refresh;
+}
+
+export async function refreshAccessTokenNow(): Promise<boolean> {
+  if (!unauthorizedHandler) return false;
+  const startedHere = !refreshInFlight;
+  const renewed = await joinRefresh(unauthorizedHandler);
+  if (renewed && startedHere) lastRefreshAt = Date.now();
+  return renewed;
+}
+
+function isAccessTokenExpiring(token: string): boolean {
+  const payload = token.split('.')[1];
+  if (!payload) return false;
+  try {
+    const { exp } = JSON.parse(atob(payload.replace(/-/g, '+').replace(/_/g, '/')));
+    return typeof exp === 'number' && exp * 1000 - (Date.now() + serverClockOffsetMs) < EXPIRY_WINDOW_MS;
+  } catch {
+    return false; // a token of another form: the server's 401 decides
+  }
+}
+
+async function getFreshAccessToken(): Promise<string | null> {
+  const token = await getAccessToken();
+  const refreshDue =
+    token &&
+    unauthorizedHandler &&
+    Date.now() - lastRefreshAt > MIN_PROACTIVE_REFRESH_INTERVAL_MS &&
+    isAccessTokenExpiring(token);
+  return refreshDue && (await refreshAccessTokenNow()) ? getAccessToken() : token;
+}
+
+function learnServerClock(response: Response) {
+  const serverTime = Date.parse(response.headers.get('date') ?? '');
+  if (!Number.isNaN(serverTime)) serverClockOffsetMs = serverTime - Date.now();
+}
+
+async function send(path: string, options: RequestOptions, token: string | null): Promise<Response> {
+  const { auth: _auth, timeoutMs = DEFAULT_TIMEOUT_MS, headers, signal, ...init } = options;
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  if (signal?.aborted) abort();
+  signal?.addEventListener('abort', abort);
+  let timedOut = false;
+  const timer = setTimeout(() => {
+    timedOut = true;
+    abort();
+  }, timeoutMs);
+  try {
+    const response = await fetch(settings.apiBaseUrl + path, {
+      ...init,
+      headers: {
+        'Content-Type': 'application/json',
+        'X-App-Version': appVersion,
+        ...headers,
+        ...(token ? { Authorization: `Bearer ${token}` } : {}),
+      },
+      signal: controller.signal,
+    });
+    learnServerClock(response);
+    return response;
+  } catch (error) {
+    throw timedOut ? new TimeoutError(timeoutMs) : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function request<T>(path: string, options: RequestOptions): Promise<T> {
+  const scope = getActiveAccountScope();
+  const token = options.auth ? await getFreshAccessToken() : null;
+  let response = await send(path, options, token);
+
+  if (response.status === 401 && options.auth && unauthorizedHandler) {
+    const renewed = await joinRefresh(unauthorizedHandler);
+    // Never repeat one person's request with the token of the next.
+    const sameAccount = scope === null || scope === getActiveAccountScope();
+    if (renewed && sameAccount) response = await send(path, options, await getAccessToken());
+  }
+
+  if (!response.ok) {
+    const body = await response.json().catch(() => null);
+    if (response.status === 426 && body?.errorCode === 'APP_UPDATE_REQUIRED') {
+      const { apkUrl, reason, rustoreUrl, desktopUrl } = body;
+      updateRequiredHandler?.(apkUrl ?? null, { reason, rustoreUrl, desktopUrl });
+    }
+    throw new ApiError(response.status, body);
+  }
+  return response.status === 204 ? (undefined as T) : response.json();
+}
+
+function withBody(method: string) {
+  return <T = unknown>(path: string, body?: unknown, options?: RequestOptions): Promise<T> =>
+    request<T>(path, { method, body: body ? JSON.stringify(body) : undefined, ...options });
+}
+
+function withoutBody(method: string) {
+  return <T = unknown>(path: string, options?: RequestOptions): Promise<T> =>
+    request<T>(path, { method, ...options });
+}
+
+/** Every JSON request to the server. Resolves with the parsed answer, with nothing for 204. */
+export const apiClient = {
+  get: withoutBody('GET'),
+  delete: withoutBody('DELETE'),
+  post: withBody('POST'),
+  patch: withBody('PATCH'),
+  put: withBody('PUT'),
+};

@@ -1,0 +1,147 @@
+import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import type { SessionUser } from './types';
+
+/** Every entry of this install. Sign-out deletes the tokens and the cached user, nothing else. */
+export const SecureVaultKeys = {
+  accessToken: 'access_token',
+  refreshToken: 'refresh_token',
+  cachedUser: 'cached_user',
+  deviceId: 'device_id',
+  appLockPinHash: 'app_lock_pin_hash',
+  appLockDecoyPinHash: 'app_lock_decoy_pin_hash',
+  appLockBiometricEnabled: 'app_lock_biometric_enabled',
+  decoyScenarioIds: 'decoy_scenario_ids',
+  downloadsFolderUri: 'downloads_folder_uri',
+  lastKnownDisplayName: 'last_known_display_name',
+  themeMode: 'theme_mode',
+  chatWallpaperLight: 'chat_wallpaper_light',
+  chatWallpaperDark: 'chat_wallpaper_dark',
+  replySwipe: 'reply_swipe',
+  sendKey: 'send_key',
+  quickReactionEnabled: 'quick_reaction_enabled',
+  quickReactionEmoji: 'quick_reaction_emoji',
+  colorTheme: 'color_theme',
+  discoverEnabled: 'discover_enabled',
+  animateStickers: 'animate_stickers',
+  animateEmoji: 'animate_emoji',
+  animateReactionMenu: 'animate_reaction_menu',
+  discoverTeaserHiddenUntil: 'discover_teaser_hidden_until',
+  discoverFooterHiddenUntil: 'discover_footer_hidden_until',
+  trustedLinkChats: 'trusted_link_chats',
+} as const;
+
+export interface VaultStorage {
+  getItem(name: string): Promise<string | null>;
+  setItem(name: string, value: string): Promise<void>;
+  deleteItem(name: string): Promise<void>;
+  makeRandomId(): string;
+}
+
+export function createSecureVault(storage: VaultStorage) {
+  const keys = SecureVaultKeys;
+  const text = (name: string) => ({
+    get: () => storage.getItem(name),
+    set: (value: string) => storage.setItem(name, value),
+    clear: () => storage.deleteItem(name),
+  });
+  const accessToken = text(keys.accessToken);
+  const refreshToken = text(keys.refreshToken);
+  const pinHash = text(keys.appLockPinHash);
+  const decoyPinHash = text(keys.appLockDecoyPinHash);
+  const downloadsFolder = text(keys.downloadsFolderUri);
+  const displayName = text(keys.lastKnownDisplayName);
+
+  return {
+    getAccessToken: accessToken.get,
+    setAccessToken: accessToken.set,
+    getRefreshToken: refreshToken.get,
+    setRefreshToken: refreshToken.set,
+    async clearTokens() {
+      await Promise.all([accessToken.clear(), refreshToken.clear()]);
+    },
+
+    async getCachedUser(): Promise<SessionUser | null> {
+      const user = parseJson(await storage.getItem(keys.cachedUser)) as SessionUser | null;
+      return typeof user?.id === 'string' && user.id ? user : null;
+    },
+    setCachedUser: (user: SessionUser) => storage.setItem(keys.cachedUser, JSON.stringify(user)),
+    clearCachedUser: () => storage.deleteItem(keys.cachedUser),
+
+    /** The install's own id, not the one under which the server knows the device. */
+    async getOrCreateDeviceId(): Promise<string> {
+      const stored = await storage.getItem(keys.deviceId);
+      if (stored) return stored;
+      const created = `device-${storage.makeRandomId()}`;
+      await storage.setItem(keys.deviceId, created);
+      return created;
+    },
+
+    getAppLockPinHash: pinHash.get,
+    setAppLockPinHash: pinHash.set,
+    clearAppLockPinHash: pinHash.clear,
+    getAppLockDecoyPinHash: decoyPinHash.get,
+    setAppLockDecoyPinHash: decoyPinHash.set,
+    clearAppLockDecoyPinHash: decoyPinHash.clear,
+    getAppLockBiometricEnabled: async () => (await storage.getItem(keys.appLockBiometricEnabled)) === '1',
+    setAppLockBiometricEnabled: (enabled: boolean) =>
+      enabled
+        ? storage.setItem(keys.appLockBiometricEnabled, '1')
+        : storage.deleteItem(keys.appLockBiometricEnabled),
+
+    async getDecoyScenarioIds(): Promise<string[] | null> {
+      const ids = parseJson(await storage.getItem(keys.decoyScenarioIds));
+      return Array.isArray(ids) ? ids : null;
+    },
+    setDecoyScenarioIds: (ids: string[]) => storage.setItem(keys.decoyScenarioIds, JSON.stringify(ids)),
+    clearDecoyScenarioIds: () => storage.deleteItem(keys.decoyScenarioIds),
+
+    getDownloadsFolderUri: downloadsFolder.get,
+    setDownloadsFolderUri: downloadsFolder.set,
+    clearDownloadsFolderUri: downloadsFolder.clear,
+    getLastKnownDisplayName: displayName.get,
+    setLastKnownDisplayName: displayName.set,
+  };
+}
+
+function parseJson(text: string | null): unknown {
+  if (!text) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null; // an unreadable entry counts as absent
+  }
+}
+
+/** For the few entries that their owner keeps in a form of its own. */
+export const secureVault = { getItem, setItem, deleteItem };
+
+export const {
+  getAccessToken,
+  setAccessToken,
+  getRefreshToken,
+  setRefreshToken,
+  clearTokens,
+  getCachedUser,
+  setCachedUser,
+  clearCachedUser,
+  getOrCreateDeviceId,
+  getAppLockPinHash,
+  setAppLockPinHash,
+  clearAppLockPinHash,
+  getAppLockDecoyPinHash,
+  setAppLockDecoyPinHash,
+  clearAppLockDecoyPinHash,
+  getAppLockBiometricEnabled,
+  setAppLockBiometricEnabled,
+  getDecoyScenarioIds,
+  setDecoyScenarioIds,
+  clearDecoyScenarioIds,
+  getDownloadsFolderUri,
+  setDownloadsFolderUri,
+  clearDownloadsFolderUri,
+  getLastKnownDisplayName,
+  setLastKnownDisplayName,
+} = createSecureVault({
+  ...secureVault,
+  makeRandomId: () => `${Math.random().toString(36).slice(2)}-${Date.now()}`,
+});
