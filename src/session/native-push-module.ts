@@ -1,0 +1,5 @@
+import { requireOptionalNativeModule } from 'expo';
+import type { NativePushModule } from './native-push';
+
+/** The app's own push and call module; null in a build without it. */
+export const nativePushModule = requireOptionalNativeModule<NativePushModule>('NativePush');

@@ -1,0 +1,3 @@
+import type { NativePushModule } from './native-push';
+
+export const nativePushModule: NativePushModule | null = null;

@@ -1,0 +1,336 @@
+import { nativePushModule } from './native-push-module';
+
+export interface Subscription {
+  remove(): void;
+}
+
+/** The module as the phone offers it; every operation may be missing in an older build. */
+export type NativePushModule = {
+  // biome-ignore lint/suspicious/noExplicitAny: the phone's side has no types of its own
+  [operation: string]: ((...values: any[]) => any) | undefined;
+  // biome-ignore lint/suspicious/noExplicitAny: each event has its own content
+  addListener(event: string, listener: (event: any) => void): Subscription;
+};
+
+export interface ReplyTaskData {
+  /** The module's id of the reply. */
+  replyId: string;
+  conversationId: string;
+  text: string;
+  /** The message replied to. */
+  messageId?: string;
+}
+
+export interface ReadTaskData {
+  readId: string;
+  conversationId: string;
+  messageId?: string;
+}
+
+export interface IncomingCallPresentation {
+  callId: string;
+  conversationId: string;
+  callerId: string;
+  callerName: string;
+  callerAvatarUrl: string | null;
+  media: 'AUDIO' | 'VIDEO';
+  /** Milliseconds since the epoch. */
+  expiresAt: number;
+}
+
+export interface NativeIncomingCall {
+  callId: string;
+  conversationId: string;
+  callerId: string;
+  callerName: string;
+  callerAvatarUrl: string;
+  media: 'AUDIO' | 'VIDEO';
+  /** Milliseconds since the epoch, or ISO-8601. */
+  expiresAt: number | string;
+  /** What was already done with it: "answer", "decline", "hangup" or "cancelled". */
+  action?: string;
+}
+
+export interface NativeCallAction {
+  callId: string;
+  /** "answer", "hangup", "cancelled"; any other value declines. */
+  action: string;
+}
+
+export interface PendingNativeCall {
+  call: NativeIncomingCall;
+  action: string;
+}
+
+export type CallAudioRoute = 'SPEAKER' | 'EARPIECE' | 'WIRED_HEADSET' | 'BLUETOOTH';
+
+export interface CallAudioRoutes {
+  /** Names other than those of `CallAudioRoute` are to be ignored. */
+  available: string[];
+  selected: string;
+  bluetooth: { id: string; name: string; kind: string }[];
+  selectedId: string | null;
+}
+
+export interface CallRingtones {
+  /** "brand", "system", or "custom:" and the id. */
+  selected: string;
+  custom: { id: string; name: string; durationMs: number }[];
+}
+
+export interface BackgroundConnectionSettings {
+  enabled: boolean;
+  restartOnClose: boolean;
+  running: boolean;
+}
+
+const SILENT: Subscription = { remove() {} };
+
+/** Every operation of the module, with a harmless answer where the module or the operation is missing. */
+export function createNativePush(module: NativePushModule | null) {
+  const offers = (operation: string) => typeof module?.[operation] === 'function';
+  const ask = <T>(operation: string, absent: T, ...values: unknown[]): T =>
+    offers(operation) ? (module![operation]!(...values) ?? absent) : absent;
+  const tell = (operation: string, ...values: unknown[]): void => {
+    ask(operation, undefined, ...values);
+  };
+  const request = async <T>(operation: string, absent: T, ...values: unknown[]): Promise<T> =>
+    offers(operation) ? ((await module![operation]!(...values)) ?? absent) : absent;
+  const listen = <T>(event: string, listener: (event: T) => void): Subscription =>
+    module ? module.addListener(event, listener) : SILENT;
+  const orElse = <T>(absent: T, attempt: () => T): T => {
+    try {
+      return attempt();
+    } catch {
+      return absent;
+    }
+  };
+
+  return {
+    isNativeMessagePushAvailable: module !== null,
+    isCallSessionAvailable: module !== null,
+    isNotificationSettingsAvailable: offers('getBackgroundConnectionSettings'),
+    /** This platform has no call kit of the system; the operations for one answer nothing. */
+    isVoipCallsAvailable: false,
+
+    // Messages, pushes and the state of the app
+    presentLocalMessage(values: Record<string, string | number | null | undefined>): Promise<void> {
+      const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined);
+      const texts = Object.fromEntries(given.map(([key, value]) => [key, String(value)]));
+      return request('presentLocal', undefined, texts);
+    },
+    async revealMessage(
+      conversationId: string,
+      messageId: string,
+      text: string | null,
+      { senderName, groupTitle }: { senderName?: string | null; groupTitle?: string | null },
+    ): Promise<boolean> {
+      const values = [conversationId, messageId, text, senderName ?? null, groupTitle ?? null];
+      return request('revealMessage', false, ...values).catch(() => false);
+    },
+    hasPresentedMessage: (conversationId: string, messageId: string): boolean =>
+      ask('hasPresentedMessage', false, conversationId, messageId),
+    dismissConversation: (conversationId: string) => tell('dismissConversation', conversationId),
+    setActiveConversation: (conversationId: string | null) => tell('setActiveConversation', conversationId),
+    /** True when the module took the value. */
+    setAppForeground: (active: boolean): boolean => ask('setAppForeground', true, active),
+    isScreenOn: (): boolean => ask('isScreenOn', true),
+    addScreenStateListener: (listener: (on: boolean, unlocked: boolean) => void) =>
+      listen<{ on: boolean; unlocked: boolean }>('onScreenState', ({ on, unlocked }) =>
+        listener(on, unlocked),
+      ),
+    addMessagePushListener: (listener: () => void) => listen('onMessagePush', () => listener()),
+    setAppBadge: (count: number) => tell('setAppBadge', count),
+    prefetchAvatar: async (url: string | null) => {
+      if (url) await request('prefetchAvatar', undefined, url);
+    },
+    cacheContactPhoto: (userId: string, uri: string | null): Promise<void> =>
+      request('cacheContactPhoto', undefined, userId, uri),
+    vibrateIncoming: () => tell('vibrateIncoming'),
+    getPushPayloadKey: (): string | null => orElse(null, () => ask<string | null>('getPushPayloadKey', null)),
+    getHmsPushToken: (): Promise<string | null> => request<string | null>('getHmsPushTokenAsync', null),
+
+    // Tasks without screens, and what the module kept while none could run
+    registerReplyTask: (task: string): Promise<void> => request('registerReplyTaskAsync', undefined, task),
+    replyFinished: (replyId: string) => tell('replyFinished', replyId),
+    replyFailed: (replyId: string, conversationId: string, text: string) =>
+      tell('replyFailed', replyId, conversationId, text),
+    consumePendingReplies: (): ReplyTaskData[] => ask('consumePendingReplies', []),
+    registerReadTask: (task: string): Promise<void> => request('registerReadTaskAsync', undefined, task),
+    readFinished: (readId: string) => tell('readFinished', readId),
+    consumePendingReads: (): ReadTaskData[] => ask('consumePendingReads', []),
+    registerInboxSyncTask: (task: string): Promise<void> =>
+      request('registerInboxSyncTaskAsync', undefined, task),
+    inboxSyncFinished: (syncId: string) => tell('inboxSyncFinished', syncId),
+    registerBackgroundConnectionTask: (task: string): Promise<void> =>
+      request('registerBackgroundConnectionTaskAsync', undefined, task),
+
+    // Background connection and battery
+    getBackgroundConnectionSettings: (): BackgroundConnectionSettings =>
+      ask('getBackgroundConnectionSettings', { enabled: false, restartOnClose: true, running: false }),
+    setBackgroundConnectionEnabled: (enabled: boolean): boolean =>
+      ask('setBackgroundConnectionEnabled', false, enabled),
+    setRestartOnCloseEnabled: (enabled: boolean) => tell('setRestartOnCloseEnabled', enabled),
+    acquireBackgroundKeepAlive: (): boolean => ask('acquireBackgroundKeepAlive', false),
+    isIgnoringBatteryOptimizations: (): boolean =>
+      orElse(true, () => ask('isIgnoringBatteryOptimizations', true)),
+    openBatteryOptimizationSettings: (): boolean => ask('openBatteryOptimizationSettings', false),
+
+    // Calls
+    /** True when the call is shown; the person's choice then arrives as a call action. */
+    presentIncomingCall: (call: IncomingCallPresentation): boolean =>
+      ask('presentIncomingCall', false, {
+        ...call,
+        callerAvatarUrl: call.callerAvatarUrl ?? '',
+        expiresAt: new Date(call.expiresAt).toISOString(),
+      }),
+    cancelIncomingCall: (callId: string) => tell('cancelIncomingCall', callId),
+    dismissIncomingCall: () => tell('dismissIncomingCall'),
+    addIncomingCallListener: (listener: (call: NativeIncomingCall) => void) =>
+      listen('onIncomingCall', listener),
+    addCallActionListener: (listener: (action: NativeCallAction) => void) => listen('onCallAction', listener),
+    consumePendingCall: (): PendingNativeCall | null =>
+      ask<PendingNativeCall | null>('consumePendingCall', null),
+    setCallHandledInApp: (callId: string | null) => tell('setCallHandledInApp', callId),
+    startOngoingCall: (callerName: string, isVideo: boolean) => tell('startOngoingCall', callerName, isVideo),
+    stopOngoingCall: () => tell('stopOngoingCall'),
+    consumeReturnToCall: (): boolean => ask('consumeReturnToCall', false),
+    canUseFullScreenIntent: (): boolean => ask('canUseFullScreenIntent', false),
+    openFullScreenIntentSettings: (): boolean => ask('openFullScreenIntentSettings', false),
+    startCallRingtone: () => tell('startCallRingtone'),
+    stopCallRingtone: () => tell('stopCallRingtone'),
+    shouldVibrateForIncomingCall: (): boolean => ask('shouldVibrateForIncomingCall', true),
+    /** False when the caller has to play its own tone. */
+    startCallRingback: (): boolean => ask('startCallRingback', false),
+    stopCallRingback: () => tell('stopCallRingback'),
+    setCallAudioRoute: (route: CallAudioRoute): boolean => ask('setCallAudioRoute', false, route),
+    setCallAudioDevice: (deviceId: string): boolean => ask('setCallAudioDevice', false, deviceId),
+    clearCallAudioRoute: () => tell('clearCallAudioRoute'),
+    watchCallAudioRoutes(listener: (routes: CallAudioRoutes) => void): Subscription | null {
+      if (!offers('startCallAudioRouteWatch') || !offers('getCallAudioRoutes')) return null;
+      const subscription = listen('onCallAudioRoutes', listener);
+      if (ask<boolean | undefined>('startCallAudioRouteWatch', undefined) === false) {
+        subscription.remove();
+        return null;
+      }
+      const routes = ask<CallAudioRoutes | null>('getCallAudioRoutes', null);
+      if (routes) listener(routes);
+      return {
+        remove() {
+          subscription.remove();
+          tell('stopCallAudioRouteWatch');
+        },
+      };
+    },
+    setCallPictureInPicture(enabled: boolean, microphoneOn = true, cameraOn = true) {
+      const values = [enabled, microphoneOn, cameraOn];
+      // Older modules refuse the values they do not know.
+      for (let count = values.length; count > 0; count--) {
+        try {
+          tell('setCallPictureInPicture', ...values.slice(0, count));
+          return;
+        } catch {}
+      }
+    },
+    /** "hangup", "camera"; any other value is the microphone. */
+    addPipActionListener: (listener: (action: string) => void) =>
+      listen<{ action: string }>('onPipAction', ({ action }) => listener(action)),
+    isInPictureInPicture: (): boolean => ask('isInPictureInPicture', false),
+    exitPictureInPicture: () => orElse(undefined, () => tell('exitPictureInPicture')),
+
+    // Ringtones
+    getCallRingtones: (): CallRingtones => ask('getCallRingtones', { selected: 'brand', custom: [] }),
+    selectCallRingtone: (ringtone: string) => tell('selectCallRingtone', ringtone),
+    previewCallRingtone: (ringtone: string | null) => tell('previewCallRingtone', ringtone),
+    /** Fails with a `code`: "TOO_LARGE", "TOO_LONG", "NOT_AUDIO" or "UNREADABLE". */
+    async importCallRingtone(uri: string, name: string | null): Promise<{ id: string }> {
+      if (!offers('importCallRingtone')) {
+        throw Object.assign(new Error('Not supported'), { code: 'UNREADABLE' });
+      }
+      return module!.importCallRingtone!(uri, name);
+    },
+    deleteCallRingtone: (id: string) => tell('deleteCallRingtone', id),
+
+    // A call kit of the system, which this platform does not have
+    getVoipPushToken: (): string | null => null,
+    addVoipTokenListener: (_listener: (token: string) => void) => SILENT,
+    answerVoipCall: (_callId: string) => {},
+    isVoipCallShown: (_callId: string) => false,
+    getRingingVoipCall: (): { callId: string } | null => null,
+    endRingingCallAfterCancelPush: (_callId: string) => {},
+  };
+}
+
+export const {
+  isNativeMessagePushAvailable,
+  isCallSessionAvailable,
+  isNotificationSettingsAvailable,
+  isVoipCallsAvailable,
+  presentLocalMessage,
+  revealMessage,
+  hasPresentedMessage,
+  dismissConversation,
+  setActiveConversation,
+  setAppForeground,
+  isScreenOn,
+  addScreenStateListener,
+  addMessagePushListener,
+  setAppBadge,
+  prefetchAvatar,
+  cacheContactPhoto,
+  vibrateIncoming,
+  getPushPayloadKey,
+  getHmsPushToken,
+  registerReplyTask,
+  replyFinished,
+  replyFailed,
+  consumePendingReplies,
+  registerReadTask,
+  readFinished,
+  consumePendingReads,
+  registerInboxSyncTask,
+  inboxSyncFinished,
+  registerBackgroundConnectionTask,
+  getBackgroundConnectionSettings,
+  setBackgroundConnectionEnabled,
+  setRestartOnCloseEnabled,
+  acquireBackgroundKeepAlive,
+  isIgnoringBatteryOptimizations,
+  openBatteryOptimizationSettings,
+  presentIncomingCall,
+  cancelIncomingCall,
+  dismissIncomingCall,
+  addIncomingCallListener,
+  addCallActionListener,
+  consumePendingCall,
+  setCallHandledInApp,
+  startOngoingCall,
+  stopOngoingCall,
+  consumeReturnToCall,
+  canUseFullScreenIntent,
+  openFullScreenIntentSettings,
+  startCallRingtone,
+  stopCallRingtone,
+  shouldVibrateForIncomingCall,
+  startCallRingback,
+  stopCallRingback,
+  setCallAudioRoute,
+  setCallAudioDevice,
+  clearCallAudioRoute,
+  watchCallAudioRoutes,
+  setCallPictureInPicture,
+  addPipActionListener,
+  isInPictureInPicture,
+  exitPictureInPicture,
+  getCallRingtones,
+  selectCallRingtone,
+  previewCallRingtone,
+  importCallRingtone,
+  deleteCallRingtone,
+  getVoipPushToken,
+  addVoipTokenListener,
+  answerVoipCall,
+  isVoipCallShown,
+  getRingingVoipCall,
+  endRingingCallAfterCancelPush,
+} = createNativePush(nativePushModule);

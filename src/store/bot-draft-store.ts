@@ -1,0 +1,92 @@
+import { create } from 'zustand';
+
+/** A bot that has been silent for so long will not finish this reply. */
+const DRAFT_TIMEOUT_MS = 30_000;
+
+/** A bot's reply while it is still being written. */
+export interface BotDraft {
+  senderId: string;
+  draftId: string;
+  threadId: string | null;
+  /** The whole text so far. */
+  text: string;
+}
+
+export interface BotDraftNotice {
+  conversationId: string;
+  senderId: string;
+  draftId: string;
+  threadId?: string | null;
+  /** Empty when the draft is over. */
+  text?: string | null;
+}
+
+interface BotDraftState {
+  /** In the order of their first arrival. */
+  draftsByConversation: Record<string, BotDraft[]>;
+  setDraft(notice: BotDraftNotice): void;
+  /** The bot's finished message is there. */
+  clearSender(conversationId: string, senderId: string): void;
+  reset(): void;
+}
+
+const NO_DRAFTS: BotDraft[] = [];
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+function timerKey(conversationId: string, draft: Pick<BotDraft, 'senderId' | 'draftId'>) {
+  return `${conversationId}|${draft.senderId}|${draft.draftId}`;
+}
+
+function stopTimer(key: string) {
+  clearTimeout(timers.get(key));
+  timers.delete(key);
+}
+
+export const useBotDraftStore = create<BotDraftState>()((set) => {
+  const remove = (conversationId: string, isGone: (draft: BotDraft) => boolean) =>
+    set((state) => {
+      const drafts = state.draftsByConversation[conversationId] ?? NO_DRAFTS;
+      const gone = drafts.filter(isGone);
+      if (gone.length === 0) return state;
+      for (const draft of gone) stopTimer(timerKey(conversationId, draft));
+      const left = drafts.filter((draft) => !gone.includes(draft));
+      return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: left } };
+    });
+
+  return {
+    draftsByConversation: {},
+
+    setDraft({ conversationId, senderId, draftId, threadId = null, text }) {
+      const isSame = (draft: BotDraft) => draft.senderId === senderId && draft.draftId === draftId;
+      if (!text) {
+        remove(conversationId, isSame);
+        return;
+      }
+      const draft: BotDraft = { senderId, draftId, threadId, text };
+      const key = timerKey(conversationId, draft);
+      stopTimer(key);
+      timers.set(
+        key,
+        setTimeout(() => remove(conversationId, isSame), DRAFT_TIMEOUT_MS),
+      );
+      set((state) => {
+        const drafts = state.draftsByConversation[conversationId] ?? NO_DRAFTS;
+        const next = drafts.some(isSame)
+          ? drafts.map((known) => (isSame(known) ? draft : known))
+          : [...drafts, draft];
+        return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: next } };
+      });
+    },
+
+    clearSender: (conversationId, senderId) => remove(conversationId, (draft) => draft.senderId === senderId),
+
+    reset() {
+      for (const key of [...timers.keys()]) stopTimer(key);
+      set({ draftsByConversation: {} });
+    },
+  };
+});
+
+export function useBotDraftsFor(conversationId: string): BotDraft[] {
+  return useBotDraftStore((state) => state.draftsByConversation[conversationId]) ?? NO_DRAFTS;
+}

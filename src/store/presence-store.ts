@@ -1,0 +1,81 @@
+import { create } from 'zustand';
+
+export interface PresenceStatus {
+  isOnline: boolean;
+  /** ISO-8601; null when unknown or hidden. */
+  lastSeenAt: string | null;
+  /** "recently", or another value for long ago, when the exact time is hidden. */
+  lastSeenApprox?: string | null;
+}
+
+interface PresenceState {
+  statusByUserId: Record<string, PresenceStatus>;
+  /** Whether the real-time channel is connected. */
+  isSocketConnected: boolean;
+  setSocketConnected(isSocketConnected: boolean): void;
+  setSnapshot(onlineUserIds: string[]): void;
+  markOnline(userId: string): void;
+  markOffline(userId: string, lastSeenAt: string | null, lastSeenApprox?: string | null): void;
+  reset(): void;
+}
+
+const ONLINE: PresenceStatus = { isOnline: true, lastSeenAt: null };
+/** Somebody who left while we were not connected: nobody told us when. */
+const LEFT_UNSEEN: PresenceStatus = { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' };
+const BOT: PresenceStatus = { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
+
+export const usePresenceStore = create<PresenceState>()((set) => {
+  const setStatus = (userId: string, status: PresenceStatus) =>
+    set((state) => ({ statusByUserId: { ...state.statusByUserId, [userId]: status } }));
+
+  return {
+    statusByUserId: {},
+    isSocketConnected: false,
+
+    setSocketConnected: (isSocketConnected) =>
+      set((state) => (state.isSocketConnected === isSocketConnected ? state : { isSocketConnected })),
+
+    setSnapshot: (onlineUserIds) =>
+      set((state) => {
+        const statusByUserId = { ...state.statusByUserId };
+        for (const [userId, status] of Object.entries(statusByUserId)) {
+          if (status.isOnline) statusByUserId[userId] = LEFT_UNSEEN;
+        }
+        for (const userId of onlineUserIds) statusByUserId[userId] = ONLINE;
+        return { statusByUserId };
+      }),
+
+    markOnline: (userId) => setStatus(userId, ONLINE),
+    markOffline: (userId, lastSeenAt, lastSeenApprox = null) =>
+      setStatus(userId, { isOnline: false, lastSeenAt, lastSeenApprox }),
+
+    reset: () => set({ statusByUserId: {}, isSocketConnected: false }),
+  };
+});
+
+/** A person as summaries, contacts and member lists carry him. */
+export interface PersonPresence {
+  id: string;
+  isBot?: boolean;
+  isOnline?: boolean;
+  lastSeenAt?: string | null;
+  lastSeenApprox?: string | null;
+}
+
+/** What is known of the person now; the record's own fields only until the channel has told more. */
+export function presenceOf(person: PersonPresence, known: PresenceStatus | undefined): PresenceStatus {
+  if (person.isBot) return BOT;
+  if (known) return known;
+  return {
+    isOnline: person.isOnline ?? false,
+    lastSeenAt: person.lastSeenAt ?? null,
+    lastSeenApprox: person.lastSeenApprox ?? null,
+  };
+}
+
+export function usePresenceFor(person: PersonPresence): PresenceStatus {
+  return presenceOf(
+    person,
+    usePresenceStore((state) => state.statusByUserId[person.id]),
+  );
+}

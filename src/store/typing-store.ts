@@ -1,0 +1,46 @@
+import { create } from 'zustand';
+
+/** Somebody whose last notice is older than this has stopped, or lost the connection. */
+const TYPING_TIMEOUT_MS = 6000;
+
+interface TypingState {
+  /** Who types in each chat, in the order in which they started. */
+  typingByConversation: Record<string, string[]>;
+  setTyping(conversationId: string, userId: string, isTyping: boolean): void;
+  reset(): void;
+}
+
+const NOBODY: string[] = [];
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+export const useTypingStore = create<TypingState>()((set, get) => ({
+  typingByConversation: {},
+
+  setTyping(conversationId, userId, isTyping) {
+    const timerKey = `${conversationId}|${userId}`;
+    clearTimeout(timers.get(timerKey));
+    timers.delete(timerKey);
+    if (isTyping) {
+      const expire = () => get().setTyping(conversationId, userId, false);
+      timers.set(timerKey, setTimeout(expire, TYPING_TIMEOUT_MS));
+    }
+    set((state) => {
+      const typing = state.typingByConversation[conversationId] ?? NOBODY;
+      if (typing.includes(userId) === isTyping) return state;
+      const next = isTyping ? [...typing, userId] : typing.filter((id) => id !== userId);
+      return { typingByConversation: { ...state.typingByConversation, [conversationId]: next } };
+    });
+  },
+
+  reset() {
+    for (const timer of timers.values()) clearTimeout(timer);
+    timers.clear();
+    set({ typingByConversation: {} });
+  },
+}));
+
+export function useTypingUsersFor(conversationId: string, excludeUserId?: string | null): string[] {
+  const typing = useTypingStore((state) => state.typingByConversation[conversationId]) ?? NOBODY;
+  if (!excludeUserId || !typing.includes(excludeUserId)) return typing;
+  return typing.length === 1 ? NOBODY : typing.filter((id) => id !== excludeUserId);
+}
