@@ -1,0 +1,20 @@
+/** The default page of every history request, and the size of a local tail. */
+export const HISTORY_PAGE_SIZE = 40;
+export const HISTORY_PAGE_MAX = 100;
+/** Newer messages shown below the message a window is built around. */
+export const JUMP_CONTEXT_BELOW = 15;
+export const JUMP_CONTEXT_ABOVE = 20;
+export const UNREAD_ANCHOR_MAX = 200;
+export const UNREAD_SCAN_LIMIT = 800;
+/** Ids in one query; more would pass the database's limit of bound values. */
+export const VIEW_READ_CHUNK = 500;
+export const GAP_FILL_MAX_PAGES = 6;
+export const PREFETCH_MAX_ROWS = 300;
+/** So many of the chats opened last keep their timelines in memory. */
+export const RETAINED_TIMELINES = 8;
+export const PRELOAD_FRESH_MS = 5000;
+export const SNAPSHOT_RECENT_CHATS = 30;
+export const SNAPSHOT_REFRESH_DELAY_MS = 600;
+export const SNAPSHOT_REFRESH_PAUSE_MS = 30;
+export const UNREAD_REFRESH_DELAY_MS = 400;
+export const LIST_REPAINT_DELAY_MS = 100;
