@@ -5,3 +5,5 @@ export async function openUrl(url: string): Promise<void> {
 }
 
 export async function shareText(_text: string): Promise<void> {}
+
+export const openInAppBrowser = openUrl;

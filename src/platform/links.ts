@@ -1,3 +1,4 @@
+import * as WebBrowser from 'expo-web-browser';
 import { Linking, Share } from 'react-native';
 
 /** Hands an address to the program that the device has for it. */
@@ -7,4 +8,9 @@ export async function openUrl(url: string): Promise<void> {
 
 export async function shareText(text: string): Promise<void> {
   await Share.share({ message: text });
+}
+
+/** A page of the information site, shown inside the app. */
+export async function openInAppBrowser(url: string): Promise<void> {
+  await WebBrowser.openBrowserAsync(url);
 }

@@ -15,3 +15,5 @@ export async function shareText(text: string): Promise<void> {
     if ((error as Error).name !== 'AbortError') throw error; // closing the sheet is no failure
   }
 }
+
+export const openInAppBrowser = openUrl;

@@ -1,9 +1,1 @@
-import { Text, View } from 'react-native';
-
-export default function Start() {
-  return (
-    <View>
-      <Text>Kestrup</Text>
-    </View>
-  );
-}
+export { Index as default } from '@/features/auth/index-screen';

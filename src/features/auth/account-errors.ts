@@ -1,0 +1,171 @@
+import { pluralWord } from '@/messaging/auto-delete-labels';
+import { ApiError } from '@/session/api-client';
+
+const NETWORK_TEXT = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
+const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
+
+const PHONE_CALL_COOLDOWN_S = 120;
+const EMAIL_CODE_COOLDOWN_S = 60;
+
+export type AuthErrorContext =
+  | 'login'
+  | 'changePassword'
+  | 'activateInvite'
+  | 'verifyEmail'
+  | 'resetPassword'
+  | 'emailChange';
+
+interface ServerRefusal {
+  status: number;
+  errorCode: string | null;
+  /** The server's message in lower case: the rules look for fragments of it. */
+  text: string;
+  retryAfterSeconds: number | null;
+}
+
+function readRefusal(error: ApiError): ServerRefusal {
+  const body = (error.body ?? {}) as { errorCode?: unknown; message?: unknown; retryAfterSeconds?: unknown };
+  const message = Array.isArray(body.message) ? body.message.join(' ') : body.message;
+  return {
+    status: error.status,
+    errorCode: typeof body.errorCode === 'string' ? body.errorCode : null,
+    text: typeof message === 'string' ? message.toLowerCase() : '',
+    retryAfterSeconds: typeof body.retryAfterSeconds === 'number' ? body.retryAfterSeconds : null,
+  };
+}
+
+/** The first rule that holds gives the text: a status, a fragment of the message or an error code. */
+type Rule = { status?: number; contains?: string; errorCode?: string; text: string };
+
+const RULES: Record<AuthErrorContext, Rule[]> = {
+  login: [
+    { status: 401, text: 'Неверный логин или пароль' },
+    { errorCode: 'ACCOUNT_BANNED', text: 'Аккаунт заблокирован за нарушение правил' },
+  ],
+  changePassword: [
+    { status: 400, text: 'Текущий пароль указан неверно' },
+    { status: 401, text: 'Сессия истекла, войдите заново' },
+  ],
+  activateInvite: [
+    { status: 409, contains: 'nickname_taken', text: 'Этот никнейм уже занят — выберите другой' },
+    { status: 409, contains: 'phone_taken', text: 'Этот номер телефона уже используется другим аккаунтом' },
+    { status: 409, text: 'Пользователь с таким email уже зарегистрирован' },
+    { status: 400, contains: 'phone_not_verified', text: 'Подтвердите номер телефона звонком' },
+    { status: 400, contains: 'email_not_verified', text: 'Подтверждение email устарело — запросите новый код' },
+    { status: 400, contains: 'invalid_phone', text: 'Проверьте номер телефона' },
+    {
+      status: 400,
+      contains: 'birthday_min_age',
+      text: 'Регистрация доступна с 14 лет — младше аккаунт создаёт родитель',
+    },
+    { status: 400, contains: 'birthday_required', text: 'Укажите дату рождения' },
+    { status: 400, contains: 'invalid birthday', text: 'Проверьте дату рождения' },
+    { status: 400, contains: 'passwordconfirmation', text: 'Пароли не совпадают' },
+    { status: 400, contains: 'username', text: 'Никнейм: 6–32 символа, латиница, цифры, _ -' },
+    { status: 400, contains: 'expired', text: 'Код подтверждения истёк — отправьте новый' },
+    { status: 400, text: 'Не удалось завершить регистрацию — проверьте введённые данные' },
+  ],
+  verifyEmail: [
+    { status: 400, contains: 'expired', text: 'Код истёк — отправьте новый' },
+    { status: 400, contains: 'too many attempts', text: 'Слишком много попыток — отправьте новый код' },
+    { status: 400, contains: 'no verification code', text: 'Сначала отправьте код на этот email' },
+    { status: 400, text: 'Неверный код — проверьте цифры из письма' },
+  ],
+  resetPassword: [
+    { status: 404, text: 'Аккаунт с таким email не найден' },
+    { status: 400, text: 'Подтверждение email устарело — запросите новый код' },
+  ],
+  emailChange: [
+    { status: 409, text: 'Этот email уже занят другим аккаунтом' },
+    { status: 400, contains: 'email_unchanged', text: 'Это уже ваш текущий email' },
+    { status: 400, contains: 'expired', text: 'Код истёк — запросите новый' },
+    { status: 400, contains: 'too many attempts', text: 'Слишком много попыток — запросите новый код' },
+    { status: 400, contains: 'no email change', text: 'Сначала запросите код на новый email' },
+    { status: 400, text: 'Неверный код — проверьте цифры из письма' },
+  ],
+};
+
+export function getAuthErrorMessage(error: unknown, context: AuthErrorContext): string {
+  if (!(error instanceof ApiError)) return NETWORK_TEXT;
+  const refusal = readRefusal(error);
+  const rule = RULES[context].find(
+    ({ status, contains, errorCode }) =>
+      (status === undefined || status === refusal.status) &&
+      (contains === undefined || refusal.text.includes(contains)) &&
+      (errorCode === undefined || errorCode === refusal.errorCode),
+  );
+  return rule?.text ?? GENERIC_TEXT;
+}
+
+export interface PhoneErrorInfo {
+  message: string;
+  /** How long to wait before asking again. */
+  retryAfterSeconds?: number;
+  /** The request is not to be offered again. */
+  blocked?: boolean;
+}
+
+export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): PhoneErrorInfo {
+  if (!(error instanceof ApiError)) return { message: NETWORK_TEXT };
+  const { status, errorCode, text, retryAfterSeconds } = readRefusal(error);
+  switch (errorCode) {
+    case 'PHONE_CALL_COOLDOWN':
+      return {
+        message: 'Повторный звонок пока недоступен — подождите',
+        retryAfterSeconds: retryAfterSeconds ?? PHONE_CALL_COOLDOWN_S,
+      };
+    case 'PHONE_BLOCKED':
+      return { message: 'Этот номер заблокирован из-за множества неподтверждённых запросов', blocked: true };
+    case 'IP_BLOCKED':
+      return retryAfterSeconds
+        ? { message: 'Слишком много неподтверждённых запросов с вашего адреса', retryAfterSeconds }
+        : { message: 'Запросы с вашего адреса заблокированы', blocked: true };
+    case 'PHONE_TAKEN':
+      return { message: 'Этот номер телефона уже используется другим аккаунтом' };
+    case 'PHONE_CHANGE_COOLDOWN':
+      return {
+        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${days((retryAfterSeconds ?? 0) / 86_400)}`,
+        blocked: true,
+      };
+    case 'PHONE_ALREADY_VERIFIED':
+      return { message: 'Этот номер уже подтверждён' };
+    case 'PHONE_PROVIDER_ERROR':
+    case 'PHONE_PROVIDER_UNAVAILABLE':
+      return { message: 'Не удалось совершить звонок — попробуйте позже' };
+  }
+  if (status === 400 || status === 409) {
+    if (text.includes('invalid_phone')) return { message: 'Проверьте номер телефона' };
+    if (context === 'verify' && text.includes('expired')) {
+      return { message: 'Время на звонок вышло — начните подтверждение ещё раз' };
+    }
+    if (context === 'verify' && text.includes('no verification call')) {
+      return { message: 'Сначала нажмите «Подтвердить»' };
+    }
+  }
+  return { message: GENERIC_TEXT };
+}
+
+/** The text for a device that is too new to end other sessions; null for any other failure. */
+export function getRevokeLockedMessage(error: unknown): string | null {
+  if (!(error instanceof ApiError)) return null;
+  const { errorCode, retryAfterSeconds } = readRefusal(error);
+  if (errorCode !== 'NEW_DEVICE_REVOKE_LOCKED') return null;
+  const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / 3600));
+  const left = hours >= 24 ? days(hours / 24) : `${hours} ч`;
+  return (
+    'С нового устройства нельзя завершать другие сеансы первые 3 дня после входа. ' +
+    `Осталось ${left}. Завершить сеансы можно с другого вашего устройства.`
+  );
+}
+
+/** The wait before another e-mail code, when the server refused one for that reason. */
+export function getEmailCooldownSeconds(error: unknown): number | null {
+  if (!(error instanceof ApiError) || error.status !== 429) return null;
+  const { errorCode, retryAfterSeconds } = readRefusal(error);
+  return errorCode === 'EMAIL_CODE_COOLDOWN' ? (retryAfterSeconds ?? EMAIL_CODE_COOLDOWN_S) : null;
+}
+
+function days(count: number): string {
+  const whole = Math.max(1, Math.ceil(count));
+  return `${whole} ${pluralWord(whole, 'день', 'дня', 'дней')}`;
+}

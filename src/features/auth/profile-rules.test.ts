@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import {
+  formatBirthdayInput,
+  hasAlnumEdges,
+  isEmailAddress,
+  isValidPersonName,
+  ruDateToIso,
+  stripInvalidPersonNameChars,
+} from './profile-rules';
+
+test.each([
+  ['J.R.', true],
+  ['', true],
+  ['Анна Мария', false],
+  ["O'Neil", false],
+  ['е\u0308лка', false],
+  ['𝐀', true],
+])('the name %j is valid: %s', (name, valid) => {
+  expect(isValidPersonName(name)).toBe(valid);
+});
+
+test('typing keeps only what a name may hold', () => {
+  expect(stripInvalidPersonNameChars('Анна-Мария 😀')).toBe('АннаМария');
+});
+
+test.each([
+  ['', false],
+  ['   ', false],
+  ['А.', false],
+  [' а б ', true],
+  ['7', true],
+  ['😀 чат', false],
+])('the title %j has good edges: %s', (title, good) => {
+  expect(hasAlnumEdges(title)).toBe(good);
+});
+
+test.each([
+  ['1', '1'],
+  ['123', '12.3'],
+  ['12.', '12'],
+  ['010420001', '01.04.2000'],
+  ['01.04.2000', '01.04.2000'],
+])('%j is laid out as %j', (typed, shown) => {
+  expect(formatBirthdayInput(typed)).toBe(shown);
+});
+
+test.each([
+  [' 01.04.2000 ', '2000-04-01'],
+  ['29.02.2024', '2024-02-29'],
+  ['29.02.1900', null],
+  ['31.04.2000', null],
+  ['00.01.2000', null],
+  ['01.01.0050', null],
+  ['1.4.2000', null],
+])('%j is the date %s', (text, iso) => {
+  expect(ruDateToIso(text)).toBe(iso);
+});
+
+test.each([
+  ['anna@kestrup.example', true],
+  ['анна@почта.рф', true],
+  ['anna@localhost', false],
+  ['anna', false],
+  ['a b@c.de', false],
+])('%j is an e-mail address: %s', (text, valid) => {
+  expect(isEmailAddress(text)).toBe(valid);
+});

@@ -1,0 +1,5 @@
+import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+
+export function CallsScreen() {
+  return <UnbuiltScreen title="Звонки" />;
+}

@@ -1,0 +1,5 @@
+import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+
+export function ShareScreen() {
+  return <UnbuiltScreen title="Отправить в чат" />;
+}

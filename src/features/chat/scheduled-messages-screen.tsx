@@ -1,0 +1,5 @@
+import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+
+export function ScheduledMessagesScreen() {
+  return <UnbuiltScreen title="Отложенные сообщения" />;
+}

@@ -1,0 +1,5 @@
+import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+
+export function ChannelAccessScreen() {
+  return <UnbuiltScreen title="Доступ к каналу" />;
+}

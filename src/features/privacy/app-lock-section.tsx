@@ -1,0 +1,89 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Switch } from 'react-native';
+import { appAlert } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { Card, CardDivider } from '@/ui/cards';
+import { PinSetupSheet } from './pin-setup-sheet';
+import { SettingsRow } from './settings-row';
+import { VerifyPasswordSheet } from './verify-password-sheet';
+
+/** A change that waits for the account's password. */
+type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics';
+
+export function AppLockSection() {
+  const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } = useAppLockStore();
+  const [waiting, setWaiting] = useState<Waiting | null>(null);
+  const [choosingPin, setChoosingPin] = useState(false);
+  const [prompting, setPrompting] = useState(false);
+
+  useEffect(() => {
+    void refreshBiometricAvailability();
+  }, [refreshBiometricAvailability]);
+
+  const enableBiometrics = async () => {
+    const { authenticateWithBiometrics, setBiometricEnabled } = useAppLockStore.getState();
+    setPrompting(true);
+    const confirmed = await authenticateWithBiometrics().catch(() => false);
+    setPrompting(false);
+    if (confirmed) await setBiometricEnabled(true);
+    else appAlert('Не удалось подтвердить', 'Попробуйте включить позже ещё раз.');
+  };
+
+  const switchBiometrics = (on: boolean) => {
+    const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
+    if (!on) void setBiometricEnabled(false);
+    // A fingerprint opens the real chats: whoever got in with the decoy PIN must prove more.
+    else if (decoyMode) setWaiting('enable-biometrics');
+    else void enableBiometrics();
+  };
+
+  const carryOut = () => {
+    setWaiting(null);
+    if (waiting === 'enable-pin') setChoosingPin(true);
+    if (waiting === 'disable-pin') void useAppLockStore.getState().disablePin();
+    if (waiting === 'enable-biometrics') void enableBiometrics();
+  };
+
+  return (
+    <Card>
+      <SettingsRow
+        title="PIN-код"
+        subtitle={pinEnabled ? 'Включён' : 'Запрашивать код при открытии'}
+        right={
+          <Switch
+            accessibilityLabel="PIN-код"
+            value={pinEnabled}
+            onValueChange={(on) => setWaiting(on ? 'enable-pin' : 'disable-pin')}
+          />
+        }
+      />
+      {pinEnabled && biometricAvailable ? (
+        <>
+          <CardDivider />
+          <SettingsRow
+            title="Биометрия"
+            subtitle={biometricEnabled ? 'Включена' : 'Разблокировать без PIN-кода'}
+            right={
+              prompting ? (
+                <ActivityIndicator size="small" />
+              ) : (
+                <Switch accessibilityLabel="Биометрия" value={biometricEnabled} onValueChange={switchBiometrics} />
+              )
+            }
+          />
+        </>
+      ) : null}
+      <VerifyPasswordSheet
+        visible={waiting !== null}
+        title="Подтвердите пароль"
+        onVerified={carryOut}
+        onCancel={() => setWaiting(null)}
+      />
+      <PinSetupSheet
+        visible={choosingPin}
+        onDone={() => setChoosingPin(false)}
+        onCancel={() => setChoosingPin(false)}
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { backUpAccountKeyNow, getPasswordBackupStatus, type PasswordBackupStatus } from '@/crypto/account-key';
+import { appAlert } from '@/store/alert-store';
+import { Card } from '@/ui/cards';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { SettingsRow } from './settings-row';
+import { VerifyPasswordSheet } from './verify-password-sheet';
+
+/** Left out while the server does not say that it keeps such backups. */
+export function KeyBackupSection() {
+  const styles = useStyles();
+  const [status, setStatus] = useState<PasswordBackupStatus | null>(null);
+  const [asking, setAsking] = useState(false);
+  const [busy, setBusy] = useState(false);
+
+  const readStatus = () => getPasswordBackupStatus().then(setStatus, () => {});
+  useEffect(() => {
+    void readStatus();
+  }, []);
+
+  const backUp = async () => {
+    setAsking(false);
+    setBusy(true);
+    const done = await backUpAccountKeyNow().catch(() => false);
+    setBusy(false);
+    if (!done) {
+      appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');
+    }
+    await readStatus();
+  };
+
+  if (!status?.supported) return null;
+  return (
+    <View>
+      <Text style={styles.label}>Резервная копия ключей</Text>
+      <Card>
+        <SettingsRow
+          title={status.enabled ? 'Включена' : 'Включить'}
+          subtitle={
+            status.enabled
+              ? 'Ключи защищены вашим паролем. На новом устройстве переписка откроется сразу после входа.'
+              : 'Введите пароль, чтобы на новом устройстве переписка открывалась сразу после входа.'
+          }
+          right={busy ? <ActivityIndicator size="small" /> : null}
+          onPress={status.enabled || busy ? undefined : () => setAsking(true)}
+        />
+      </Card>
+      <VerifyPasswordSheet
+        visible={asking}
+        title="Подтвердите пароль"
+        onVerified={backUp}
+        onCancel={() => setAsking(false)}
+      />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  label: {
+    marginBottom: 8,
+    marginLeft: 4,
+    color: colors.textSecondary,
+    fontSize: 13,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+}));

@@ -1,0 +1,85 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { getAuthErrorMessage } from '@/features/auth/account-errors';
+import { useAuthStore } from '@/store/auth-store';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { checkPasswordForm, type PasswordForm } from './password-rules';
+
+const EMPTY: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
+
+const FIELDS: [keyof PasswordForm, string][] = [
+  ['currentPassword', 'Текущий пароль'],
+  ['newPassword', 'Новый пароль'],
+  ['confirmNewPassword', 'Повторите новый пароль'],
+];
+
+export function PasswordSection() {
+  const styles = useStyles();
+  const [form, setForm] = useState(EMPTY);
+  const [pressed, setPressed] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [changed, setChanged] = useState(false);
+  const [serverError, setServerError] = useState<string | null>(null);
+  const errors = pressed ? checkPasswordForm(form) : {};
+
+  const submit = async () => {
+    setPressed(true);
+    if (busy || Object.keys(checkPasswordForm(form)).length > 0) return;
+    setBusy(true);
+    setChanged(false);
+    setServerError(null);
+    try {
+      await useAuthStore.getState().changePassword(form.currentPassword, form.newPassword);
+      setChanged(true);
+      setForm(EMPTY);
+      setPressed(false);
+    } catch (error) {
+      setServerError(getAuthErrorMessage(error, 'changePassword'));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <View>
+      <Text style={styles.label}>Смена пароля</Text>
+      <Card invalid={Object.keys(errors).length > 0}>
+        {FIELDS.map(([name, placeholder], index) => (
+          <View key={name}>
+            {index > 0 ? <CardDivider /> : null}
+            <CardTextInput
+              value={form[name]}
+              onChangeText={(text) => setForm({ ...form, [name]: text })}
+              placeholder={placeholder}
+              autoCapitalize="none"
+              autoCorrect={false}
+              secureTextEntry
+            />
+          </View>
+        ))}
+      </Card>
+      {FIELDS.map(([name]) => (errors[name] ? <Text key={name} style={styles.error}>{errors[name]}</Text> : null))}
+      {serverError ? <Text style={styles.error}>{serverError}</Text> : null}
+      {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
+      <Pressable accessibilityRole="button" style={styles.button} disabled={busy} onPress={submit}>
+        {busy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.buttonText}>Изменить пароль</Text>}
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  label: {
+    marginBottom: 8,
+    marginLeft: 4,
+    color: colors.textSecondary,
+    fontSize: 13,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+  error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
+  success: { marginTop: 6, marginLeft: 4, color: colors.online, fontSize: 13 },
+  button: { alignItems: 'center', marginTop: 12, paddingVertical: 13, borderRadius: 12, backgroundColor: colors.accent },
+  buttonText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+}));

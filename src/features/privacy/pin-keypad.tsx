@@ -1,0 +1,146 @@
+import { Feather, Ionicons } from '@expo/vector-icons';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { Animated, Pressable, Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+const KEY_SIZE = 72;
+const ROWS = [
+  ['1', '2', '3'],
+  ['4', '5', '6'],
+  ['7', '8', '9'],
+];
+
+interface KeypadProps {
+  onPressDigit(digit: string): void;
+  /** Turns off the digits; keys in the free cells stay active. */
+  disabled?: boolean;
+  leftSlot?: ReactNode;
+  rightSlot?: ReactNode;
+}
+
+export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: KeypadProps) {
+  const styles = useStyles();
+  const digit = (name: string) => (
+    <DigitButton key={name} digit={name} onPress={onPressDigit} disabled={disabled} />
+  );
+  return (
+    <View style={styles.pad}>
+      {ROWS.map((row) => (
+        <View key={row[0]} style={styles.row}>
+          {row.map(digit)}
+        </View>
+      ))}
+      <View style={styles.row}>
+        <View style={styles.cell}>{leftSlot}</View>
+        {digit('0')}
+        <View style={styles.cell}>{rightSlot}</View>
+      </View>
+    </View>
+  );
+}
+
+function DigitButton({
+  digit,
+  onPress,
+  disabled,
+}: {
+  digit: string;
+  onPress(digit: string): void;
+  disabled?: boolean;
+}) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={digit}
+      disabled={disabled}
+      hitSlop={6}
+      style={({ pressed }) => [styles.key, pressed && styles.keyPressed]}
+      onPress={() => onPress(digit)}
+    >
+      <Text style={styles.digit}>{digit}</Text>
+    </Pressable>
+  );
+}
+
+export function BiometricKeySlot({ onPress }: { onPress(): void }) {
+  const { colors } = useTheme();
+  return (
+    <SlotKey label="Разблокировать отпечатком" onPress={onPress}>
+      <Ionicons name="finger-print" size={30} color={colors.accent} />
+    </SlotKey>
+  );
+}
+
+export function LogoutKeySlot({ onPress }: { onPress(): void }) {
+  const { colors } = useTheme();
+  return (
+    <SlotKey label="Выйти из аккаунта" onPress={onPress}>
+      <Feather name="log-out" size={24} color={colors.textSecondary} />
+    </SlotKey>
+  );
+}
+
+function SlotKey({ label, onPress, children }: { label: string; onPress(): void; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      hitSlop={6}
+      style={({ pressed }) => [styles.key, styles.slotKey, pressed && styles.keyPressed]}
+      onPress={onPress}
+    >
+      {children}
+    </Pressable>
+  );
+}
+
+const SHAKE = [-10, 10, -8, 8, 0];
+const SHAKE_STEP_MS = 45;
+
+export function PinDots({ length, filled, shake }: { length: number; filled: number; shake: boolean }) {
+  const styles = useStyles();
+  const offset = useRef(new Animated.Value(0)).current;
+  useEffect(() => {
+    if (!shake) return;
+    const steps = SHAKE.map((toValue) =>
+      Animated.timing(offset, { toValue, duration: SHAKE_STEP_MS, useNativeDriver: true }),
+    );
+    Animated.sequence(steps).start();
+  }, [shake, offset]);
+
+  return (
+    <Animated.View
+      style={[styles.dots, { transform: [{ translateX: offset }] }]}
+      accessibilityLabel={`Введено цифр: ${filled} из ${length}`}
+    >
+      {Array.from({ length }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+        <View key={index} style={[styles.dot, index < filled && styles.dotFilled]} />
+      ))}
+    </Animated.View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  pad: { gap: 14 },
+  row: { flexDirection: 'row', justifyContent: 'center', gap: 22 },
+  cell: { width: KEY_SIZE, height: KEY_SIZE, alignItems: 'center', justifyContent: 'center' },
+  key: {
+    width: KEY_SIZE,
+    height: KEY_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: KEY_SIZE / 2,
+    borderWidth: 1,
+    borderColor: colors.border,
+  },
+  slotKey: { borderColor: 'transparent' },
+  keyPressed: { backgroundColor: colors.surfaceElevated },
+  digit: { color: colors.text, fontSize: 28, fontWeight: '500' },
+  dots: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
+  dot: { width: 14, height: 14, borderRadius: 7, borderWidth: 1.5, borderColor: colors.textSecondary },
+  dotFilled: { borderColor: colors.accent, backgroundColor: colors.accent },
+}));

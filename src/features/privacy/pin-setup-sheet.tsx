@@ -1,0 +1,121 @@
+import { useRef, useState } from 'react';
+import { Pressable, Text } from 'react-native';
+import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ModalCard } from './modal-card';
+import { NumericKeypad, PinDots } from './pin-keypad';
+import { FRESH_PIN_SETUP, type PinSetupStep, takePin } from './pin-setup';
+
+const REFUSED_MS = 400;
+
+const PIN_HINT = '4 цифры — будет запрашиваться при открытии приложения';
+const DECOY_HINT =
+  'При входе по этому коду откроются фейковые чаты вместо настоящих. Необязательно — можно пропустить.';
+
+const STEPS: Record<PinSetupStep, { title: string; hint: string }> = {
+  enter: { title: 'Придумайте PIN-код', hint: PIN_HINT },
+  confirm: { title: 'Повторите PIN-код', hint: PIN_HINT },
+  decoy: { title: 'Фейковый PIN-код', hint: DECOY_HINT },
+  'decoy-confirm': { title: 'Повторите фейковый PIN-код', hint: DECOY_HINT },
+};
+
+interface PinSetupSheetProps {
+  visible: boolean;
+  onDone(): void;
+  onCancel(): void;
+}
+
+/** The codes leave this sheet only as the hashes that the app lock keeps. */
+export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps) {
+  const styles = useStyles();
+  const [setup, setSetup] = useState(FRESH_PIN_SETUP);
+  const [digits, setDigits] = useState('');
+  const [error, setError] = useState<string | null>(null);
+  const [saving, setSaving] = useState(false);
+  const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  const reset = () => {
+    clearTimeout(goingBack.current);
+    setSetup(FRESH_PIN_SETUP);
+    setDigits('');
+    setError(null);
+    setSaving(false);
+  };
+
+  const save = async (pin: string, decoyPin?: string) => {
+    setSaving(true);
+    try {
+      await useAppLockStore.getState().setPin(pin, decoyPin);
+    } catch {
+      setSaving(false);
+      setDigits('');
+      setError('Не удалось сохранить код, попробуйте ещё раз');
+      return;
+    }
+    reset();
+    onDone();
+  };
+
+  const pressDigit = (digit: string) => {
+    if (saving || digits.length >= PIN_LENGTH) return;
+    const typed = digits + digit;
+    setError(null);
+    setDigits(typed);
+    if (typed.length < PIN_LENGTH) return;
+    const move = takePin(setup, typed);
+    if (move.kind === 'done') {
+      void save(move.pin, move.decoyPin);
+    } else if (move.kind === 'next') {
+      setSetup(move.setup);
+      setDigits('');
+    } else {
+      setError(move.reason);
+      goingBack.current = setTimeout(() => {
+        setSetup(move.setup);
+        setDigits('');
+      }, REFUSED_MS);
+    }
+  };
+
+  const cancel = () => {
+    reset();
+    onCancel();
+  };
+  const skippable = setup.step === 'decoy';
+
+  return (
+    <ModalCard visible={visible} onRequestClose={cancel}>
+      <Text style={styles.title} accessibilityRole="header">
+        {STEPS[setup.step].title}
+      </Text>
+      <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+      <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
+      <Text style={styles.error} accessibilityLiveRegion="polite">
+        {error ?? ' '}
+      </Text>
+      <NumericKeypad onPressDigit={pressDigit} disabled={saving} />
+      <Pressable
+        accessibilityRole="button"
+        style={styles.button}
+        onPress={skippable ? () => !saving && save(setup.pin) : cancel}
+      >
+        <Text style={styles.buttonText}>{skippable ? 'Пропустить' : 'Отмена'}</Text>
+      </Pressable>
+    </ModalCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
+  hint: {
+    marginTop: 6,
+    marginBottom: 20,
+    color: colors.textSecondary,
+    fontSize: 14,
+    lineHeight: 20,
+    textAlign: 'center',
+  },
+  error: { marginTop: 12, marginBottom: 12, color: colors.danger, fontSize: 14, textAlign: 'center' },
+  button: { alignSelf: 'center', marginTop: 12, paddingVertical: 10, paddingHorizontal: 20, borderRadius: 10 },
+  buttonText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+}));

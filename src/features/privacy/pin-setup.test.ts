@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { FRESH_PIN_SETUP, type PinSetup, takePin } from './pin-setup';
+
+/** Types one code after the other and tells where the setup ends. */
+function type(...codes: string[]) {
+  let setup: PinSetup = FRESH_PIN_SETUP;
+  let last: ReturnType<typeof takePin> | undefined;
+  for (const code of codes) {
+    last = takePin(setup, code);
+    if (last.kind === 'done') return last;
+    setup = last.setup;
+  }
+  return { kind: last?.kind, step: setup.step, pin: setup.pin };
+}
+
+test.each([
+  [['1234', '1234'], { kind: 'next', step: 'decoy', pin: '1234' }],
+  [['1234', '4321'], { kind: 'refused', step: 'enter', pin: '' }],
+  [['1234', '1234', '1234'], { kind: 'refused', step: 'decoy', pin: '1234' }],
+  [['1234', '1234', '5678', '5679'], { kind: 'refused', step: 'decoy', pin: '1234' }],
+  [['1234', '1234', '5678', '5678'], { kind: 'done', pin: '1234', decoyPin: '5678' }],
+])('%j', (codes, expected) => {
+  expect(type(...codes)).toEqual(expected);
+});

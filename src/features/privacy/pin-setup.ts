@@ -1,0 +1,40 @@
+/** Choosing a PIN, then perhaps a decoy PIN, each typed twice. */
+export type PinSetupStep = 'enter' | 'confirm' | 'decoy' | 'decoy-confirm';
+
+export interface PinSetup {
+  step: PinSetupStep;
+  pin: string;
+  decoyPin: string;
+}
+
+export const FRESH_PIN_SETUP: PinSetup = { step: 'enter', pin: '', decoyPin: '' };
+
+export type PinSetupMove =
+  | { kind: 'next'; setup: PinSetup }
+  /** Shown for a moment before the setup goes back. */
+  | { kind: 'refused'; reason: string; setup: PinSetup }
+  | { kind: 'done'; pin: string; decoyPin: string };
+
+const DIFFERENT = 'Коды не совпадают, начните заново';
+
+/** What four typed digits lead to. */
+export function takePin(setup: PinSetup, typed: string): PinSetupMove {
+  switch (setup.step) {
+    case 'enter':
+      return { kind: 'next', setup: { step: 'confirm', pin: typed, decoyPin: '' } };
+    case 'confirm':
+      if (typed !== setup.pin) return { kind: 'refused', reason: DIFFERENT, setup: FRESH_PIN_SETUP };
+      return { kind: 'next', setup: { ...setup, step: 'decoy' } };
+    case 'decoy':
+      // The lock tries the real PIN first, so an equal decoy would open the real chats.
+      if (typed === setup.pin) {
+        return { kind: 'refused', reason: 'Выберите код, который отличается от основного', setup };
+      }
+      return { kind: 'next', setup: { ...setup, step: 'decoy-confirm', decoyPin: typed } };
+    case 'decoy-confirm':
+      if (typed !== setup.decoyPin) {
+        return { kind: 'refused', reason: DIFFERENT, setup: { ...setup, step: 'decoy', decoyPin: '' } };
+      }
+      return { kind: 'done', pin: setup.pin, decoyPin: setup.decoyPin };
+  }
+}

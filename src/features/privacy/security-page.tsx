@@ -1,0 +1,44 @@
+import { ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { AppLockSection } from './app-lock-section';
+import { KeyBackupSection } from './key-backup-section';
+import { PasswordSection } from './password-section';
+
+export function SecurityPage() {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={styles.page}>
+      <PhoneScreenHeader title="Безопасность" />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        automaticallyAdjustKeyboardInsets
+        contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+      >
+        <PasswordSection />
+        <KeyBackupSection />
+        <View>
+          <Text style={styles.label}>Вход по коду</Text>
+          <AppLockSection />
+        </View>
+      </ScrollView>
+      <BottomNavScrim />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 24, padding: 16 },
+  label: {
+    marginBottom: 8,
+    marginLeft: 4,
+    color: colors.textSecondary,
+    fontSize: 13,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+}));

@@ -1,0 +1,116 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { ApiError } from '@/session/api-client';
+import { authService } from '@/session/auth-service';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ModalCard } from './modal-card';
+
+interface VerifyPasswordSheetProps {
+  visible: boolean;
+  title: string;
+  onVerified(): void;
+  onCancel(): void;
+}
+
+/** Asks for the account's password before a change that somebody with the unlocked phone must not make. */
+export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: VerifyPasswordSheetProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const email = useAuthStore((state) => state.user?.email);
+  const [password, setPassword] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const cancel = () => {
+    if (busy) return;
+    setPassword('');
+    setError(null);
+    onCancel();
+  };
+
+  const submit = async () => {
+    if (!email || busy || !password) return;
+    setBusy(true);
+    setError(null);
+    try {
+      // The session that the server gives back is not used: the present one stays.
+      await authService.login({ email, password });
+      setPassword('');
+      onVerified();
+    } catch (failure) {
+      const wrong = failure instanceof ApiError && failure.status === 401;
+      setError(wrong ? 'Неверный пароль' : 'Не удалось проверить — проверьте соединение');
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <ModalCard visible={visible} onRequestClose={cancel} closesOnPressOutside>
+      <Text style={styles.title} accessibilityRole="header">
+        {title}
+      </Text>
+      {email ? (
+        <>
+          <Text style={styles.hint}>Введите текущий пароль, чтобы продолжить</Text>
+          <TextInput
+            style={styles.field}
+            value={password}
+            onChangeText={(text) => {
+              setPassword(text);
+              setError(null);
+            }}
+            onSubmitEditing={submit}
+            placeholder="Пароль"
+            placeholderTextColor={colors.textSecondary}
+            accessibilityLabel="Пароль"
+            autoComplete="current-password"
+            secureTextEntry
+            autoFocus
+          />
+        </>
+      ) : (
+        <Text style={styles.hint}>Сначала добавьте почту на странице аккаунта: без неё пароль не проверить</Text>
+      )}
+      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <View style={styles.buttons}>
+        <Pressable accessibilityRole="button" style={styles.cancel} disabled={busy} onPress={cancel}>
+          <Text style={styles.cancelText}>Отмена</Text>
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          style={[styles.confirm, (!password || busy) && styles.confirmOff]}
+          disabled={!password || busy}
+          onPress={submit}
+        >
+          {busy ? <ActivityIndicator size="small" color="#FFFFFF" /> : <Text style={styles.confirmText}>Подтвердить</Text>}
+        </Pressable>
+      </View>
+    </ModalCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  hint: { marginTop: 6, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  field: {
+    marginTop: 16,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+    color: colors.text,
+    fontSize: 16,
+  },
+  error: { marginTop: 8, color: colors.danger, fontSize: 14 },
+  buttons: { flexDirection: 'row', gap: 10, marginTop: 18 },
+  cancel: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  cancelText: { color: colors.text, fontSize: 15, fontWeight: '600' },
+  confirm: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.accent },
+  confirmOff: { opacity: 0.5 },
+  confirmText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+}));

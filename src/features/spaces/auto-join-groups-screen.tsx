@@ -1,0 +1,5 @@
+import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+
+export function AutoJoinGroupsScreen() {
+  return <UnbuiltScreen title="Группы по умолчанию" />;
+}

@@ -1,0 +1,1 @@
+export { HandleRoute as default } from '@/shell/handle-route';

@@ -1,0 +1,1 @@
+export { ActivateInviteScreen as default } from '@/features/auth/activate-invite-screen';

@@ -1,0 +1,1 @@
+export { NewCallScreen as default } from '@/features/calls/new-call-screen';

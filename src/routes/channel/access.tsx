@@ -1,0 +1,1 @@
+export { ChannelAccessScreen as default } from '@/features/groups/channel-access-screen';

@@ -1,0 +1,1 @@
+export { NewChannelScreen as default } from '@/features/groups/new-channel-screen';

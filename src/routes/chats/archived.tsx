@@ -1,0 +1,1 @@
+export { ArchivedChatsScreen as default } from '@/features/chat-list/archived-chats-screen';

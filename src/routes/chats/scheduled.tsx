@@ -1,0 +1,1 @@
+export { ScheduledMessagesScreen as default } from '@/features/chat/scheduled-messages-screen';

@@ -1,0 +1,1 @@
+export { SecretChatsScreen as default } from '@/features/chat-list/secret-chats-screen';

@@ -1,0 +1,1 @@
+export { FeedMutedScreen as default } from '@/features/feed/feed-muted-screen';

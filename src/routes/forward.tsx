@@ -1,0 +1,1 @@
+export { ForwardScreen as default } from '@/features/chat-list/forward-screen';

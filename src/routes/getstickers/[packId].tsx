@@ -1,0 +1,1 @@
+export { GetStickersLink as default } from '@/features/emoji/get-stickers-link';

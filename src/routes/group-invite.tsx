@@ -1,0 +1,1 @@
+export { GroupInviteScreen as default } from '@/features/groups/group-invite-screen';

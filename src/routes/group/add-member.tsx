@@ -1,0 +1,1 @@
+export { AddMemberScreen as default } from '@/features/groups/add-member-screen';

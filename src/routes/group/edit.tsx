@@ -1,0 +1,1 @@
+export { GroupEditScreen as default } from '@/features/groups/group-edit-screen';

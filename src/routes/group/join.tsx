@@ -1,0 +1,1 @@
+export { JoinGroupScreen as default } from '@/features/groups/join-group-screen';

@@ -1,0 +1,1 @@
+export { SavedMessagesInfoScreen as default } from '@/features/groups/saved-messages-info-screen';

@@ -1,0 +1,1 @@
+export { TopicEditScreen as default } from '@/features/groups/topic-edit-screen';

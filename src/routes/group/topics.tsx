@@ -1,0 +1,1 @@
+export { GroupTopicsScreen as default } from '@/features/groups/group-topics-screen';

@@ -1,0 +1,1 @@
+export { OpenMiniAppFromLinkScreen as default } from '@/features/bots/open-mini-app-screen';

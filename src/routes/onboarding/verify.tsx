@@ -1,0 +1,1 @@
+export { OnboardingVerifyScreen as default } from '@/features/auth/onboarding-verify-screen';

@@ -1,0 +1,1 @@
+export { ParentalAddScreen as default } from '@/features/privacy/parental-add-screen';

@@ -1,0 +1,1 @@
+export { ParentalChildScreen as default } from '@/features/privacy/parental-child-screen';

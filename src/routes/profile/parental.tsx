@@ -1,0 +1,1 @@
+export { ParentalScreen as default } from '@/features/privacy/parental-screen';

@@ -1,0 +1,1 @@
+export { RingtoneScreen as default } from '@/features/settings/ringtone-screen';

@@ -1,0 +1,1 @@
+export { SecretariesScreen as default } from '@/features/bots/secretaries-screen';

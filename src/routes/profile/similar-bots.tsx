@@ -1,0 +1,1 @@
+export { SimilarBotsScreen as default } from '@/features/people/similar-bots-screen';

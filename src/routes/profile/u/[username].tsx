@@ -1,0 +1,1 @@
+export { ResolveProfileByUsernameScreen as default } from '@/features/people/resolve-profile-screen';

@@ -1,0 +1,1 @@
+export { SpaceInviteScreen as default } from '@/features/spaces/space-invite-screen';

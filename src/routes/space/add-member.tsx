@@ -1,0 +1,1 @@
+export { SpaceAddMemberScreen as default } from '@/features/spaces/space-add-member-screen';

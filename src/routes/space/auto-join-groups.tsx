@@ -1,0 +1,1 @@
+export { AutoJoinGroupsScreen as default } from '@/features/spaces/auto-join-groups-screen';

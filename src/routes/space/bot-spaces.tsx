@@ -1,0 +1,1 @@
+export { BotSpacesScreen as default } from '@/features/spaces/bot-spaces-screen';

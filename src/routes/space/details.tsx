@@ -1,0 +1,1 @@
+export { SpaceDetailsScreen as default } from '@/features/spaces/space-details-screen';

@@ -1,0 +1,1 @@
+export { SpaceEditScreen as default } from '@/features/spaces/space-edit-screen';

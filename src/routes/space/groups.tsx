@@ -1,0 +1,1 @@
+export { SpaceGroupsScreen as default } from '@/features/spaces/space-groups-screen';

@@ -1,0 +1,1 @@
+export { CreateStickerScreen as default } from '@/features/emoji/create-sticker-screen';

@@ -1,0 +1,1 @@
+export { StickerPackScreen as default } from '@/features/emoji/sticker-pack-screen';

@@ -1,0 +1,1 @@
+export { StickerPacksScreen as default } from '@/features/emoji/sticker-packs-screen';

@@ -1,0 +1,1 @@
+export { VerifyRedirect as default } from '@/features/auth/verify-redirect';

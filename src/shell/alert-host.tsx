@@ -1,0 +1,166 @@
+import { Feather } from '@expo/vector-icons';
+import { useState } from 'react';
+import { Modal, Pressable, Text, View } from 'react-native';
+import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';
+import { useTheme } from '@/ui/theme/use-theme';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { alertRules } from './alert-rules';
+
+/** Draws the app-wide queue of alerts, always the first one. One host a window. */
+export function AppAlertHost() {
+  const request = useAppAlertStore((state) => state.queue[0]);
+  return request ? <AlertDialog key={request.id} request={request} /> : null;
+}
+
+function AlertDialog({ request }: { request: AppAlertRequest }) {
+  const styles = useStyles();
+  const [ticked, setTicked] = useState(request.options?.checkbox?.initial ?? false);
+  const rules = alertRules(request);
+  const { checkbox } = request.options ?? {};
+
+  // The alert leaves the queue first, so that one raised by a handler waits behind the others.
+  const finish = (button: AppAlertButton | undefined) => {
+    useAppAlertStore.getState().shift();
+    if (button) button.onPress?.(undefined, checkbox ? ticked : undefined);
+    else request.options?.onDismiss?.();
+  };
+
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      animationType="fade"
+      onRequestClose={() => rules.closesOnBack && finish(rules.dismissTarget)}
+    >
+      <Pressable
+        style={styles.dim}
+        accessible={false}
+        onPress={() => rules.cancelable && finish(rules.dismissTarget)}
+      >
+        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
+          {request.title ? (
+            <Text style={styles.title} accessibilityRole="header">
+              {request.title}
+            </Text>
+          ) : null}
+          {request.message ? (
+            <Text style={request.title ? styles.message : styles.messageAlone}>{request.message}</Text>
+          ) : null}
+          {checkbox ? <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} /> : null}
+          <AlertButtons request={request} onPress={finish} />
+        </Pressable>
+      </Pressable>
+    </Modal>
+  );
+}
+
+function TickRow({ label, ticked, onPress }: { label: string; ticked: boolean; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      style={styles.tickRow}
+      accessibilityRole="checkbox"
+      accessibilityState={{ checked: ticked }}
+      onPress={onPress}
+    >
+      <View style={[styles.tickBox, ticked && styles.tickBoxOn]}>
+        {ticked ? <Feather name="check" size={16} color="#FFFFFF" /> : null}
+      </View>
+      <Text style={styles.tickLabel}>{label}</Text>
+    </Pressable>
+  );
+}
+
+function AlertButtons({
+  request,
+  onPress,
+}: {
+  request: AppAlertRequest;
+  onPress(button: AppAlertButton): void;
+}) {
+  const styles = useStyles();
+  const { split, stacked, cancelButton } = alertRules(request);
+  const draw = (button: AppAlertButton, look?: 'cell' | 'line') => (
+    <AlertButton key={request.buttons.indexOf(button)} button={button} look={look} onPress={() => onPress(button)} />
+  );
+  if (split && cancelButton) {
+    return (
+      <View style={styles.buttonColumn}>
+        <View style={styles.cells}>
+          {request.buttons.filter((button) => button !== cancelButton).map((button) => draw(button, 'cell'))}
+        </View>
+        <View style={styles.cancelBelow}>{draw(cancelButton)}</View>
+      </View>
+    );
+  }
+  if (stacked) return <View style={styles.buttonColumn}>{request.buttons.map((button) => draw(button, 'line'))}</View>;
+  return <View style={styles.buttonRow}>{request.buttons.map((button) => draw(button))}</View>;
+}
+
+function AlertButton({
+  button,
+  look,
+  onPress,
+}: {
+  button: AppAlertButton;
+  look?: 'cell' | 'line';
+  onPress(): void;
+}) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const color =
+    button.style === 'destructive' ? colors.danger : button.style === 'cancel' ? colors.textSecondary : colors.accent;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={({ pressed }) => [styles.button, look === 'cell' && styles.cell, pressed && styles.buttonPressed]}
+      onPress={onPress}
+    >
+      <Text
+        style={[styles.buttonText, { color }, look === 'cell' && styles.cellText, look === 'line' && styles.lineText]}
+        numberOfLines={look === 'cell' ? 1 : undefined}
+        adjustsFontSizeToFit={look === 'cell'}
+        minimumFontScale={0.8}
+      >
+        {button.text ?? 'ОК'}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  dim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: 'rgba(0,0,0,0.5)' },
+  card: {
+    width: '100%',
+    maxWidth: 320,
+    padding: 20,
+    paddingBottom: 12,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  message: { marginTop: 8, color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
+  messageAlone: { color: colors.text, fontSize: 15, lineHeight: 21 },
+  tickRow: { flexDirection: 'row', alignItems: 'center', gap: 12, marginTop: 14, paddingVertical: 4 },
+  tickBox: {
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 6,
+    borderWidth: 1.5,
+    borderColor: colors.textSecondary,
+  },
+  tickBoxOn: { borderColor: colors.accent, backgroundColor: colors.accent },
+  tickLabel: { flex: 1, color: colors.text, fontSize: 15 },
+  buttonRow: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 4, marginTop: 16 },
+  buttonColumn: { marginTop: 16 },
+  cells: { flexDirection: 'row', gap: 4 },
+  cancelBelow: { alignItems: 'center', marginTop: 4 },
+  button: { paddingVertical: 10, paddingHorizontal: 12, borderRadius: 10 },
+  buttonPressed: { backgroundColor: colors.surface },
+  buttonText: { fontSize: 15, fontWeight: '600' },
+  cell: { flex: 1 },
+  cellText: { textAlign: 'center' },
+  lineText: { textAlign: 'right' },
+}));

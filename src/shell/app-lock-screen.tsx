@@ -1,0 +1,107 @@
+import { Image } from 'expo-image';
+import { router } from 'expo-router';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Modal, Text, View } from 'react-native';
+import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
+import { getDisplayName } from '@/messaging/people';
+import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
+import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { closeEverything, reloadDecoyData, reloadRealData } from './app-worlds';
+
+const WRONG_PIN_MS = 250;
+
+/** A window of its own, opened last: it lies above every alert, sheet and viewer. */
+export function AppLockScreen() {
+  const styles = useStyles();
+  const user = useAuthStore((state) => state.user);
+  const [digits, setDigits] = useState('');
+  const [wrong, setWrong] = useState(false);
+  const [checking, setChecking] = useState(false);
+  const biometrics = useAppLockStore((state) => state.biometricEnabled && state.biometricAvailable);
+
+  const unlockByBiometrics = async () => {
+    if (await useAppLockStore.getState().authenticateWithBiometrics()) await openRealWorld();
+  };
+  const tryBiometricsAtOnce = useEffectEvent(() => {
+    if (biometrics) void unlockByBiometrics();
+  });
+  useEffect(() => tryBiometricsAtOnce(), []);
+
+  const check = async (pin: string) => {
+    setChecking(true);
+    const answer = await useAppLockStore
+      .getState()
+      .checkPin(pin)
+      .catch(() => 'invalid' as const);
+    if (answer === 'real') return openRealWorld();
+    if (answer === 'decoy') return openDecoyWorld();
+    setWrong(true);
+    setChecking(false);
+    setTimeout(() => setDigits(''), WRONG_PIN_MS);
+  };
+
+  const pressDigit = (digit: string) => {
+    if (checking || digits.length >= PIN_LENGTH) return;
+    setWrong(false);
+    setDigits(digits + digit);
+    if (digits.length + 1 === PIN_LENGTH) void check(digits + digit);
+  };
+
+  return (
+    <Modal animationType="none" statusBarTranslucent onRequestClose={() => {}}>
+      <View style={styles.screen} accessibilityViewIsModal>
+        <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
+        <Text style={styles.greeting}>{user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}</Text>
+        <PinDots length={PIN_LENGTH} filled={digits.length} shake={wrong} />
+        <Text style={[styles.error, !wrong && styles.hidden]} accessibilityLiveRegion="polite">
+          Неверный код
+        </Text>
+        <NumericKeypad
+          onPressDigit={pressDigit}
+          disabled={checking}
+          leftSlot={<LogoutKeySlot onPress={signOut} />}
+          rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
+        />
+      </View>
+    </Modal>
+  );
+}
+
+async function openRealWorld() {
+  const { decoyMode, unlock } = useAppLockStore.getState();
+  if (decoyMode) closeEverything();
+  unlock();
+  if (!decoyMode) return;
+  await clearDecoySelection();
+  reloadRealData();
+}
+
+async function openDecoyWorld() {
+  await ensureDecoyScenariosSelected();
+  closeEverything(); // whatever was open belongs to the real chats
+  useAppLockStore.getState().enterDecoyMode();
+  reloadDecoyData();
+}
+
+async function signOut() {
+  await clearDecoySelection();
+  await useAuthStore.getState().logout();
+  router.replace('/login');
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 20,
+    padding: 24,
+    backgroundColor: colors.background,
+  },
+  icon: { width: 72, height: 72, borderRadius: 18 },
+  greeting: { color: colors.text, fontSize: 20, fontWeight: '600', textAlign: 'center' },
+  error: { color: colors.danger, fontSize: 14 },
+  hidden: { opacity: 0 },
+}));

@@ -1,0 +1,37 @@
+import { beforeEach, expect, test } from 'vitest';
+import { redirectSystemPath } from './deep-links';
+import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
+
+const PACK = '0f8fad5b-d9cb-469f-a165-70867728950e';
+
+beforeEach(() => consumePendingPushOpen());
+
+test.each([
+  ['https://k.example/group-invite?token=a%2Fb', '/group-invite?token=a%2Fb'],
+  ['https://k.example/group-invite?token=', 'https://k.example/group-invite?token='],
+  ['https://k.example/space-invite?token=t', '/space-invite?token=t'],
+  ['kestrup://verify?token=t', '/onboarding/verify?token=t'],
+  [`https://k.example/getstickers/${PACK.toUpperCase()}/`, `/stickers/pack/${PACK}`],
+  [`https://k.example/getstickers/${PACK.slice(1)}`, `https://k.example/getstickers/${PACK.slice(1)}`],
+  ['kestrup://miniapp/weather%20bot/more', '/miniapp/weather%20bot'],
+  ['https://k.example/@Anna.K?startapp=x%20y', '/profile/u/anna.k?startapp=x%20y'],
+  ['kestrup://chats/Archived', 'kestrup://chats/Archived'],
+  ['kestrup://chats/a/b', 'kestrup://chats/a/b'],
+  ['kestrup://chats/%E0%A4%A', 'kestrup://chats/%E0%A4%A'],
+  ['kestrup://chats/..%2Fusers', 'kestrup://chats/..%2Fusers'],
+  ['kestrup://chats/%2E%2E', 'kestrup://chats/%2E%2E'],
+])('%s leads to %s', (link, path) => {
+  expect(redirectSystemPath({ path: link, initial: true })).toBe(path);
+  expect(consumePendingPushOpen()).toBeNull();
+});
+
+test('a chat link waits for the sign-in at start and opens at once later', () => {
+  expect(redirectSystemPath({ path: 'KESTRUP://Chats/AbC/?messageId=m1', initial: true })).toBe('/');
+  expect(consumePendingPushOpen()).toEqual({ conversationId: 'AbC', messageId: 'm1' });
+
+  const opened: PushOpenTarget[] = [];
+  const stop = setPushOpenListener((target) => opened.push(target));
+  expect(redirectSystemPath({ path: 'kestrup://chats/c2?messageId=', initial: false })).toBe('');
+  stop();
+  expect(opened).toEqual([{ conversationId: 'c2' }]);
+});

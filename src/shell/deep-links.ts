@@ -1,0 +1,77 @@
+import { dispatchPushOpen, type PushOpenTarget, stashPushOpen } from './push-open';
+
+/** Fixed routes under /chats/ that are no conversation ids. */
+const RESERVED_CHAT_WORDS = new Set(['archived', 'new-group', 'scheduled', 'secret']);
+
+const CHAT_LINK = /^kestrup:\/\/chats\/([^/?#]+)\/?$/i;
+const STICKER_PACK_LINK = /(?:^|\/)getstickers\/([0-9a-f-]{36})\/?$/i;
+const MINI_APP_LINK = /(?:^|\/)miniapp\/([^/?#]+)/i;
+const HANDLE = /^@([A-Za-z0-9._-]+)$/;
+
+/** Links that carry a token, by the word that their address contains. */
+const TOKEN_LINKS = [
+  ['verify', '/onboarding/verify'],
+  ['group-invite', '/group-invite'],
+  ['space-invite', '/space-invite'],
+] as const;
+
+/**
+ * Turns an address from outside into a path of the app. A chat link is taken out of routing:
+ * the chat opens through the push-open slot as soon as somebody is signed in.
+ */
+export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
+  try {
+    return rewrite(path, initial) ?? path;
+  } catch {
+    return path; // a broken percent escape: the router shows its not-found page
+  }
+}
+
+function rewrite(path: string, initial: boolean): string | null {
+  const mark = path.indexOf('?');
+  const base = mark < 0 ? path : path.slice(0, mark);
+  const query = new URLSearchParams(mark < 0 ? '' : path.slice(mark + 1));
+
+  const chat = CHAT_LINK.exec(base)?.[1];
+  if (chat && !RESERVED_CHAT_WORDS.has(chat.toLowerCase())) {
+    return openChatLink(decodeURIComponent(chat), query.get('messageId'), initial);
+  }
+
+  const token = query.get('token');
+  const tokenLink = token && TOKEN_LINKS.find(([word]) => base.toLowerCase().includes(word));
+  if (tokenLink) return `${tokenLink[1]}?token=${encodeURIComponent(token)}`;
+
+  const pack = STICKER_PACK_LINK.exec(base)?.[1];
+  if (pack) return `/stickers/pack/${pack.toLowerCase()}`;
+
+  const bot = MINI_APP_LINK.exec(base)?.[1];
+  if (bot) return `/miniapp/${encodeURIComponent(checkedId(decodeURIComponent(bot)))}`;
+
+  const lastSegment = base.toLowerCase().split('/').filter(Boolean).at(-1) ?? '';
+  return profilePath(decodeURIComponent(lastSegment), query.get('startapp'));
+}
+
+function openChatLink(conversationId: string, messageId: string | null, initial: boolean): string {
+  const target: PushOpenTarget = { conversationId: checkedId(conversationId) };
+  if (messageId) target.messageId = checkedId(messageId);
+  if (initial) {
+    stashPushOpen(target);
+    return '/';
+  }
+  dispatchPushOpen(target);
+  return '';
+}
+
+/** An id from a link becomes part of request paths, so it must be one segment and stay one. */
+function checkedId(id: string): string {
+  if (/[/\\?#]/.test(id) || id === '.' || id === '..') throw new Error('not an id');
+  return id;
+}
+
+/** The profile route of "@name", or null when the text is no handle. */
+export function profilePath(handle: string, startApp: string | null | undefined): string | null {
+  const name = HANDLE.exec(handle)?.[1];
+  if (!name || name === '.' || name === '..') return null;
+  const start = startApp === null || startApp === undefined ? '' : `?startapp=${encodeURIComponent(startApp)}`;
+  return `/profile/u/${encodeURIComponent(name)}${start}`;
+}

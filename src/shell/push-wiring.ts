@@ -1,0 +1,120 @@
+import { router } from 'expo-router';
+import { consumePendingInvite } from '@/features/chat-list/pending-invite';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import { markConversationRead } from '@/messaging/messages-api';
+import { openChatScreen } from '@/messaging/open-chat';
+import { addMessagePushListener, consumePendingReads, consumePendingReplies } from '@/session/native-push';
+import {
+  addNotificationReceivedListener,
+  addNotificationResponseListener,
+  claimNotificationResponse,
+  consumeInitialNotificationResponse,
+  extractRouteTarget,
+  isQuickReplyResponse,
+  type NotificationResponse,
+  notifyQuickReplyFailed,
+} from '@/session/notifications';
+import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/session/tasks/quick-reply';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '@/store/message-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useUnreadStore } from '@/store/unread-store';
+import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
+import { releaseSplash, releaseSplashWhenListReady } from './splash';
+
+let firstSignInDone = false;
+
+/** Chats that links and notifications ask for, and what the device queued while the app was closed. */
+export function startPushWiring(): () => void {
+  const target = consumePendingPushOpen();
+  if (!firstSignInDone) {
+    firstSignInDone = true;
+    void openWhatLaunchedTheApp(target);
+  } else if (target) {
+    openPushTarget(target);
+  }
+
+  const stops = [
+    addNotificationResponseListener(openFromNotification),
+    setPushOpenListener(openPushTarget),
+    addNotificationReceivedListener(() => void useUnreadStore.getState().refresh('push_received')),
+    addMessagePushListener(() => void syncAfterPush()),
+  ];
+  pruneNotificationReplyClaims().catch(() => {});
+  void sendQueuedReplies();
+  void sendQueuedReads();
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export function openPushTarget({ conversationId, messageId }: PushOpenTarget): boolean {
+  if (useMessageStore.getState().activeConversationId === conversationId) releaseSplash();
+  else openChat(conversationId, messageId);
+  return true;
+}
+
+function openChat(conversationId: string, messageId: string | undefined) {
+  openChatScreen({ conversationId, messageId, fromPush: true }).then(releaseSplash, releaseSplash);
+}
+
+/** One thing opens at most: an invite before a notification, a notification before a link. */
+async function openWhatLaunchedTheApp(target: PushOpenTarget | null) {
+  const invite = consumePendingInvite();
+  if (invite) {
+    const pathname = invite.kind === 'group' ? '/group-invite' : '/space-invite';
+    router.push({ pathname, params: { token: invite.token } });
+  }
+  let response: NotificationResponse | null;
+  try {
+    response = await consumeInitialNotificationResponse();
+  } catch {
+    releaseSplash();
+    return;
+  }
+  const repliesOnly = response !== null && isQuickReplyResponse(response);
+  if (response && repliesOnly) void handleQuickReply(response);
+  else if (!invite && response && openFromNotification(response)) return;
+  else if (!invite && target) {
+    openPushTarget(target);
+    return;
+  }
+  releaseSplashWhenListReady(() => useSpacesStore.getState().isLoaded, useSpacesStore.subscribe);
+}
+
+/** True when a chat opens. */
+function openFromNotification(response: NotificationResponse): boolean {
+  if (isQuickReplyResponse(response)) {
+    void handleQuickReply(response);
+    return false;
+  }
+  const route = extractRouteTarget(response);
+  if (!route || !claimNotificationResponse(response)) return false;
+  openChat(route.conversationId, route.messageId);
+  return true;
+}
+
+async function syncAfterPush() {
+  void useUnreadStore.getState().refresh('push_received');
+  const { status } = await runInboxSync('push');
+  if (status === 'skipped' || status === 'error') await useConversationListStore.getState().syncFromServer();
+}
+
+async function sendQueuedReplies() {
+  for (const { replyId, conversationId, text, messageId } of await consumePendingReplies()) {
+    const status = await sendQuickReply({ replyId, conversationId, text, replyToMessageId: messageId ?? null });
+    if (status === 'failed') await notifyQuickReplyFailed(conversationId, text);
+  }
+}
+
+async function sendQueuedReads() {
+  for (const { conversationId, messageId } of await consumePendingReads()) {
+    if (!messageId) continue;
+    try {
+      await markConversationRead(conversationId, { messageId });
+      await useUnreadStore.getState().refresh('mark_read_action');
+    } catch {
+      // The chat stays unread here too; opening it marks it again.
+    }
+  }
+}

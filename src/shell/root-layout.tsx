@@ -1,0 +1,67 @@
+import { Stack, ThemeProvider } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { setBackgroundColorAsync } from 'expo-system-ui';
+import { useEffect } from 'react';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardProvider } from 'react-native-keyboard-controller';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { MediaToast } from '@/ui/toast-view';
+import { AppAlertHost } from './alert-host';
+import { AppLockScreen } from './app-lock-screen';
+import { InstallBanner } from './install-banner';
+import { navigationTheme } from './navigation-theme';
+import { useDefaultOrientationPolicy } from './orientation';
+import { RouteStack } from './route-stack';
+import { useStartupSteps } from './startup-steps';
+
+/** Around every screen: what runs from the start, and what lies above the screens. */
+export function RootLayout() {
+  const styles = useStyles();
+  const { colors, isDark } = useTheme();
+  useStartupSteps();
+  useDefaultOrientationPolicy();
+  useEffect(() => {
+    setBackgroundColorAsync(colors.background).catch(() => {});
+  }, [colors.background]);
+
+  return (
+    <GestureHandlerRootView style={styles.root} onTouchStart={noteHiddenChatsActivity}>
+      <KeyboardProvider>
+        <SafeAreaProvider>
+          <ThemeProvider value={navigationTheme(colors, isDark)}>
+            <StatusBar style={isDark ? 'light' : 'dark'} />
+            <InstallBanner />
+            <LockedScreens />
+            <MediaToast />
+            <AppAlertHost />
+          </ThemeProvider>
+        </SafeAreaProvider>
+      </KeyboardProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+/**
+ * Nothing of a signed-in app is drawn before the lock has been read. Its key changes with the decoy
+ * mode, so that no open menu, sheet or screen of one world is left in the other.
+ */
+function LockedScreens() {
+  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const { locked, isRead, decoyMode } = useAppLockStore();
+  if (signedIn && !isRead) return null;
+  return (
+    <>
+      <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+      {signedIn && locked ? <AppLockScreen /> : null}
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  root: { flex: 1, backgroundColor: colors.background },
+}));

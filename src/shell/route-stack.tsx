@@ -1,0 +1,106 @@
+import { Stack } from 'expo-router';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+
+type Options = React.ComponentProps<typeof Stack.Screen>['options'];
+
+/** Drawn as a card over the current screen on windows that have the room. */
+const POPUP: Options = {
+  presentation: 'transparentModal',
+  animation: 'fade',
+  headerShown: false,
+  contentStyle: { backgroundColor: 'transparent' },
+};
+
+/** The chat slides itself in and out. */
+const CHAT: Options = { ...POPUP, animation: 'none' };
+
+const BARE: Options = { headerShown: false };
+const titled = (title: string): Options => ({ title });
+const modal = (title: string): Options => ({ title, presentation: 'modal' });
+
+const SCREENS: Record<string, Options> = {
+  '(tabs)': BARE,
+  index: BARE,
+  login: BARE,
+  verify: BARE,
+  'onboarding/verify': BARE,
+  'activate-invite': titled('Kestrup'),
+  'forgot-password': titled('Kestrup'),
+  'group-invite': titled('Приглашение'),
+  'space-invite': titled('Приглашение'),
+  'calls/new': titled('Новый звонок'),
+  'channel/join-requests': BARE,
+  'chats/[chatId]': CHAT,
+  'chats/archived': BARE,
+  'chats/scheduled': BARE,
+  'chats/secret': BARE,
+  'group/join': titled('Вступление'),
+  'miniapp/[bot]': BARE,
+  'profile/account': BARE,
+  'profile/appearance': BARE,
+  'profile/blocked': BARE,
+  'profile/devices': BARE,
+  'profile/edit-contact': titled('Изменить контакт'),
+  'profile/notifications': BARE,
+  'profile/parental': BARE,
+  'profile/parental-add': BARE,
+  'profile/parental-child': BARE,
+  'profile/privacy': BARE,
+  'profile/ringtone': BARE,
+  'profile/secretaries': BARE,
+  'profile/security': BARE,
+  'profile/similar-bots': BARE,
+  'profile/spaces': BARE,
+  'profile/storage': BARE,
+  'profile/u/[username]': BARE,
+  share: { ...modal('Отправить в чат'), animation: 'none' },
+  'space/auto-join-groups': modal('Группы по умолчанию'),
+  'space/bot-spaces': titled('Пространства бота'),
+  'space/groups': BARE,
+};
+
+/** As above on narrow windows, as popup cards on wider ones. */
+const POPUP_SCREENS: Record<string, Options> = {
+  'channel/access': BARE,
+  'channel/new': BARE,
+  'chats/new-group': modal('Новая группа'),
+  'feed-muted': BARE,
+  forward: modal('Переслать'),
+  'group/add-member': modal('Добавить участника'),
+  'group/details': BARE,
+  'group/edit': BARE,
+  'group/saved': BARE,
+  'group/topic-edit': BARE,
+  'group/topics': BARE,
+  'profile/[userId]': BARE,
+  'space/add-member': modal('Добавить участника'),
+  'space/details': BARE,
+  'space/edit': BARE,
+  'stickers/create': BARE,
+  'stickers/pack/[packId]': BARE,
+  'stickers/settings': BARE,
+};
+
+/** How each route is presented; routes that are not named here get a header with their own title. */
+export function RouteStack() {
+  const { colors } = useTheme();
+  const popups = useDetailPopupLayout();
+  return (
+    <Stack
+      screenOptions={{
+        headerStyle: { backgroundColor: colors.surface },
+        headerTintColor: colors.text,
+        headerTitleStyle: { color: colors.text },
+        contentStyle: { backgroundColor: colors.background },
+      }}
+    >
+      {Object.entries(SCREENS).map(([name, options]) => (
+        <Stack.Screen key={name} name={name} options={options} />
+      ))}
+      {Object.entries(POPUP_SCREENS).map(([name, options]) => (
+        <Stack.Screen key={name} name={name} options={popups ? POPUP : options} />
+      ))}
+    </Stack>
+  );
+}

@@ -1,0 +1,128 @@
+import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
+import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
+import { startAutoDeleteSweep } from '@/messaging/expiry-sweep';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { thenRefresh } from './app-worlds';
+import { startPushWiring } from './push-wiring';
+import { releaseSplash } from './splash';
+
+/** Paths that may be shown without a session. */
+const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
+  '/',
+  '/login',
+  '/activate-invite',
+  '/forgot-password',
+  '/onboarding/verify',
+  '/verify',
+  '/space-invite',
+  '/group-invite',
+]);
+
+const RELOCK_AFTER_MS = 180_000;
+
+type Step = () => undefined | (() => void);
+
+/** In this order whenever somebody has signed in; what a step returns ends it with the session. */
+const SIGNED_IN_STEPS: Step[] = [
+  hideRevealedFolders,
+  startAutoDeleteSweep,
+  () => void useAttachmentTransferStore.getState().hydrate(),
+  () => void thenRefresh(useContactsStore.getState()),
+  () => void thenRefresh(useSpacesStore.getState()),
+  startPushWiring,
+];
+
+let foldersHidden = false;
+
+/** Hidden chats and spaces that were revealed in an earlier run do not stay open. Once a run. */
+function hideRevealedFolders() {
+  if (foldersHidden) return;
+  foldersHidden = true;
+  void useHiddenChatsStore.getState().load();
+  lockHiddenSpacesOnStart()
+    .then((locked) => (locked ? dropHiddenSpacesLocally() : undefined))
+    .catch(() => {});
+}
+
+/** Everything that runs beside the screens for as long as the app does. */
+export function useStartupSteps() {
+  useBootstrap();
+  useSignedInSteps();
+  useRelockAfterAbsence();
+  useRouteGuard();
+  useProfileGate();
+  useSplashRelease();
+}
+
+function useBootstrap() {
+  useEffect(() => {
+    void useAuthStore.getState().bootstrap();
+    void useAppLockStore.getState().bootstrap();
+  }, []);
+}
+
+function useSignedInSteps() {
+  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  useEffect(() => {
+    if (!signedIn) return;
+    const stops = SIGNED_IN_STEPS.map((start) => start());
+    return () => {
+      for (const stop of stops) stop?.();
+    };
+  }, [signedIn]);
+}
+
+function useRelockAfterAbsence() {
+  useEffect(() => {
+    let leftAt = getAppState() === 'background' ? Date.now() : null;
+    return onAppStateChange((state) => {
+      if (state === 'background') leftAt = Date.now();
+      if (state !== 'active' || leftAt === null) return;
+      if (Date.now() - leftAt >= RELOCK_AFTER_MS) useAppLockStore.getState().lock();
+      leftAt = null;
+    });
+  }, []);
+}
+
+/** Without a session every other route leads to the sign-in screen. */
+function useRouteGuard() {
+  const router = useRouter();
+  const path = usePathname();
+  const ready = useRootNavigationState()?.key !== undefined;
+  const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
+  useEffect(() => {
+    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) router.replace('/login');
+  }, [ready, signedOut, path, router]);
+}
+
+/** Somebody without a name is asked for it, once a run. */
+function useProfileGate() {
+  const router = useRouter();
+  const path = usePathname();
+  const done = useRef(false);
+  const user = useAuthStore((state) => (state.status === 'authenticated' ? state.user : null));
+  useEffect(() => {
+    if (!user || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
+    if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
+    done.current = true;
+    router.push('/profile/account');
+  }, [user, path, router]);
+}
+
+/** The sign-in screen and the lock are worth showing at once; the list releases the splash itself. */
+function useSplashRelease() {
+  const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
+  const locked = useAppLockStore((state) => state.locked);
+  useEffect(() => {
+    if (signedOut || locked) releaseSplash();
+  }, [signedOut, locked]);
+}

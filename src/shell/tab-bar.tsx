@@ -1,0 +1,91 @@
+import { Feather, Ionicons } from '@expo/vector-icons';
+import type { BottomTabBarProps } from 'expo-router/js-tabs';
+import type { ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { useAuthStore } from '@/store/auth-store';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CHAT_CHROME_FOOTER_HEIGHT, useWideLayout } from '@/ui/wide-layout';
+
+const PHONE_BAR_HEIGHT = 52;
+const ICON_SIZE = 24;
+
+interface TabLook {
+  label: string;
+  icon(color: string): ReactNode;
+}
+
+/** The tabs whose screens are built, in their order. */
+export const TABS: Record<string, TabLook> = {
+  chats: {
+    label: 'Чаты',
+    icon: (color) => <Ionicons name="chatbubble-outline" size={ICON_SIZE} color={color} />,
+  },
+  profile: { label: 'Профиль', icon: (color) => <OwnAvatar color={color} /> },
+};
+
+function OwnAvatar({ color }: { color: string }) {
+  const user = useAuthStore((state) => state.user);
+  if (!user) return <Feather name="user" size={ICON_SIZE} color={color} />;
+  return (
+    <Avatar
+      size={ICON_SIZE}
+      name={getDisplayName(user)}
+      color={getAvatarColor(user.id)}
+      uri={resolveAvatarUri(user)}
+    />
+  );
+}
+
+export function TabBar({ state, navigation }: BottomTabBarProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const wide = useWideLayout();
+  const height = (wide ? CHAT_CHROME_FOOTER_HEIGHT : PHONE_BAR_HEIGHT) + bottom;
+
+  return (
+    <View style={[styles.bar, { height, paddingBottom: bottom }]} accessibilityRole="tablist">
+      {state.routes.map((route, index) => {
+        const tab = TABS[route.name];
+        if (!tab) return null;
+        const focused = index === state.index;
+        const color = focused ? colors.accent : colors.tabBarInactive;
+        const open = () => {
+          const event = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
+          if (!focused && !event.defaultPrevented) navigation.navigate(route.name, route.params);
+        };
+        return (
+          <Pressable
+            key={route.key}
+            style={styles.tab}
+            accessibilityRole="tab"
+            accessibilityState={{ selected: focused }}
+            accessibilityLabel={tab.label}
+            onPress={open}
+          >
+            {tab.icon(color)}
+            <Text style={[styles.label, { color }]}>{tab.label}</Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    overflow: 'hidden',
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.tabBarBackgroundTranslucent,
+  },
+  tab: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  label: { fontSize: 10, lineHeight: 13 },
+}));

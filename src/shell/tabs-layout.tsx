@@ -1,0 +1,73 @@
+import { usePathname } from 'expo-router';
+import { Tabs } from 'expo-router/js-tabs';
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
+import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { TabBar } from './tab-bar';
+import { WideChatPane } from './wide-chat-pane';
+
+/** The main screens under one tab bar; on wide windows beside the pane of the open chat. */
+export function TabsLayout() {
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const listWidth = useWideChatListWidth();
+  const clearPane = useWidePaneStore((state) => state.clear);
+
+  // A chat picked in the pane must not linger behind a narrow window.
+  useEffect(() => {
+    if (!wide) clearPane();
+  }, [wide, clearPane]);
+
+  return (
+    <View style={styles.row}>
+      <View style={wide ? [styles.navigation, { width: listWidth }] : styles.whole}>
+        <MainTabs />
+      </View>
+      {wide ? (
+        <View style={styles.pane}>
+          <WideChatPane />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function MainTabs() {
+  const styles = useStyles();
+  const chatsFocused = usePathname() === '/chats';
+  return (
+    <Tabs
+      tabBar={(props) => <TabBar {...props} />}
+      screenOptions={{ headerShown: false, sceneStyle: styles.scene }}
+    >
+      <Tabs.Screen
+        name="chats"
+        options={{ title: 'Kestrup' }}
+        listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
+      />
+      <Tabs.Screen name="contacts" options={{ title: 'Контакты', href: null }} />
+      <Tabs.Screen name="feed" options={{ title: 'Лента', href: null }} />
+      <Tabs.Screen name="calls" options={{ title: 'Звонки', href: null }} />
+      <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />
+    </Tabs>
+  );
+}
+
+/** A second press on the chats tab; while the list's search is open the press closes that instead. */
+function returnToFallbackSpace() {
+  if (chatsSearchOpen.current) return;
+  const { spaces, activeSpaceId, setActiveSpace } = useSpacesStore.getState();
+  const fallback = resolveFallbackSpaceId(spaces);
+  if (activeSpaceId !== fallback) setActiveSpace(fallback);
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flex: 1, flexDirection: 'row', backgroundColor: colors.surface },
+  whole: { flex: 1 },
+  navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
+  pane: { flex: 1, overflow: 'hidden' },
+  scene: { backgroundColor: colors.background },
+}));
