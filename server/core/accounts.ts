@@ -1,0 +1,133 @@
+/** Accounts: looking them up, creating them, and the forms in which they are identified. */
+import { randomUUID } from 'node:crypto';
+import type { SessionUser } from '../../src/session/types';
+import type { Core } from './core.ts';
+import { newSalt } from './login-key.ts';
+
+export interface Account {
+  id: string;
+  email: string;
+  username: string;
+  displayName: string;
+  avatar: string | null;
+  avatarFull: string | null;
+  avatarKey: string | null;
+  bio: string | null;
+  birthday: string | null;
+  /** Digits only. */
+  phone: string | null;
+  phoneVerified: 0 | 1;
+  discoverEnabled: 0 | 1;
+  isBot: 0 | 1;
+  isDemo: 0 | 1;
+  miniAppConsentAt: string | null;
+  lastSeenAt: string | null;
+  createdAt: string;
+  bannedAt: string | null;
+  deletedAt: string | null;
+  loginSalt: string;
+  loginHash: string | null;
+}
+
+export const USERNAME_FORM = /^[A-Za-z0-9_-]{6,32}$/;
+
+export function findAccount(core: Core, userId: string) {
+  return core.db.one<Account>('SELECT * FROM accounts WHERE id = ? AND deletedAt IS NULL', userId);
+}
+
+export function findAccountByUsername(core: Core, username: string) {
+  return core.db.one<Account>(
+    'SELECT * FROM accounts WHERE lower(username) = lower(?) AND deletedAt IS NULL',
+    username,
+  );
+}
+
+/** A name is free when neither a person nor a channel has it. */
+export function isUsernameFree(core: Core, username: string, exceptUserId?: string) {
+  const owner = findAccountByUsername(core, username);
+  return (!owner || owner.id === exceptUserId) && !core.directory.isChannelName(username);
+}
+
+export function normalizeEmail(email: string) {
+  return email.trim().toLowerCase();
+}
+
+/** Digits only; 8… with 11 digits counts as 7…, unless the text began with "+". */
+export function normalizePhone(phone: string) {
+  const digits = phone.replace(/\D/g, '');
+  const national = digits.length === 11 && digits.startsWith('8') && !phone.trim().startsWith('+');
+  return national ? `7${digits.slice(1)}` : digits;
+}
+
+/** By e-mail address or phone number as typed. Only a confirmed phone signs in. */
+export function findAccountByLogin(core: Core, login: string) {
+  if (login.includes('@')) {
+    return core.db.one<Account>(
+      'SELECT * FROM accounts WHERE email = ? AND deletedAt IS NULL',
+      normalizeEmail(login),
+    );
+  }
+  const phone = normalizePhone(login);
+  if (phone.length < 10) return undefined;
+  return core.db.one<Account>(
+    'SELECT * FROM accounts WHERE phone = ? AND phoneVerified = 1 AND deletedAt IS NULL',
+    phone,
+  );
+}
+
+export function sessionUser(core: Core, account: Account): SessionUser {
+  return {
+    id: account.id,
+    email: account.email,
+    username: account.username,
+    displayName: account.displayName,
+    avatar: account.avatar,
+    avatarUrl: avatarUrl(core, account),
+    bio: account.bio,
+    birthday: account.birthday,
+    phone: account.phone && `+${account.phone}`,
+    phoneVerified: account.phoneVerified === 1,
+    discoverEnabled: account.discoverEnabled === 1,
+  };
+}
+
+/** Answers a plain GET; the key in it is unguessable and changes with the picture. */
+export function avatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
+  return account.avatar && account.avatarKey ? `${core.apiUrl()}/avatars/${account.avatarKey}` : null;
+}
+
+export type NewAccount = Pick<Account, 'email' | 'username' | 'displayName'> &
+  Partial<Omit<Account, 'id' | 'createdAt'>>;
+
+export function createAccount(core: Core, fields: NewAccount): Account {
+  const account: Account = {
+    id: randomUUID(),
+    avatar: null,
+    avatarFull: null,
+    avatarKey: null,
+    bio: null,
+    birthday: null,
+    phone: null,
+    phoneVerified: 0,
+    discoverEnabled: 1,
+    isBot: 0,
+    isDemo: 0,
+    miniAppConsentAt: null,
+    lastSeenAt: null,
+    createdAt: core.clock.iso(),
+    bannedAt: null,
+    deletedAt: null,
+    loginSalt: newSalt(),
+    loginHash: null,
+    ...fields,
+  };
+  const names = Object.keys(account) as (keyof Account)[];
+  core.db.transaction(() => {
+    core.db.run(
+      `INSERT INTO accounts (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+      ...names.map((name) => account[name]),
+    );
+    core.directory.accountCreated(account.id);
+  });
+  return account;
+}

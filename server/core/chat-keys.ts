@@ -1,0 +1,109 @@
+/**
+ * What the families of messaging must do about the end-to-end keys of chats. The server stores sealed
+ * keys and knows versions, never a key.
+ *
+ *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message: 409
+ *   checkNewMember(core, chatId, account)                         // before adding somebody: 403
+ *   memberJoined(core, chatId, userId, { seesHistory })           // after adding
+ *   memberLeft(core, chatId)                                      // after leaving or removal
+ *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
+ */
+import type { Account } from './accounts.ts';
+import type { Core } from './core.ts';
+import { fail } from './errors.ts';
+
+export const MESSAGE_SLOT = '';
+export const META_SLOT = 'meta';
+
+export function activeKey(core: Core, conversationId: string, slot = MESSAGE_SLOT) {
+  return core.db.one<{ keyVersion: number; keyId: string }>(
+    'SELECT keyVersion, keyId FROM chat_keys WHERE conversationId = ? AND slot = ? ORDER BY keyVersion DESC LIMIT 1',
+    conversationId,
+    slot,
+  );
+}
+
+export function isRotationNeeded(core: Core, conversationId: string) {
+  return !!core.db.one('SELECT 1 FROM chat_key_rotations WHERE conversationId = ?', conversationId);
+}
+
+export function checkMessageKey(
+  core: Core,
+  conversationId: string,
+  message: { cryptoFormat: string; keyVersion?: number | null },
+) {
+  const active = activeKey(core, conversationId);
+  if (message.cryptoFormat !== 'KEY_V2') {
+    if (active) throw fail(409, 'E2E_REQUIRED');
+    return;
+  }
+  if (!active) throw fail(409, 'E2E_NOT_ACTIVE');
+  if (message.keyVersion !== active.keyVersion || isRotationNeeded(core, conversationId)) {
+    throw fail(409, 'E2E_REQUIRED');
+  }
+}
+
+/** Devices that can hold chat keys. */
+export function keyDevices(core: Core, userIds: string[]) {
+  return core.db.all<{ id: string; userId: string; identityPublicKey: string; signingPublicKey: string }>(
+    `SELECT id, userId, identityPublicKey, signingPublicKey FROM devices
+      WHERE userId IN (SELECT value FROM json_each(?)) AND capabilities LIKE '%"e2e_v2"%' ORDER BY createdAt, id`,
+    JSON.stringify(userIds),
+  );
+}
+
+export function checkNewMember(core: Core, conversationId: string, account: Pick<Account, 'id' | 'isBot'>) {
+  if (!activeKey(core, conversationId)) return;
+  if (account.isBot) throw fail(403, 'E2E_BOT_NOT_SUPPORTED');
+  if (keyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
+}
+
+export function memberJoined(
+  core: Core,
+  conversationId: string,
+  userId: string,
+  { seesHistory }: { seesHistory: boolean },
+) {
+  const active = activeKey(core, conversationId);
+  if (!active) return;
+  core.db.run('DELETE FROM chat_key_starts WHERE conversationId = ? AND userId = ?', conversationId, userId);
+  if (!seesHistory) {
+    core.db.run(
+      'INSERT INTO chat_key_starts (conversationId, userId, keyVersion) VALUES (?, ?, ?)',
+      conversationId,
+      userId,
+      active.keyVersion,
+    );
+  }
+  askForKey(core, conversationId);
+}
+
+/** The next message needs a key that the person who left does not have. */
+export function memberLeft(core: Core, conversationId: string) {
+  if (activeKey(core, conversationId)) {
+    core.db.run('INSERT OR IGNORE INTO chat_key_rotations (conversationId) VALUES (?)', conversationId);
+  }
+}
+
+/** Asks the devices that hold the active key to hand it to those that lack it. */
+export function askForKey(core: Core, conversationId: string, askingDeviceId?: string) {
+  const active = activeKey(core, conversationId);
+  if (!active) return;
+  const holders = core.db.all<{ deviceId: string; userId: string }>(
+    `SELECT deviceId, userId FROM chat_key_envelopes JOIN devices ON devices.id = deviceId
+      WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?`,
+    conversationId,
+    MESSAGE_SLOT,
+    active.keyVersion,
+    active.keyId,
+  );
+  const members = new Set(core.directory.memberIds(conversationId));
+  const devices = holders.filter(
+    ({ deviceId, userId }) => members.has(userId) && deviceId !== askingDeviceId,
+  );
+  core.events.sendToDevices(
+    devices.map(({ deviceId }) => deviceId),
+    'conversation.e2e_key_needed',
+    { conversationId },
+  );
+}

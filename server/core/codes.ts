@@ -1,0 +1,100 @@
+/**
+ * Six-digit codes by mail, the same rules for every purpose:
+ *
+ *   sendCode(core, 'delete', account.id, { to: account.email, kind: 'delete_code', subject: '…', intro: '…' });
+ *   checkCode(core, 'delete', account.id, code);     // throws 400 when wrong; right codes work once
+ *
+ * A code opens only the purpose it was sent for.
+ */
+import { randomInt } from 'node:crypto';
+import type { Core } from './core.ts';
+import { fail } from './errors.ts';
+import { isSameSecret } from './login-key.ts';
+import type { MailKind } from './mails.ts';
+
+export type CodePurpose =
+  'registration' | 'reset' | 'email_change' | 'delete' | 'visibility' | 'phrase' | 'code_word' | 'child_link';
+
+interface SentCode {
+  code: string;
+  sentAt: number;
+  expiresAt: number;
+  attemptsLeft: number;
+}
+
+const codesOf = new WeakMap<Core, Map<string, SentCode>>();
+
+function codes(core: Core) {
+  let map = codesOf.get(core);
+  if (!map) {
+    map = new Map();
+    codesOf.set(core, map);
+  }
+  return map;
+}
+
+/** `key` is what the code is for: an address or an account id. Refuses with 429 while the last one is fresh. */
+export function sendCode(
+  core: Core,
+  purpose: CodePurpose,
+  key: string,
+  mail: { to: string; kind: MailKind; subject: string; intro: string },
+) {
+  reserveCode(core, purpose, key);
+  const code = codes(core).get(`${purpose}:${key}`)!.code;
+  core.mails.send({
+    to: mail.to,
+    kind: mail.kind,
+    subject: mail.subject,
+    text: `${mail.intro}\n\n${code}\n\nКод действует ${core.switches.codeMinutes} мин. Никому его не сообщайте.`,
+    code,
+  });
+}
+
+/** Makes a code that nobody is told: the waiting time must not show whether an account exists. */
+export function reserveCode(core: Core, purpose: CodePurpose, key: string) {
+  const now = core.clock.now();
+  const map = codes(core);
+  for (const [name, sent] of map) if (sent.expiresAt + 86_400_000 < now) map.delete(name);
+  const last = map.get(`${purpose}:${key}`);
+  const waitMs = last ? last.sentAt + core.switches.codeCooldownSeconds * 1000 - now : 0;
+  if (waitMs > 0) {
+    throw fail(429, 'a code was sent a moment ago', {
+      errorCode: 'EMAIL_CODE_COOLDOWN',
+      retryAfterSeconds: Math.ceil(waitMs / 1000),
+    });
+  }
+  map.set(`${purpose}:${key}`, {
+    code: String(randomInt(1_000_000)).padStart(6, '0'),
+    sentAt: now,
+    expiresAt: now + core.switches.codeMinutes * 60_000,
+    attemptsLeft: core.switches.codeAttempts,
+  });
+}
+
+export function hasCode(core: Core, purpose: CodePurpose, key: string) {
+  return codes(core).has(`${purpose}:${key}`);
+}
+
+/** `noneText` = the refusal when no code was sent. */
+export function checkCode(
+  core: Core,
+  purpose: CodePurpose,
+  key: string,
+  code: string,
+  noneText = 'no verification code',
+) {
+  const name = `${purpose}:${key}`;
+  const sent = codes(core).get(name);
+  if (!sent) throw fail(400, noneText);
+  if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired');
+  if (sent.attemptsLeft <= 0) throw fail(400, 'too many attempts');
+  if (!isSameSecret(sent.code, code.trim())) {
+    sent.attemptsLeft -= 1;
+    throw fail(400, 'Invalid verification code', {
+      errorCode: 'CODE_INVALID',
+      attemptsLeft: sent.attemptsLeft,
+    });
+  }
+  codes(core).delete(name);
+}

@@ -1,0 +1,28 @@
+/**
+ * What every part of the server is handed: one `Core` per running server. Nothing else is shared, so
+ * several servers can run in one process. Functions that families offer each other take it as their
+ * first argument: `findAccount(core, userId)`.
+ */
+import type { Clock } from './clock.ts';
+import type { Database } from './database.ts';
+import type { Directory } from './directory.ts';
+import type { Events } from './events.ts';
+import type { Mails } from './mails.ts';
+import type { PhoneCalls } from './phone-calls.ts';
+import type { RequestLog } from './request-log.ts';
+import type { Secrets } from './secrets.ts';
+import type { Switches } from './switches.ts';
+
+export interface Core {
+  db: Database;
+  clock: Clock;
+  events: Events;
+  directory: Directory;
+  switches: Switches;
+  mails: Mails;
+  phoneCalls: PhoneCalls;
+  log: RequestLog;
+  secrets: Secrets;
+  /** Address of the API as clients reach it, no slash at the end. */
+  apiUrl: () => string;
+}

@@ -1,0 +1,92 @@
+/**
+ * The server's SQLite database. Calls are synchronous; statements are prepared once.
+ *
+ *   db.one<{ id: string }>('SELECT id FROM accounts WHERE email = ?', email)   // row or undefined
+ *   db.all<Row>('SELECT …', a, b)
+ *   db.run('UPDATE …', a, b).changes
+ *   db.transaction(() => { … })   // all or nothing; may be nested
+ *
+ * true and false are stored as 1 and 0, undefined as null. Tables stand in schema.ts and schema-messaging.ts.
+ */
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { TABLES } from './schema.ts';
+import { MESSAGING_TABLES } from './schema-messaging.ts';
+
+export type SqlValue = string | number | bigint | Uint8Array | boolean | null | undefined;
+
+export class Database {
+  readonly #connection: DatabaseSync;
+  readonly #statements = new Map<string, StatementSync>();
+  #depth = 0;
+
+  /** Without a file the data live in memory. */
+  constructor(file?: string) {
+    this.#connection = new DatabaseSync(file ?? ':memory:');
+    this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
+    this.#connection.exec(TABLES);
+    this.#connection.exec(MESSAGING_TABLES);
+  }
+
+  one<Row>(sql: string, ...values: SqlValue[]): Row | undefined {
+    return this.#prepare(sql).get(...values.map(toSql)) as Row | undefined;
+  }
+
+  all<Row>(sql: string, ...values: SqlValue[]): Row[] {
+    return this.#prepare(sql).all(...values.map(toSql)) as Row[];
+  }
+
+  run(sql: string, ...values: SqlValue[]): { changes: number; lastInsertRowid: number } {
+    const result = this.#prepare(sql).run(...values.map(toSql));
+    return { changes: Number(result.changes), lastInsertRowid: Number(result.lastInsertRowid) };
+  }
+
+  transaction<Result>(body: () => Result): Result {
+    const name = `level${this.#depth}`;
+    this.#connection.exec(this.#depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${name}`);
+    this.#depth += 1;
+    try {
+      const result = body();
+      if (result instanceof Promise) throw new Error('A transaction cannot wait for anything');
+      this.#depth -= 1;
+      this.#connection.exec(this.#depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
+      return result;
+    } catch (error) {
+      if (this.#connection.isTransaction) {
+        this.#depth = name === 'level0' ? 0 : Number(name.slice(5));
+        this.#connection.exec(this.#depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
+      }
+      throw error;
+    }
+  }
+
+  /** Removes every row of every table. */
+  clear() {
+    const tables = this.all<{ name: string }>(
+      "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+    );
+    this.#connection.exec('PRAGMA foreign_keys = OFF');
+    this.transaction(() => {
+      for (const { name } of tables) this.#connection.exec(`DELETE FROM "${name}"`);
+    });
+    this.#connection.exec('PRAGMA foreign_keys = ON');
+  }
+
+  close() {
+    this.#connection.close();
+  }
+
+  #prepare(sql: string) {
+    let statement = this.#statements.get(sql);
+    if (!statement) {
+      statement = this.#connection.prepare(sql);
+      this.#statements.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+function toSql(value: SqlValue): SQLInputValue {
+  if (value === undefined) return null;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  return value;
+}

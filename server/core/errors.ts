@@ -1,0 +1,20 @@
+/**
+ * Refusals. `throw fail(404, 'no such chat')` ends the request with that status and
+ * {"message": "no such chat"}; further fields go into the third argument:
+ * `throw fail(403, 'wait', { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds: 60 })`.
+ * What a failed request wanted to send over the real-time channel is not sent.
+ */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly details: Record<string, unknown>;
+
+  constructor(status: number, message: string, details: Record<string, unknown> = {}) {
+    super(message);
+    this.status = status;
+    this.details = details;
+  }
+}
+
+export function fail(status: number, message: string, details?: Record<string, unknown>) {
+  return new Refusal(status, message, details);
+}

@@ -1,0 +1,163 @@
+/**
+ * The real-time channel, server to client. Called anywhere, also while a request is handled: then the
+ * events leave after its answer, in their order.
+ *
+ *   core.events.sendToAccount(userId, 'space.added', {});
+ *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
+ *   core.events.sendToAccount(userId, 'conversation.cleared', { conversationId }, { exceptDeviceId });
+ *   core.events.sendToDevice(deviceId, 'conversation.e2e_updated', { conversationId });
+ *   core.events.inboxChanged(userId);   // "inbox.changed": last of a change, at most one per 300 ms
+ *   core.events.isOnline(userId);
+ *
+ * A payload's `conversationId` keeps the event away from devices that hide the chat's space.
+ * Connections themselves are looked after in channel.ts.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { Clock } from './clock.ts';
+import type { Directory } from './directory.ts';
+import type { RequestLog } from './request-log.ts';
+import type { Switches } from './switches.ts';
+
+export interface Connection {
+  userId: string;
+  username: string;
+  sessionId: string;
+  deviceId: string | null;
+  /** Opened by a background task: gets only what such a task needs. */
+  background: boolean;
+  emit(event: string, payload: object): void;
+  /** Ends it for good: the client does not come back by itself. */
+  close(): void;
+  /** Cuts the line as a lost network does: the client comes back. */
+  drop(): void;
+}
+
+type Target = { exceptDeviceId?: string | null };
+type Held = { sends: (() => void)[]; done: boolean };
+
+const BACKGROUND_EVENTS =
+  /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
+const INBOX_INTERVAL_MS = 300;
+
+export class Events {
+  readonly connections = new Set<Connection>();
+  /** Demo people that the control port shows as online. */
+  readonly shownOnline = new Set<string>();
+  readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
+  readonly #requests = new AsyncLocalStorage<Held>();
+  readonly #inboxSentAt = new Map<string, number>();
+  readonly #inboxTimers = new Map<string, NodeJS.Timeout>();
+
+  constructor(facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog }) {
+    this.#facts = facts;
+  }
+
+  sendToAccount(userId: string, event: string, payload: object, target: Target = {}) {
+    this.sendToAccounts([userId], event, payload, target);
+  }
+
+  sendToAccounts(userIds: Iterable<string>, event: string, payload: object, { exceptDeviceId }: Target = {}) {
+    const receivers = new Set(userIds);
+    this.#send(event, payload, (connection) => {
+      return receivers.has(connection.userId) && (!exceptDeviceId || connection.deviceId !== exceptDeviceId);
+    });
+  }
+
+  sendToDevice(deviceId: string, event: string, payload: object) {
+    this.sendToDevices([deviceId], event, payload);
+  }
+
+  sendToDevices(deviceIds: Iterable<string>, event: string, payload: object) {
+    const receivers = new Set(deviceIds);
+    this.#send(event, payload, ({ deviceId }) => deviceId !== null && receivers.has(deviceId));
+  }
+
+  inboxChanged(userId: string) {
+    this.#afterAnswer(() => {
+      if (this.#inboxTimers.has(userId)) return;
+      const waitMs = (this.#inboxSentAt.get(userId) ?? 0) + INBOX_INTERVAL_MS - Date.now();
+      const send = () => {
+        this.#inboxTimers.delete(userId);
+        this.#inboxSentAt.set(userId, Date.now());
+        this.sendToAccount(userId, 'inbox.changed', {});
+      };
+      // Even the first one waits a moment, so that it comes after everything else of the same change.
+      this.#inboxTimers.set(userId, setTimeout(send, Math.max(0, waitMs)));
+    });
+  }
+
+  isOnline(userId: string) {
+    if (this.shownOnline.has(userId)) return true;
+    for (const connection of this.connections) {
+      if (connection.userId === userId && !connection.background) return true;
+    }
+    return false;
+  }
+
+  onlineUserIds() {
+    const regular = [...this.connections].filter((connection) => !connection.background);
+    return new Set([...regular.map((connection) => connection.userId), ...this.shownOnline]);
+  }
+
+  closeSession(sessionId: string) {
+    this.#afterAnswer(() => {
+      for (const connection of this.connections) if (connection.sessionId === sessionId) connection.close();
+    });
+  }
+
+  /** Runs a request's handler. `release` sends what it wanted to send, `discard` forgets it. */
+  hold<Result>(handler: () => Result) {
+    const held: Held = { sends: [], done: false };
+    const finish = (isSent: boolean) => {
+      if (held.done) return;
+      held.done = true;
+      if (isSent) for (const send of held.sends) send();
+    };
+    return {
+      result: this.#requests.run(held, handler),
+      release: () => finish(true),
+      discard: () => finish(false),
+    };
+  }
+
+  stop() {
+    for (const timer of this.#inboxTimers.values()) clearTimeout(timer);
+  }
+
+  #afterAnswer(send: () => void) {
+    const held = this.#requests.getStore();
+    if (held && !held.done) held.sends.push(send);
+    else send();
+  }
+
+  #send(event: string, payload: object, isReceiver: (connection: Connection) => boolean) {
+    this.#afterAnswer(() => {
+      const { clock, directory, switches, log } = this.#facts;
+      if (switches.muteEvents.includes(event)) return;
+      const conversationId = 'conversationId' in payload ? String(payload.conversationId) : null;
+      const receivers = [...this.connections].filter((connection) => {
+        if (!isReceiver(connection)) return false;
+        if (connection.background && !BACKGROUND_EVENTS.test(event)) return false;
+        return !(
+          conversationId &&
+          connection.deviceId &&
+          directory.isHiddenOnDevice(conversationId, connection.deviceId)
+        );
+      });
+      if (receivers.length === 0) return;
+      for (const connection of receivers) connection.emit(event, payload);
+      log.add({
+        at: clock.iso(),
+        method: 'EVENT',
+        path: event,
+        queryNames: [],
+        account: [...new Set(receivers.map((connection) => connection.username))].join(', '),
+        deviceId: null,
+        status: null,
+        durationMs: null,
+        requestBytes: 0,
+        answerBytes: 0,
+      });
+    });
+  }
+}

@@ -1,0 +1,84 @@
+/**
+ * Reading fields of a request body or of query parameters. A wrong or missing value is answered
+ * with 400 that names the field.
+ *
+ *   const title = text(body, 'title', { max: 200 });
+ *   const avatar = optionalText(body, 'avatar');      // undefined when absent, null when null
+ *   const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
+ */
+import { fail } from './errors.ts';
+
+export type Fields = Record<string, unknown>;
+type TextRule = { min?: number; max?: number; form?: RegExp };
+
+export const UUID_FORM = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+export const KEY_ID_FORM = /^[0-9a-f]{32}$/;
+
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+export function text(fields: Fields, name: string, { min = 1, max = 100_000, form }: TextRule = {}): string {
+  const value = fields[name];
+  if (typeof value !== 'string' || value.length < min || value.length > max || (form && !form.test(value))) {
+    throw fail(400, `bad or missing field: ${name}`);
+  }
+  return value;
+}
+
+/** undefined when the field is absent, null when it is null. */
+export function optionalText(fields: Fields, name: string, rule: TextRule = {}): string | null | undefined {
+  const value = fields[name];
+  if (value === undefined || value === null) return value;
+  return text(fields, name, { min: 0, ...rule });
+}
+
+/** Takes numbers and, for query parameters, decimal texts. */
+export function integer(
+  fields: Fields,
+  name: string,
+  {
+    min = 0,
+    max = Number.MAX_SAFE_INTEGER,
+    otherwise,
+  }: { min?: number; max?: number; otherwise?: number } = {},
+): number {
+  const value = fields[name];
+  if ((value === undefined || value === null || value === '') && otherwise !== undefined) return otherwise;
+  const number = typeof value === 'string' && /^-?\d{1,16}$/.test(value) ? Number(value) : value;
+  if (typeof number !== 'number' || !Number.isSafeInteger(number) || number < min || number > max) {
+    throw fail(400, `bad or missing field: ${name}`);
+  }
+  return number;
+}
+
+export function flag(fields: Fields, name: string, otherwise?: boolean): boolean {
+  const value = fields[name];
+  if (value === undefined && otherwise !== undefined) return otherwise;
+  if (value === true || value === 'true') return true;
+  if (value === false || value === 'false') return false;
+  throw fail(400, `bad or missing field: ${name}`);
+}
+
+export function record(fields: Fields, name: string): Fields {
+  const value = fields[name];
+  if (!isRecord(value)) throw fail(400, `bad or missing field: ${name}`);
+  return value;
+}
+
+/** A list of objects. */
+export function records(fields: Fields, name: string, max = 10_000): Fields[] {
+  const value = fields[name];
+  if (!Array.isArray(value) || value.length > max || !value.every(isRecord)) {
+    throw fail(400, `bad or missing field: ${name}`);
+  }
+  return value;
+}
+
+export function texts(fields: Fields, name: string, max = 10_000): string[] {
+  const value = fields[name];
+  if (!Array.isArray(value) || value.length > max || !value.every((item) => typeof item === 'string')) {
+    throw fail(400, `bad or missing field: ${name}`);
+  }
+  return value;
+}

@@ -1,0 +1,58 @@
+/**
+ * The last requests and real-time events. Never bodies, header values, tokens or values of query
+ * parameters: people type secret phrases into searches.
+ */
+export interface LoggedRequest {
+  number: number;
+  at: string;
+  /** HTTP method, or "EVENT" for a real-time event. */
+  method: string;
+  /** Without the query; the name of an event. */
+  path: string;
+  queryNames: string[];
+  account: string | null;
+  deviceId: string | null;
+  status: number | null;
+  durationMs: number | null;
+  requestBytes: number;
+  answerBytes: number;
+}
+
+const KEPT = 2000;
+
+export class RequestLog {
+  #entries: LoggedRequest[] = [];
+  #number = 0;
+  readonly #print: ((line: string) => void) | undefined;
+
+  constructor(print?: (line: string) => void) {
+    this.#print = print;
+  }
+
+  add(entry: Omit<LoggedRequest, 'number'>) {
+    this.#number += 1;
+    this.#entries.push({ number: this.#number, ...entry });
+    if (this.#entries.length > KEPT * 2) this.#entries = this.#entries.slice(-KEPT);
+    this.#print?.(
+      [
+        entry.at.slice(11, 23),
+        entry.method,
+        entry.path + (entry.queryNames.length ? `?${entry.queryNames.join('&')}` : ''),
+        entry.status ?? '',
+        entry.account ?? '',
+        entry.durationMs === null ? '' : `${entry.durationMs.toFixed(1)} ms`,
+      ]
+        .filter((part) => part !== '')
+        .join(' '),
+    );
+  }
+
+  /** Oldest first. */
+  list({ after = 0, path = '' }: { after?: number; path?: string } = {}) {
+    return this.#entries.slice(-KEPT).filter((entry) => entry.number > after && entry.path.startsWith(path));
+  }
+
+  clear() {
+    this.#entries = [];
+  }
+}

@@ -1,0 +1,81 @@
+/**
+ * How a family answers requests:
+ *
+ *   export const contactRoutes = defineRoutes((api) => {
+ *     api.get('/contacts', ({ core, account }) => ({ contacts: listContacts(core, account.id) }));
+ *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // nothing → 204
+ *     api.post('/auth/prelogin', ({ body }) => …, { noToken: true });
+ *   });
+ *
+ * and joins the list in families/index.ts. An object is answered as JSON, undefined as 204; a refusal is
+ * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, fixed paths win over those
+ * with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while a
+ * request is handled leave after its answer, and not at all when it fails.
+ */
+import type { Account } from './accounts.ts';
+import type { Core } from './core.ts';
+import type { Fields } from './input.ts';
+
+type ParameterNames<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | ParameterNames<`/${Rest}`>
+  : Path extends `${string}:${infer Name}`
+    ? Name
+    : never;
+
+/** `account`, `sessionId` and `deviceId` belong to the access token. */
+export interface Context<Path extends string = string> extends PublicContext<Path> {
+  account: Account;
+  sessionId: string;
+  /** null until the session has registered a device. */
+  deviceId: string | null;
+}
+
+/** Of endpoints that need no token. */
+export interface PublicContext<Path extends string = string> {
+  core: Core;
+  params: Record<ParameterNames<Path>, string>;
+  query: Record<string, string | undefined>;
+  body: Fields;
+  /** Address of the connection. */
+  ip: string;
+}
+
+type Answer = object | undefined;
+type Handler<C> = (context: C) => Answer | Promise<Answer>;
+
+export interface Route {
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  path: string;
+  noToken: boolean;
+  handler: Handler<Context>;
+}
+
+interface Register {
+  <Path extends string>(path: Path, handler: Handler<Context<Path>>): void;
+  <Path extends string>(path: Path, handler: Handler<PublicContext<Path>>, options: { noToken: true }): void;
+}
+
+export interface Api {
+  get: Register;
+  post: Register;
+  put: Register;
+  patch: Register;
+  delete: Register;
+}
+
+export function defineRoutes(describe: (api: Api) => void): Route[] {
+  const routes: Route[] = [];
+  const register = (method: Route['method']): Register => {
+    return (path: string, handler: unknown, options?: { noToken: true }) => {
+      routes.push({ method, path, noToken: options?.noToken ?? false, handler: handler as Handler<Context> });
+    };
+  };
+  describe({
+    get: register('GET'),
+    post: register('POST'),
+    put: register('PUT'),
+    patch: register('PATCH'),
+    delete: register('DELETE'),
+  });
+  return routes;
+}

@@ -1,0 +1,3 @@
+/** Tables of people, contacts, chats, messages and spaces. */
+export const MESSAGING_TABLES = `
+`;

@@ -1,0 +1,20 @@
+/** Keys of this server, made at its first start and kept in the data folder. */
+import { randomBytes } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+export interface Secrets {
+  /** Signs access tokens. */
+  tokens: string;
+  /** Invents key derivation values for unknown accounts. */
+  unknownAccounts: string;
+}
+
+export function loadSecrets(dataFolder?: string): Secrets {
+  const file = dataFolder && path.join(dataFolder, 'secrets.json');
+  if (file && existsSync(file)) return JSON.parse(readFileSync(file, 'utf8'));
+  const newKey = () => randomBytes(32).toString('base64');
+  const secrets: Secrets = { tokens: newKey(), unknownAccounts: newKey() };
+  if (file) writeFileSync(file, `${JSON.stringify(secrets, null, 2)}\n`, { mode: 0o600 });
+  return secrets;
+}
