@@ -12,6 +12,7 @@ export const settings = {
   shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
   /** Privacy policy and terms of use. */
   infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
+  supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
   emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',

@@ -7,3 +7,5 @@ export async function openUrl(url: string): Promise<void> {
 export async function shareText(_text: string): Promise<void> {}
 
 export const openInAppBrowser = openUrl;
+
+export async function openAppSettings(): Promise<void> {}

@@ -14,3 +14,8 @@ export async function shareText(text: string): Promise<void> {
 export async function openInAppBrowser(url: string): Promise<void> {
   await WebBrowser.openBrowserAsync(url);
 }
+
+/** The page of the system's settings that belongs to this app. */
+export async function openAppSettings(): Promise<void> {
+  await Linking.openSettings();
+}

@@ -17,3 +17,8 @@ export async function shareText(text: string): Promise<void> {
 }
 
 export const openInAppBrowser = openUrl;
+
+/** A page cannot open the browser's settings, but it can ask once more. */
+export async function openAppSettings(): Promise<void> {
+  if (typeof Notification !== 'undefined') await Notification.requestPermission();
+}

@@ -1,5 +1,6 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useWidePageRedirect } from '@/ui/wide-layout';
+import { AccountPage } from './account-page';
 
 export function AccountScreen() {
-  return <UnbuiltScreen title="Аккаунт" />;
+  return useWidePageRedirect('account') ? null : <AccountPage />;
 }

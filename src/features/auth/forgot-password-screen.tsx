@@ -1,5 +1,27 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useState } from 'react';
+import { authService } from '@/session/auth-service';
+import { AuthPage } from './auth-page';
+import { EmailCodeStep } from './email-code-step';
+import { AuthScreenHeader } from './form-pieces';
+import { NewPasswordForm } from './new-password-form';
 
 export function ForgotPasswordScreen() {
-  return <UnbuiltScreen title="Восстановление пароля" />;
+  const [email, setEmail] = useState<string | null>(null);
+  if (email) return <NewPasswordForm email={email} />;
+  return (
+    <AuthPage>
+      <AuthScreenHeader
+        title="Восстановление пароля"
+        subtitle="Укажите email аккаунта — мы пришлём код подтверждения."
+      />
+      <EmailCodeStep
+        requestCode={(address) => authService.requestPasswordReset({ email: address })}
+        cooldownSeconds={30}
+        sentToast="Код отправлен. Если письма нет — проверьте папку «Спам»."
+        resendHint="Код не пришёл? Проверьте «Спам» или отправьте ещё раз кнопкой справа."
+        checksAtOnce
+        onConfirmed={setEmail}
+      />
+    </AuthPage>
+  );
 }

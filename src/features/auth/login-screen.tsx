@@ -1,5 +1,129 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Ionicons } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Keyboard, Pressable, Text, View } from 'react-native';
+import { getLastKnownDisplayName } from '@/session/secure-vault';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { getAuthErrorMessage } from './account-errors';
+import { AuthPage } from './auth-page';
+import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthScreenHeader, AuthTextField } from './form-pieces';
+import { openInfoPage } from './info-pages';
+import { checkLoginForm } from './login-rules';
+import { QrLoginPanel } from './qr-login-panel';
 
 export function LoginScreen() {
-  return <UnbuiltScreen title="Вход" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const greeting = useGreeting();
+  const [form, setForm] = useState({ email: '', password: '' });
+  const [pressed, setPressed] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [banner, setBanner] = useState<string | null>(null);
+  const [byQr, setByQr] = useState(false);
+  const errors = pressed ? checkLoginForm(form) : {};
+
+  const submit = async () => {
+    setPressed(true);
+    if (busy || Object.keys(checkLoginForm(form)).length > 0) return;
+    setBusy(true);
+    setBanner(null);
+    try {
+      await useAuthStore.getState().login(form.email.trim(), form.password);
+      Keyboard.dismiss();
+      router.replace('/chats');
+    } catch (error) {
+      setBanner(getAuthErrorMessage(error, 'login'));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  if (byQr) {
+    return (
+      <AuthPage>
+        <QrLoginPanel onUsePassword={() => setByQr(false)} />
+      </AuthPage>
+    );
+  }
+  return (
+    <AuthPage>
+      <AuthScreenHeader title={greeting} subtitle="Продолжайте в своём пространстве возможностей." />
+      <AuthErrorBanner message={banner} />
+      <AuthFieldCard>
+        <AuthTextField
+          icon="mail"
+          placeholder="Email или телефон"
+          value={form.email}
+          onChangeText={(email) => setForm({ ...form, email })}
+          keyboardType="email-address"
+          autoCapitalize="none"
+          autoCorrect={false}
+          autoComplete="username"
+          error={errors.email}
+          divider
+        />
+        <AuthTextField
+          icon="lock"
+          placeholder="Пароль"
+          value={form.password}
+          onChangeText={(password) => setForm({ ...form, password })}
+          onSubmitEditing={submit}
+          autoCapitalize="none"
+          autoComplete="current-password"
+          error={errors.password}
+          secureToggle
+        />
+      </AuthFieldCard>
+      <View style={styles.actions}>
+        <AuthButton label="Войти" busy={busy} onPress={submit} />
+        <View style={styles.links}>
+          <AuthLink label="Забыли пароль?" onPress={() => router.push('/forgot-password')} />
+          <Text style={styles.bar}>|</Text>
+          <AuthLink label="Зарегистрироваться" onPress={() => router.push('/activate-invite')} />
+        </View>
+        <Pressable accessibilityRole="button" style={styles.qrButton} onPress={() => setByQr(true)}>
+          <Ionicons name="qr-code-outline" size={20} color={colors.text} />
+          <Text style={styles.qrText}>Войти по QR-коду</Text>
+        </Pressable>
+        <Pressable accessibilityRole="link" hitSlop={8} onPress={() => openInfoPage('privacy.html')}>
+          <Text style={styles.policy}>Политика конфиденциальности</Text>
+        </Pressable>
+      </View>
+    </AuthPage>
+  );
 }
+
+/** Greets the last person who was signed in here. */
+function useGreeting(): string {
+  const [name, setName] = useState<string | null>(null);
+  useEffect(() => {
+    getLastKnownDisplayName().then(setName, () => {});
+  }, []);
+  return name ? `С возвращением, ${name}!` : 'Добро пожаловать в онлайн!';
+}
+
+const useStyles = makeStyles((colors) => ({
+  actions: { gap: 16, marginTop: 16 },
+  links: { flexDirection: 'row', justifyContent: 'center', flexWrap: 'wrap', gap: 10 },
+  bar: { color: colors.border, fontSize: 15 },
+  qrButton: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    minHeight: 48,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.border,
+  },
+  qrText: { color: colors.text, fontSize: 15, fontWeight: '600' },
+  policy: {
+    color: colors.textSecondary,
+    fontSize: 12,
+    textAlign: 'center',
+    textDecorationLine: 'underline',
+  },
+}));

@@ -1,5 +1,7 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Redirect, useLocalSearchParams } from 'expo-router';
 
+/** Mailed verification links lead here. */
 export function VerifyRedirect() {
-  return <UnbuiltScreen title="Регистрация" />;
+  const { token } = useLocalSearchParams<{ token?: string }>();
+  return <Redirect href={token ? { pathname: '/onboarding/verify', params: { token } } : '/onboarding/verify'} />;
 }

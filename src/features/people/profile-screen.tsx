@@ -1,5 +1,157 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Feather } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { confirmSignOut } from '@/features/auth/confirm-sign-out';
+import { openInfoPage } from '@/features/auth/info-pages';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { openAppSettings, openUrl } from '@/platform/links';
+import { openFullScreenIntentSettings } from '@/session/native-push';
+import { settings } from '@/settings';
+import { useAuthStore } from '@/store/auth-store';
+import { Avatar } from '@/ui/avatar';
+import { Card, CardDivider } from '@/ui/cards';
+import { TabScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
+import { IssuesSheet } from './issues-sheet';
+import { MenuRow } from './menu-row';
+import { type ImportantIssue, useImportantIssues } from './use-important-issues';
+
+/** The signed-in person's own page and the way to the settings. Pages that are not built have no row yet. */
+const SETTINGS = [
+  { page: 'account', icon: 'user', color: '#3D9BF5', title: 'Аккаунт', subtitle: 'Никнейм, email, удаление аккаунта' },
+  { page: 'devices', icon: 'smartphone', color: '#F08A24', title: 'Устройства', subtitle: 'Управление активными сеансами' },
+  { page: 'security', icon: 'lock', color: '#2FB56A', title: 'Безопасность', subtitle: 'Пароль, PIN-код, биометрия' },
+] as const;
 
 export function ProfileScreen() {
-  return <UnbuiltScreen title="Профиль" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const user = useAuthStore((state) => state.user);
+  const openPage = useOpenPage();
+  if (!user) {
+    return (
+      <View style={styles.screen}>
+        <TabScreenHeader title="Профиль" />
+        <ActivityIndicator color={colors.accent} />
+      </View>
+    );
+  }
+  return (
+    <View style={styles.screen}>
+      <TabScreenHeader title="Профиль" />
+      <ScrollView contentContainerStyle={styles.column}>
+        <View style={styles.person}>
+          <Avatar size={96} name={getDisplayName(user)} color={getAvatarColor(user.id)} uri={resolveAvatarUri(user)} />
+          <Text style={styles.name}>{getDisplayName(user)}</Text>
+          <Text style={styles.contact}>
+            {user.email ?? ''}, @{user.username ?? ''}
+          </Text>
+        </View>
+        <ImportantCard openPage={openPage} />
+        <Card>
+          {SETTINGS.map(({ page, icon, color, title, subtitle }, index) => (
+            <View key={page}>
+              {index > 0 ? <CardDivider /> : null}
+              <MenuRow
+                icon={icon}
+                iconBackground={color}
+                title={title}
+                subtitle={subtitle}
+                onPress={() => openPage(page)}
+              />
+            </View>
+          ))}
+        </Card>
+        <Text style={styles.section}>Помощь</Text>
+        <HelpCard />
+        <Pressable accessibilityRole="button" style={styles.signOut} onPress={confirmSignOut}>
+          <Feather name="log-out" size={18} color={colors.danger} />
+          <Text style={styles.signOutText}>Выйти</Text>
+        </Pressable>
+      </ScrollView>
+    </View>
+  );
 }
+
+/** In the pane beside this tab where there is one, else as a screen. */
+function useOpenPage() {
+  const wide = useWideLayout();
+  const router = useRouter();
+  return (page: WidePageId) => {
+    if (wide) useWidePaneStore.getState().openPage(page);
+    else router.push(`/profile/${page}`);
+  };
+}
+
+function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
+  const { colors } = useTheme();
+  const issues = useImportantIssues();
+  const [choosing, setChoosing] = useState(false);
+  if (issues.length === 0) return null;
+
+  const solve = (issue: ImportantIssue) => {
+    setChoosing(false);
+    if (issue.kind === 'notifications') openAppSettings().catch(() => {});
+    else if (issue.kind === 'callScreen') void openFullScreenIntentSettings();
+    else openPage('account');
+  };
+  return (
+    <Card invalid>
+      <MenuRow
+        icon="alert-triangle"
+        iconBackground="#F5A623"
+        title="Важное"
+        titleColor={colors.danger}
+        subtitle={issues.map(({ title }) => title).join(' · ')}
+        onPress={() => (issues.length === 1 && issues[0] ? solve(issues[0]) : setChoosing(true))}
+      />
+      <IssuesSheet visible={choosing} issues={issues} onChoose={solve} onClose={() => setChoosing(false)} />
+    </Card>
+  );
+}
+
+function HelpCard() {
+  const writeToSupport = () => openUrl(`mailto:${settings.supportEmailAddress}`).catch(() => {});
+  return (
+    <Card>
+      <MenuRow
+        icon="help-circle"
+        iconBackground="#8E6CEF"
+        title="Задать вопрос"
+        subtitle="Написать в поддержку на почту"
+        onPress={writeToSupport}
+      />
+      <CardDivider />
+      <MenuRow
+        icon="book-open"
+        iconBackground="#5A6472"
+        title="Вопросы и ответы"
+        subtitle="Частые вопросы о приложении"
+        onPress={() => openInfoPage('faq.html')}
+      />
+    </Card>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 14, padding: 16, paddingBottom: 40 },
+  person: { alignItems: 'center', gap: 6, paddingVertical: 8 },
+  name: { marginTop: 6, color: colors.text, fontSize: 20, fontWeight: '700', textAlign: 'center' },
+  contact: { color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
+  section: { marginTop: 6, marginLeft: 4, color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
+  signOut: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    minHeight: 48,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.danger,
+  },
+  signOutText: { color: colors.danger, fontSize: 16, fontWeight: '600' },
+}));

@@ -1,5 +1,6 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useWidePageRedirect } from '@/ui/wide-layout';
+import { DevicesPage } from './devices-page';
 
 export function DevicesScreen() {
-  return <UnbuiltScreen title="Устройства" />;
+  return useWidePageRedirect('devices') ? null : <DevicesPage />;
 }

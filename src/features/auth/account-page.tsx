@@ -1,0 +1,227 @@
+import { Feather } from '@expo/vector-icons';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getDisplayName } from '@/messaging/people';
+import { setClipboard } from '@/platform/clipboard';
+import type { SessionUser } from '@/session/types';
+import { settings } from '@/settings';
+import { useAuthStore } from '@/store/auth-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { CardDivider } from '@/ui/cards';
+import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { DeleteAccountSection } from './delete-account-section';
+import { EmailSection } from './email-section';
+import { PhoneSection } from './phone-section';
+import {
+  formatBirthdayInput,
+  missingRequiredProfileFields,
+  phoneNeedsVerification,
+  stripInvalidPersonNameChars,
+} from './profile-rules';
+import { BIO_MAX } from './registration-rules';
+import { GLOBAL_NAME, useAccountForm } from './use-account-form';
+
+export function AccountPage() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const user = useAuthStore((state) => state.user);
+  if (user) return <AccountForm user={user} />;
+  return (
+    <View style={[styles.page, styles.waiting]}>
+      <ActivityIndicator color={colors.accent} />
+    </View>
+  );
+}
+
+type Form = ReturnType<typeof useAccountForm>;
+
+function AccountForm({ user }: { user: SessionUser }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const form = useAccountForm(user);
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.page}>
+      <PhoneScreenHeader title="Аккаунт" right={<SaveControl form={form} />} />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
+      >
+        <NameTabs form={form} />
+        <MissingBanner user={user} />
+        <NameSection user={user} form={form} />
+        <UsernameSection user={user} form={form} />
+        <PhoneSection user={user} />
+        <EmailSection email={user.email ?? ''} />
+        <AccountSection label="День рождения" error={form.errors.birthday}>
+          <InputCard>
+            <AccountInput
+              placeholder="ДД.ММ.ГГГГ"
+              keyboardType="number-pad"
+              value={form.texts.birthday}
+              onChangeText={(text) => form.change('birthday', formatBirthdayInput(text))}
+            />
+          </InputCard>
+        </AccountSection>
+        <AccountSection
+          label="О себе"
+          right={<Text style={styles.counter}>{BIO_MAX - form.texts.bio.length}</Text>}
+          error={form.errors.bio}
+        >
+          <InputCard>
+            <AccountInput
+              placeholder="Напишите немного о себе"
+              multiline
+              maxLength={BIO_MAX}
+              value={form.texts.bio}
+              onChangeText={(text) => form.change('bio', text)}
+            />
+          </InputCard>
+        </AccountSection>
+        <DeleteAccountSection />
+      </ScrollView>
+      <BottomNavScrim />
+    </KeyboardAvoidingView>
+  );
+}
+
+function SaveControl({ form }: { form: Form }) {
+  const { colors } = useTheme();
+  if (form.saving) return <ActivityIndicator size="small" color={colors.accent} />;
+  if (!form.isChanged) return null;
+  return (
+    <Pressable hitSlop={12} accessibilityRole="button" accessibilityLabel="Сохранить" onPress={form.save}>
+      <Feather name="check" size={24} color={colors.accent} />
+    </Pressable>
+  );
+}
+
+function NameTabs({ form }: { form: Form }) {
+  const { spaces, spaceNames } = useSpacesStore();
+  const named = spaces.filter((space) => !space.isLegacy);
+  if (named.length === 0) return null;
+  return (
+    <ScrollView horizontal showsHorizontalScrollIndicator={false}>
+      <PillTabsGroup>
+        <PillTab label="Глобал" active={!form.space} onPress={() => form.selectTab(GLOBAL_NAME)} />
+        {named.map(({ id }) => (
+          <PillTab
+            key={id}
+            label={spaceNames[id] || 'Пространство'}
+            active={form.space?.id === id}
+            onPress={() => form.selectTab(id)}
+          />
+        ))}
+      </PillTabsGroup>
+    </ScrollView>
+  );
+}
+
+function MissingBanner({ user }: { user: SessionUser }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const text = phoneNeedsVerification(user)
+    ? 'Подтвердите номер телефона: нажмите «Подтвердить» под номером и позвоните на показанный номер. Скоро доступ к приложению без подтверждённого номера будет закрыт.'
+    : missingRequiredProfileFields(user).length > 0
+      ? 'Заполните обязательные данные профиля — они отмечены красным.'
+      : null;
+  if (!text) return null;
+  return (
+    <View style={styles.banner} accessibilityRole="alert">
+      <Feather name="alert-circle" size={20} color={colors.danger} />
+      <Text style={styles.bannerText}>{text}</Text>
+    </View>
+  );
+}
+
+function NameSection({ user, form }: { user: SessionUser; form: Form }) {
+  const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
+  const look = missing ? 'required' : 'plain';
+  const general = getDisplayName(user).split(' ')[0];
+  return (
+    <AccountSection
+      label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'}
+      look={look}
+      error={form.errors.name}
+    >
+      <InputCard look={look}>
+        <AccountInput
+          placeholder={(form.space && general) || 'Имя'}
+          value={form.texts.firstName}
+          onChangeText={(text) => form.change('firstName', stripInvalidPersonNameChars(text))}
+        />
+        <CardDivider />
+        <AccountInput
+          placeholder="Фамилия"
+          value={form.texts.lastName}
+          onChangeText={(text) => form.change('lastName', stripInvalidPersonNameChars(text))}
+        />
+      </InputCard>
+      {form.space ? (
+        <FieldHint>
+          Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
+        </FieldHint>
+      ) : null}
+    </AccountSection>
+  );
+}
+
+const COPIED_SHOWN_MS = 2000;
+
+function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [copied, setCopied] = useState(false);
+  const link = `${settings.shortLinkSite}/@${user.username}`;
+
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(false), COPIED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [copied]);
+
+  const copy = () => setClipboard(link).then(() => setCopied(true), () => {});
+  return (
+    <AccountSection label="Никнейм" error={form.errors.username}>
+      <InputCard>
+        <AccountInput
+          placeholder="Никнейм"
+          autoCapitalize="none"
+          autoCorrect={false}
+          value={form.texts.username}
+          onChangeText={(text) => form.change('username', text)}
+        />
+      </InputCard>
+      <Pressable accessibilityRole="button" style={styles.copyRow} onPress={copy}>
+        <Feather name="link" size={15} color={colors.accent} />
+        <Text style={styles.copyText} numberOfLines={1}>
+          {copied ? 'Ссылка скопирована' : `Копировать ссылку ${link.replace(/^https?:\/\//, '')}`}
+        </Text>
+      </Pressable>
+    </AccountSection>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  waiting: { alignItems: 'center', justifyContent: 'center' },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 22, padding: 16 },
+  banner: {
+    flexDirection: 'row',
+    gap: 12,
+    padding: 14,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.danger,
+  },
+  bannerText: { flex: 1, color: colors.text, fontSize: 14, lineHeight: 20 },
+  counter: { color: colors.textSecondary, fontSize: 13 },
+  copyRow: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 4, paddingVertical: 10 },
+  copyText: { flex: 1, color: colors.accent, fontSize: 14 },
+}));

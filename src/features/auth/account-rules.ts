@@ -1,0 +1,78 @@
+import { isValidPersonName, ruDateToIso } from './profile-rules';
+import { BIO_MAX, checkUsername, NAME_MAX } from './registration-rules';
+
+const MIN_AGE_YEARS = 12;
+
+/** The texts of the page that are typed freely and saved together. */
+export interface AccountTexts {
+  firstName: string;
+  lastName: string;
+  username: string;
+  bio: string;
+  birthday: string;
+}
+
+/** What is sent in one request. */
+export type AccountGroup = 'name' | 'username' | 'bio' | 'birthday';
+
+const GROUP_FIELDS: Record<AccountGroup, (keyof AccountTexts)[]> = {
+  name: ['firstName', 'lastName'],
+  username: ['username'],
+  bio: ['bio'],
+  birthday: ['birthday'],
+};
+
+/** The groups that differ from what is saved, in the order in which they are sent. */
+export function changedGroups(texts: AccountTexts, saved: AccountTexts): AccountGroup[] {
+  return (Object.keys(GROUP_FIELDS) as AccountGroup[]).filter((group) =>
+    GROUP_FIELDS[group].some((field) => texts[field].trim() !== saved[field]),
+  );
+}
+
+/** What is wrong with a group, or null. Names of a space cannot be left empty. */
+export function checkGroup(
+  group: AccountGroup,
+  texts: AccountTexts,
+  needsFirstName: boolean,
+  today = new Date(),
+): string | null {
+  switch (group) {
+    case 'name':
+      return checkName(texts.firstName.trim(), needsFirstName) ?? checkName(texts.lastName.trim(), false);
+    case 'username':
+      return checkUsername(texts.username.trim());
+    case 'bio':
+      return texts.bio.trim().length > BIO_MAX ? 'Максимум 512 символов' : null;
+    case 'birthday':
+      return checkBirthday(texts.birthday.trim(), today);
+  }
+}
+
+function checkName(name: string, required: boolean): string | null {
+  if (name.length > NAME_MAX) return 'Максимум 64 символа';
+  if (required && !name) return 'Введите имя';
+  return isValidPersonName(name) ? null : 'Только буквы, цифры и точки';
+}
+
+function checkBirthday(birthday: string, today: Date): string | null {
+  if (!birthday) return null;
+  if (!/^\d{2}\.\d{2}\.\d{4}$/.test(birthday)) return 'Формат: ДД.ММ.ГГГГ';
+  const iso = ruDateToIso(birthday);
+  if (!iso) return 'Некорректная дата';
+  const latest = Date.UTC(today.getUTCFullYear() - MIN_AGE_YEARS, today.getUTCMonth(), today.getUTCDate());
+  return Date.parse(iso) > latest
+    ? `Согласно политике приложения, возраст должен быть не менее ${MIN_AGE_YEARS} лет`
+    : null;
+}
+
+/** The first word is the first name, everything after it the last name. */
+export function splitName(name: string | null | undefined): Pick<AccountTexts, 'firstName' | 'lastName'> {
+  const [firstName = '', ...rest] = (name ?? '').split(' ');
+  return { firstName, lastName: rest.join(' ') };
+}
+
+/** DD.MM.YYYY of a text that begins with an ISO date; else the empty text. */
+export function isoToRuDate(text: string | null | undefined): string {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})/.exec(text ?? '') ?? [];
+  return year ? `${day}.${month}.${year}` : '';
+}

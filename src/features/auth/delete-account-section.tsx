@@ -1,0 +1,145 @@
+import { Feather } from '@expo/vector-icons';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { ModalCard } from '@/features/privacy/modal-card';
+import { confirmAccountDeletion, requestAccountDeletion } from '@/messaging/users-api';
+import { ApiError } from '@/session/api-client';
+import { appAlert } from '@/store/alert-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { AccountSection } from './account-field';
+import { CODE_LENGTH } from './code-input';
+import { signOut } from './confirm-sign-out';
+
+export function DeleteAccountSection() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [requesting, setRequesting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [asking, setAsking] = useState(false);
+
+  const request = async () => {
+    if (requesting) return;
+    setRequesting(true);
+    setError(null);
+    try {
+      await requestAccountDeletion();
+      setAsking(true);
+    } catch {
+      setError('Не удалось отправить код — проверьте соединение');
+    } finally {
+      setRequesting(false);
+    }
+  };
+
+  const start = () =>
+    appAlert(
+      'Удалить аккаунт?',
+      'Это необратимо. Аккаунт будет деактивирован, вход станет невозможен. На почту придёт код подтверждения.',
+      [
+        { text: 'Отмена', style: 'cancel' },
+        { text: 'Далее', style: 'destructive', onPress: () => void request() },
+      ],
+    );
+
+  return (
+    <AccountSection label="Удаление аккаунта" error={error}>
+      <Pressable accessibilityRole="button" disabled={requesting} style={styles.button} onPress={start}>
+        {requesting ? (
+          <ActivityIndicator size="small" color={colors.danger} />
+        ) : (
+          <>
+            <Feather name="trash-2" size={18} color={colors.danger} />
+            <Text style={styles.buttonText}>Удалить аккаунт</Text>
+          </>
+        )}
+      </Pressable>
+      {asking ? <CodeDialog onClose={() => setAsking(false)} /> : null}
+    </AccountSection>
+  );
+}
+
+function CodeDialog({ onClose }: { onClose(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [code, setCode] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const off = busy || code.length !== CODE_LENGTH;
+
+  const confirm = async () => {
+    if (off) return;
+    setBusy(true);
+    setError(null);
+    try {
+      await confirmAccountDeletion(code);
+      onClose();
+      await signOut();
+    } catch (failure) {
+      const wrong = failure instanceof ApiError && failure.status === 400;
+      setError(wrong ? 'Неверный или устаревший код' : 'Не удалось подтвердить — проверьте соединение');
+      setBusy(false);
+    }
+  };
+
+  return (
+    <ModalCard visible onRequestClose={() => !busy && onClose()} closesOnPressOutside>
+      <Text style={styles.title} accessibilityRole="header">
+        Код подтверждения
+      </Text>
+      <Text style={styles.hint}>Мы отправили 6-значный код на вашу почту</Text>
+      <TextInput
+        style={styles.code}
+        value={code}
+        onChangeText={(text) => setCode(text.replace(/[^0-9]/g, '').slice(0, CODE_LENGTH))}
+        placeholder="000000"
+        placeholderTextColor={colors.textSecondary}
+        accessibilityLabel="Код подтверждения"
+        keyboardType="number-pad"
+        autoFocus
+      />
+      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <View style={styles.buttons}>
+        <Pressable accessibilityRole="button" disabled={busy} style={styles.cancel} onPress={onClose}>
+          <Text style={styles.cancelText}>Отмена</Text>
+        </Pressable>
+        <Pressable accessibilityRole="button" disabled={off} style={[styles.delete, off && styles.dim]} onPress={confirm}>
+          {busy ? <ActivityIndicator size="small" color="#FFFFFF" /> : <Text style={styles.deleteText}>Удалить</Text>}
+        </Pressable>
+      </View>
+    </ModalCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    minHeight: 48,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.danger,
+  },
+  buttonText: { color: colors.danger, fontSize: 15, fontWeight: '600' },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
+  hint: { marginTop: 6, color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
+  code: {
+    marginTop: 16,
+    paddingVertical: 12,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+    color: colors.text,
+    fontSize: 26,
+    letterSpacing: 10,
+    textAlign: 'center',
+  },
+  error: { marginTop: 8, color: colors.danger, fontSize: 13, textAlign: 'center' },
+  buttons: { flexDirection: 'row', gap: 10, marginTop: 16 },
+  cancel: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  cancelText: { color: colors.text, fontSize: 15, fontWeight: '600' },
+  delete: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.danger },
+  deleteText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  dim: { opacity: 0.5 },
+}));

@@ -1,0 +1,212 @@
+import { Feather } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
+import { authService } from '@/session/auth-service';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
+import { CODE_LENGTH, CodeInput } from './code-input';
+import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
+import { isEmailAddress } from './profile-rules';
+import { useCountdown } from './use-countdown';
+
+interface EmailCodeStepProps {
+  requestCode(email: string): Promise<unknown>;
+  cooldownSeconds: number;
+  /** Told once a mail is on its way. */
+  sentToast: string;
+  /** What stands under the boxes while nothing waits. */
+  resendHint: string;
+  /** Always stands under the boxes. */
+  spamHint?: string;
+  /** Above the e-mail field. */
+  intro?: ReactNode;
+  /** Checks the code with its last digit instead of a button. */
+  checksAtOnce?: boolean;
+  onConfirmed(email: string): void;
+}
+
+/** Proves that somebody reads the mail of an address: he types the code that was sent there. */
+export function EmailCodeStep(props: EmailCodeStepProps) {
+  const styles = useStyles();
+  const router = useRouter();
+  const [email, setEmail] = useState('');
+  const [code, setCode] = useState('');
+  const [sent, setSent] = useState(false);
+  const [sending, setSending] = useState(false);
+  const [verifying, setVerifying] = useState(false);
+  const [banner, setBanner] = useState<string | null>(null);
+  const [secondsLeft, startCountdown] = useCountdown();
+  const valid = isEmailAddress(email.trim());
+
+  const changeEmail = (text: string) => {
+    setEmail(text);
+    setCode('');
+    setSent(false);
+    setBanner(null);
+    startCountdown(0);
+  };
+
+  const send = async () => {
+    if (!valid || sending || secondsLeft > 0) return;
+    setSending(true);
+    setBanner(null);
+    try {
+      await props.requestCode(email.trim());
+      setSent(true);
+      startCountdown(props.cooldownSeconds);
+      useMediaToastStore.getState().show(props.sentToast);
+    } catch (error) {
+      const wait = getEmailCooldownSeconds(error);
+      if (wait) startCountdown(wait);
+      setBanner(
+        wait === null
+          ? 'Не удалось отправить код — проверьте соединение и попробуйте снова'
+          : `Письмо уже отправлено — повторно можно через ${wait} с`,
+      );
+    } finally {
+      setSending(false);
+    }
+  };
+
+  const verify = async (typed: string) => {
+    if (verifying || typed.length !== CODE_LENGTH) return;
+    setVerifying(true);
+    setBanner(null);
+    try {
+      const confirmed = await authService.verifyEmail({ email: email.trim(), code: typed });
+      Keyboard.dismiss();
+      props.onConfirmed(confirmed.email);
+    } catch (error) {
+      setCode('');
+      setBanner(getAuthErrorMessage(error, 'verifyEmail'));
+      setVerifying(false);
+    }
+  };
+
+  const changeCode = (typed: string) => {
+    setCode(typed);
+    if (props.checksAtOnce) void verify(typed);
+  };
+
+  const resend = secondsLeft > 0 ? `Отправить код повторно можно через ${secondsLeft} с` : props.resendHint;
+  return (
+    <View style={styles.step}>
+      <AuthErrorBanner message={banner} />
+      {props.intro}
+      <View style={styles.emailRow}>
+        <View style={styles.emailField}>
+          <AuthFieldCard>
+            <AuthTextField
+              icon="mail"
+              placeholder="Ваш email"
+              value={email}
+              onChangeText={changeEmail}
+              onSubmitEditing={send}
+              keyboardType="email-address"
+              autoComplete="email"
+              autoCapitalize="none"
+              autoCorrect={false}
+            />
+          </AuthFieldCard>
+        </View>
+        <SendButton disabled={!valid} sending={sending} secondsLeft={secondsLeft} onPress={send} />
+      </View>
+      {sent ? (
+        <View style={styles.codeBlock}>
+          <Text style={styles.label}>Код из письма</Text>
+          <CodeInput code={code} onChange={changeCode} />
+          {props.checksAtOnce ? null : (
+            <AuthButton
+              label="Подтвердить"
+              busy={verifying}
+              disabled={code.length !== CODE_LENGTH}
+              onPress={() => void verify(code)}
+            />
+          )}
+          {props.checksAtOnce && verifying ? (
+            <Checking />
+          ) : (
+            <Text style={styles.hint}>{[resend, props.spamHint].filter(Boolean).join('. ')}</Text>
+          )}
+        </View>
+      ) : null}
+      {router.canGoBack() ? null : (
+        <AuthLink label="Назад ко входу" onPress={() => router.replace('/login')} />
+      )}
+    </View>
+  );
+}
+
+interface SendButtonProps {
+  disabled: boolean;
+  sending: boolean;
+  secondsLeft: number;
+  onPress(): void;
+}
+
+function SendButton({ disabled, sending, secondsLeft, onPress }: SendButtonProps) {
+  const styles = useStyles();
+  const off = disabled || sending || secondsLeft > 0;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel="Отправить код"
+      disabled={off}
+      style={[styles.send, off && styles.dim]}
+      onPress={onPress}
+    >
+      {sending ? (
+        <ActivityIndicator color="#FFFFFF" />
+      ) : secondsLeft > 0 ? (
+        <Text style={styles.sendText}>{secondsLeft}</Text>
+      ) : (
+        <Feather name="send" size={20} color="#FFFFFF" />
+      )}
+    </Pressable>
+  );
+}
+
+function Checking() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.checking}>
+      <ActivityIndicator size="small" color={colors.accent} />
+      <Text style={styles.hint}>Проверяем код…</Text>
+    </View>
+  );
+}
+
+/** The address that was confirmed; it cannot be changed any more. */
+export function ConfirmedEmail({ email }: { email: string }) {
+  const styles = useStyles();
+  return (
+    <AuthFieldCard>
+      <View style={styles.confirmed}>
+        <Text style={styles.confirmedEmail} numberOfLines={1}>
+          {email}
+        </Text>
+        <Text style={styles.confirmedBadge}>подтверждён</Text>
+      </View>
+    </AuthFieldCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  step: { gap: 16 },
+  emailRow: { flexDirection: 'row', gap: 10 },
+  emailField: { flex: 1 },
+  send: { width: 52, alignItems: 'center', justifyContent: 'center', borderRadius: 14, backgroundColor: colors.accent },
+  dim: { opacity: 0.5 },
+  sendText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  codeBlock: { gap: 12 },
+  label: { color: colors.textSecondary, fontSize: 13 },
+  hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  checking: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  confirmed: { flexDirection: 'row', alignItems: 'center', gap: 10, padding: 16 },
+  confirmedEmail: { flex: 1, color: colors.text, fontSize: 16 },
+  confirmedBadge: { color: colors.online, fontSize: 13, fontWeight: '600' },
+}));

@@ -1,0 +1,175 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { authService } from '@/session/auth-service';
+import { useAuthStore } from '@/store/auth-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
+import { CODE_LENGTH } from './code-input';
+import { useCountdown } from './use-countdown';
+
+const COOLDOWN_S = 60;
+
+/** Changes the address by a code that is mailed to the new one. */
+export function EmailSection({ email }: { email: string }) {
+  const styles = useStyles();
+  const change = useEmailChange(email);
+  const look = change.isChanged ? 'plain' : 'confirmed';
+  return (
+    <AccountSection label="Email">
+      <InputCard>
+        <AccountInput
+          placeholder="Email"
+          keyboardType="email-address"
+          autoCapitalize="none"
+          autoCorrect={false}
+          look={look}
+          value={change.address}
+          onChangeText={change.editAddress}
+        />
+      </InputCard>
+      {change.isChanged ? (
+        <View style={styles.steps}>
+          {change.asked ? (
+            <InputCard>
+              <AccountInput
+                placeholder="Код из письма"
+                keyboardType="number-pad"
+                value={change.code}
+                onChangeText={change.editCode}
+              />
+            </InputCard>
+          ) : null}
+          {change.error ? <Text style={styles.error}>{change.error}</Text> : null}
+          <ChangeActions change={change} />
+          <FieldHint>
+            Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во входящих,
+            проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда.
+          </FieldHint>
+        </View>
+      ) : null}
+    </AccountSection>
+  );
+}
+
+function ChangeActions({ change }: { change: ReturnType<typeof useEmailChange> }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const waits = change.secondsLeft > 0;
+  const request = change.asked
+    ? waits
+      ? `Отправить код повторно через ${change.secondsLeft} с`
+      : 'Отправить код повторно'
+    : waits
+      ? `Изменить (${change.secondsLeft} с)`
+      : 'Изменить';
+  return (
+    <View style={styles.actions}>
+      <Pressable accessibilityRole="button" hitSlop={8} onPress={change.reset}>
+        <Text style={styles.cancel}>Отмена</Text>
+      </Pressable>
+      {change.requesting || change.confirming ? (
+        <ActivityIndicator size="small" color={colors.accent} />
+      ) : (
+        <Pressable accessibilityRole="button" hitSlop={8} disabled={waits} onPress={change.request}>
+          <Text style={[styles.request, waits && styles.dim]}>{request}</Text>
+        </Pressable>
+      )}
+    </View>
+  );
+}
+
+function useEmailChange(email: string) {
+  const [address, setAddress] = useState(email);
+  const [asked, setAsked] = useState(false);
+  const [code, setCode] = useState('');
+  const [error, setError] = useState<string | null>(null);
+  const [requesting, setRequesting] = useState(false);
+  const [confirming, setConfirming] = useState(false);
+  const [secondsLeft, startCountdown] = useCountdown();
+
+  const show = (text: string) => {
+    setAddress(text);
+    setAsked(false);
+    setCode('');
+    setError(null);
+  };
+  // The section follows the account's address, also when another device changed it.
+  const [shownFor, setShownFor] = useState(email);
+  if (shownFor !== email) {
+    setShownFor(email);
+    show(email);
+  }
+
+  const typed = address.trim();
+  const request = async () => {
+    if (!typed || requesting || secondsLeft > 0) return;
+    setRequesting(true);
+    setError(null);
+    try {
+      await authService.requestEmailChange(typed);
+      setAsked(true);
+      startCountdown(COOLDOWN_S);
+      useMediaToastStore
+        .getState()
+        .show('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
+    } catch (failure) {
+      const wait = getEmailCooldownSeconds(failure);
+      if (wait) startCountdown(wait);
+      setError(
+        wait === null
+          ? getAuthErrorMessage(failure, 'emailChange')
+          : `Письмо уже отправлено — повторно можно через ${wait} с`,
+      );
+    } finally {
+      setRequesting(false);
+    }
+  };
+
+  const confirm = async (digits: string) => {
+    if (confirming) return;
+    setConfirming(true);
+    setError(null);
+    try {
+      await useAuthStore.getState().confirmEmailChange(digits);
+      useMediaToastStore.getState().show('Email изменён');
+      show(useAuthStore.getState().user?.email ?? email);
+    } catch (failure) {
+      setError(getAuthErrorMessage(failure, 'emailChange'));
+    } finally {
+      setConfirming(false);
+    }
+  };
+
+  const editCode = (text: string) => {
+    const digits = text.replace(/[^0-9]/g, '').slice(0, CODE_LENGTH);
+    setCode(digits);
+    if (digits.length === CODE_LENGTH) void confirm(digits);
+  };
+
+  return {
+    address,
+    isChanged: typed !== '' && typed.toLowerCase() !== email.toLowerCase(),
+    asked,
+    code,
+    error,
+    requesting,
+    confirming,
+    secondsLeft,
+    editAddress: show,
+    editCode,
+    request,
+    reset: () => show(email),
+  };
+}
+
+const useStyles = makeStyles((colors) => ({
+  steps: { gap: 8, marginTop: 10 },
+  error: { marginLeft: 4, color: colors.danger, fontSize: 13 },
+  actions: { flexDirection: 'row', justifyContent: 'space-between', gap: 16, paddingHorizontal: 4, paddingVertical: 4 },
+  cancel: { color: colors.textSecondary, fontSize: 15 },
+  request: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  dim: { opacity: 0.5 },
+}));

@@ -1,0 +1,19 @@
+import { isEmailAddress } from './profile-rules';
+
+export interface LoginForm {
+  /** An e-mail address or a phone number. */
+  email: string;
+  password: string;
+}
+
+const PHONE = /^\+?[0-9\s().-]{7,24}$/;
+
+/** The first broken rule of each field. */
+export function checkLoginForm({ email, password }: LoginForm): Partial<Record<keyof LoginForm, string>> {
+  const errors: Partial<Record<keyof LoginForm, string>> = {};
+  const name = email.trim();
+  if (!name) errors.email = 'Введите email или телефон';
+  else if (!isEmailAddress(name) && !PHONE.test(name)) errors.email = 'Введите email или номер телефона';
+  if (password.length < 4) errors.password = 'Минимум 4 символа';
+  return errors;
+}

@@ -1,0 +1,119 @@
+import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
+import { openUrl } from '@/platform/links';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
+import { formatWait } from './wait-text';
+
+/** Proves that somebody holds a number: he calls ours from it, and the call is dropped for free. */
+export function PhoneCallVerification(options: PhoneCallOptions) {
+  const styles = useStyles();
+  const phoneCall = usePhoneCall(options);
+  if (options.verified) return <Text style={styles.verified}>Номер подтверждён</Text>;
+
+  const label = phoneCall.blocked
+    ? 'Номер заблокирован'
+    : phoneCall.secondsLeft > 0
+      ? `Подтвердить через ${formatWait(phoneCall.secondsLeft)}`
+      : 'Подтвердить';
+  return (
+    <View style={styles.control}>
+      {phoneCall.error ? <Text style={styles.error}>{phoneCall.error}</Text> : null}
+      <Pressable
+        accessibilityRole="button"
+        disabled={!phoneCall.canRequest}
+        style={[styles.request, !phoneCall.canRequest && styles.dim]}
+        onPress={phoneCall.request}
+      >
+        {phoneCall.requesting ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.requestText}>{label}</Text>}
+      </Pressable>
+      <Text style={styles.hint}>
+        Нажмите «Подтвердить» — мы покажем номер, на который нужно позвонить с этого телефона. Звонок бесплатный.
+      </Text>
+      {phoneCall.call ? <CallDialog phone={options.phone.trim()} phoneCall={phoneCall} /> : null}
+    </View>
+  );
+}
+
+function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType<typeof usePhoneCall> }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
+  return (
+    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={phoneCall.cancel}>
+      <View style={styles.backdrop}>
+        <View style={styles.dialog} accessibilityViewIsModal>
+          <Text style={styles.title} accessibilityRole="header">
+            Подтверждение номера
+          </Text>
+          <Text style={styles.text}>
+            Позвоните со своего номера {phone} на номер ниже. Звонок бесплатный — он сбросится сам. После звонка вернитесь
+            в приложение.
+          </Text>
+          <Text style={styles.number} selectable>
+            {phoneCall.call?.callPhonePretty}
+          </Text>
+          <View style={styles.waiting}>
+            <ActivityIndicator size="small" color={colors.accent} />
+            <Text style={styles.text}>Ждём ваш звонок…</Text>
+          </View>
+          <Text style={styles.steps}>
+            {'1. Нажмите «Позвонить» и дождитесь сброса.\n' +
+              '2. Вернитесь в приложение — номер проверится автоматически.\n' +
+              '3. Если ничего не произошло, нажмите «Я позвонил».'}
+          </Text>
+          <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
+            <Text style={styles.requestText}>Позвонить</Text>
+          </Pressable>
+          <Pressable
+            accessibilityRole="button"
+            disabled={phoneCall.checking}
+            style={styles.outlined}
+            onPress={phoneCall.checkNow}
+          >
+            {phoneCall.checking ? (
+              <ActivityIndicator color={colors.accent} />
+            ) : (
+              <Text style={styles.outlinedText}>Я позвонил — проверить</Text>
+            )}
+          </Pressable>
+          {phoneCall.notFound ? (
+            <Text style={styles.hint}>
+              Звонок пока не найден. Подождите несколько секунд после сброса и нажмите ещё раз.
+            </Text>
+          ) : null}
+          <Pressable accessibilityRole="button" hitSlop={8} onPress={phoneCall.cancel}>
+            <Text style={styles.cancel}>Отмена</Text>
+          </Pressable>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  verified: { color: colors.online, fontSize: 14, fontWeight: '600', textAlign: 'center' },
+  control: { gap: 8 },
+  error: { color: colors.danger, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  request: { alignItems: 'center', justifyContent: 'center', minHeight: 46, borderRadius: 12, backgroundColor: colors.accent },
+  dim: { opacity: 0.5 },
+  requestText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  hint: { color: colors.textSecondary, fontSize: 12, lineHeight: 17, textAlign: 'center' },
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20, backgroundColor: 'rgba(0,0,0,0.55)' },
+  dialog: { width: '100%', maxWidth: 380, gap: 12, padding: 20, borderRadius: 20, backgroundColor: colors.surfaceElevated },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
+  text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  number: { color: colors.text, fontSize: 26, fontWeight: '700', textAlign: 'center' },
+  waiting: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 10 },
+  steps: { color: colors.textSecondary, fontSize: 13, lineHeight: 20 },
+  outlined: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    minHeight: 46,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.accent,
+  },
+  outlinedText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  cancel: { color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+}));

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
+import type { SessionUser } from '@/session/types';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { confirmSignOut } from './confirm-sign-out';
+import { PhoneCallVerification } from './phone-call-verification';
+import { missingRequiredProfileFields, phoneNeedsVerification } from './profile-rules';
+
+/** A new number is taken over by confirming it, never by the page's save control. */
+export function PhoneSection({ user }: { user: SessionUser }) {
+  const styles = useStyles();
+  const savedPhone = user.phone ?? '';
+  const [shownFor, setShownFor] = useState(savedPhone);
+  const [phone, setPhone] = useState(() => formatPhoneInput(savedPhone, ''));
+  if (shownFor !== savedPhone) {
+    setShownFor(savedPhone);
+    setPhone(formatPhoneInput(savedPhone, ''));
+  }
+
+  const unverified = phoneNeedsVerification(user);
+  const confirmed = !unverified && savedPhone !== '' && phoneDigits(phone) === phoneDigits(savedPhone);
+  const needed = unverified || missingRequiredProfileFields(user).includes('phone');
+  const look = confirmed ? 'confirmed' : needed ? 'required' : 'plain';
+  return (
+    <AccountSection label="Номер телефона" look={look}>
+      <InputCard look={look}>
+        <AccountInput
+          placeholder="Не указан"
+          keyboardType="phone-pad"
+          autoCorrect={false}
+          look={look}
+          value={phone}
+          onChangeText={(text) => setPhone(formatPhoneInput(text, phone))}
+        />
+      </InputCard>
+      {confirmed ? (
+        <FieldHint good>
+          Номер подтверждён. Виден по настройке из «Конфиденциальность». Чтобы сменить номер, введите новый и подтвердите
+          его звонком.
+        </FieldHint>
+      ) : (
+        <View style={styles.confirmation}>
+          <PhoneCallVerification phone={phone} mode="profile" verified={false} onVerified={() => {}} />
+        </View>
+      )}
+      {unverified ? (
+        <Pressable accessibilityRole="button" hitSlop={8} onPress={confirmSignOut}>
+          <Text style={styles.signOut}>Выйти из аккаунта</Text>
+        </Pressable>
+      ) : null}
+    </AccountSection>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  confirmation: { marginTop: 12 },
+  signOut: { marginTop: 14, color: colors.textSecondary, fontSize: 13, textAlign: 'center' },
+}));

@@ -1,0 +1,152 @@
+import { Feather } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { SessionUser } from '@/session/types';
+import {
+  getProfileReminderDismissals,
+  setBirthdayReminderDismissed,
+  setPhoneReminderDismissed,
+} from '@/storage/ui-state';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { phoneNeedsVerification } from './profile-rules';
+
+interface ReminderCardProps {
+  icon: string;
+  title: string;
+  subtitle: string;
+  warning?: boolean;
+  onDismiss?(): void;
+}
+
+/** Every reminder leads to the account page. */
+export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: ReminderCardProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={({ pressed }) => [styles.card, warning && styles.warning, pressed && styles.pressed]}
+      onPress={() => router.push('/profile/account')}
+    >
+      <View style={styles.texts}>
+        <Text style={styles.title} numberOfLines={1}>
+          {title} {icon}
+        </Text>
+        <Text style={styles.subtitle} numberOfLines={2}>
+          {subtitle}
+        </Text>
+      </View>
+      {onDismiss ? (
+        <Pressable hitSlop={12} accessibilityRole="button" accessibilityLabel="Скрыть напоминание" onPress={onDismiss}>
+          <Feather name="x" size={18} color={colors.textSecondary} />
+        </Pressable>
+      ) : (
+        <Feather name="chevron-right" size={20} color={colors.textSecondary} />
+      )}
+    </Pressable>
+  );
+}
+
+function PhoneVerificationCard() {
+  return (
+    <ReminderCard
+      icon="❗"
+      title="Подтвердите номер телефона"
+      subtitle="Скоро доступ к приложению без подтверждённого номера будет закрыт"
+      warning
+    />
+  );
+}
+
+const hasUnconfirmedPhone = (user: SessionUser | null) => Boolean(user?.phone?.trim()) && phoneNeedsVerification(user);
+
+/** Only the phone confirmation, for the lists of other tabs. */
+export function PhoneVerificationBanner() {
+  const styles = useStyles();
+  const user = useAuthStore((state) => state.user);
+  if (!hasUnconfirmedPhone(user)) return null;
+  return (
+    <View style={styles.stack}>
+      <PhoneVerificationCard />
+    </View>
+  );
+}
+
+/** What is missing in the profile, above the chats. */
+export function ProfileReminderBanners() {
+  const styles = useStyles();
+  const user = useAuthStore((state) => state.user);
+  const [dismissed, setDismissed] = useState<Awaited<ReturnType<typeof getProfileReminderDismissals>> | null>(null);
+
+  useEffect(() => {
+    let closed = false;
+    getProfileReminderDismissals().then(
+      (stored) => !closed && setDismissed(stored),
+      () => {}, // unknown dismissals: no card rather than one that was closed
+    );
+    return () => {
+      closed = true;
+    };
+  }, []);
+
+  if (!user || !dismissed) return null;
+  const confirmPhone = hasUnconfirmedPhone(user);
+  const askBirthday = !user.birthday && !dismissed.birthdayReminderDismissed;
+  const askPhone = !user.phone && !dismissed.phoneReminderDismissed;
+  if (!confirmPhone && !askBirthday && !askPhone) return null;
+
+  // A write that fails brings the card back at the next start, no harm done.
+  const dismissBirthday = () => {
+    setDismissed({ ...dismissed, birthdayReminderDismissed: true });
+    setBirthdayReminderDismissed().catch(() => {});
+  };
+  const dismissPhone = () => {
+    setDismissed({ ...dismissed, phoneReminderDismissed: true });
+    setPhoneReminderDismissed().catch(() => {});
+  };
+  return (
+    <View style={styles.stack}>
+      {confirmPhone ? <PhoneVerificationCard /> : null}
+      {askBirthday ? (
+        <ReminderCard
+          icon="🎂"
+          title="Укажите свой день рождения!"
+          subtitle="Контакты будут знать, когда Вас поздравить"
+          onDismiss={dismissBirthday}
+        />
+      ) : null}
+      {askPhone ? (
+        <ReminderCard
+          icon="📱"
+          title="Укажите номер телефона!"
+          subtitle="Чтобы друзья могли найти вас в приложении"
+          onDismiss={dismissPhone}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  stack: { gap: 6, marginHorizontal: 12, marginVertical: 6 },
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+  },
+  warning: { borderColor: colors.danger },
+  pressed: { opacity: 0.7 },
+  texts: { flex: 1, gap: 2 },
+  title: { color: colors.text, fontSize: 14, fontWeight: '600' },
+  subtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+}));

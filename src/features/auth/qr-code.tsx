@@ -1,0 +1,57 @@
+import { Image, type ImageSource } from 'expo-image';
+import { View } from 'react-native';
+import Svg, { Path, Rect } from 'react-native-svg';
+import { qrModules } from './qr-modules';
+
+/** Empty modules around the code, on each side. */
+const QUIET = 2;
+/** A little more than a module, so that no hairline shows between neighbours. */
+const MODULE = 1.02;
+
+interface QrCodeProps {
+  value: string;
+  size: number;
+  color?: string;
+  background?: string;
+  /** A picture on a plate over the centre. */
+  logo?: ImageSource;
+}
+
+export function QrCode({ value, size, color = '#000000', background = '#FFFFFF', logo }: QrCodeProps) {
+  const { side, dark } = qrModules(value, logo !== undefined);
+  const box = side + 2 * QUIET;
+  const path = dark.map(({ x, y }) => `M${x + QUIET} ${y + QUIET}h${MODULE}v${MODULE}h-${MODULE}z`).join('');
+  return (
+    <View style={{ width: size, height: size }} accessible accessibilityRole="image" accessibilityLabel="QR-код">
+      <Svg width={size} height={size} viewBox={`0 0 ${box} ${box}`}>
+        <Rect width={box} height={box} fill={background} />
+        <Path d={path} fill={color} />
+      </Svg>
+      {logo ? <CentreLogo size={size} logo={logo} /> : null}
+    </View>
+  );
+}
+
+function CentreLogo({ size, logo }: { size: number; logo: ImageSource }) {
+  const side = Math.round(size * 0.22);
+  const gap = Math.round(Math.max(3, size * 0.022));
+  const plate = side + 2 * gap;
+  const radius = Math.round(plate * 0.26);
+  const offset = (size - plate) / 2;
+  return (
+    <View
+      style={{
+        position: 'absolute',
+        left: offset,
+        top: offset,
+        width: plate,
+        height: plate,
+        padding: gap,
+        borderRadius: radius,
+        backgroundColor: '#FFFFFF',
+      }}
+    >
+      <Image source={logo} contentFit="cover" style={{ width: side, height: side, borderRadius: radius - gap }} />
+    </View>
+  );
+}

@@ -1,0 +1,162 @@
+import { useRouter } from 'expo-router';
+import { type ComponentProps, useState } from 'react';
+import { Text, View } from 'react-native';
+import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { getAuthErrorMessage } from './account-errors';
+import { AuthPage } from './auth-page';
+import { ConfirmedEmail } from './email-code-step';
+import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
+import { openInfoPage } from './info-pages';
+import { PhoneCallVerification } from './phone-call-verification';
+import { formatBirthdayInput, ruDateToIso, stripInvalidPersonNameChars } from './profile-rules';
+import {
+  BIO_MAX,
+  checkRegistration,
+  EMPTY_REGISTRATION,
+  type RegistrationErrors,
+  type RegistrationValues,
+} from './registration-rules';
+
+type FieldSettings = ComponentProps<typeof AuthTextField> & {
+  /** What the field makes of typed text. */
+  clean?(text: string, before: string): string;
+};
+
+const FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
+  phone: { icon: 'phone', placeholder: 'Телефон', keyboardType: 'phone-pad', autoComplete: 'tel', clean: formatPhoneInput },
+  username: {
+    icon: 'at-sign',
+    placeholder: 'Никнейм (уникальный)',
+    autoCapitalize: 'none',
+    autoCorrect: false,
+    autoComplete: 'username-new',
+  },
+  firstName: {
+    icon: 'user',
+    placeholder: 'Имя',
+    autoCapitalize: 'words',
+    autoComplete: 'given-name',
+    clean: stripInvalidPersonNameChars,
+  },
+  lastName: {
+    icon: 'user',
+    placeholder: 'Фамилия (необязательно)',
+    autoCapitalize: 'words',
+    autoComplete: 'family-name',
+    clean: stripInvalidPersonNameChars,
+  },
+  birthday: {
+    icon: 'calendar',
+    placeholder: 'Дата рождения, например 01.04.2000',
+    keyboardType: 'number-pad',
+    clean: formatBirthdayInput,
+  },
+  bio: {
+    icon: 'file-text',
+    placeholder: 'О себе (необязательно)',
+    multiline: true,
+    numberOfLines: 3,
+    maxLength: BIO_MAX,
+  },
+  password: { icon: 'lock', placeholder: 'Пароль', secureToggle: true, autoComplete: 'new-password' },
+  passwordConfirmation: { icon: 'lock', placeholder: 'Повторите пароль', secureToggle: true, autoComplete: 'new-password' },
+};
+
+export function RegistrationForm({ email }: { email: string }) {
+  const styles = useStyles();
+  const router = useRouter();
+  const [values, setValues] = useState(EMPTY_REGISTRATION);
+  const [errors, setErrors] = useState<RegistrationErrors>({});
+  const [confirmedDigits, setConfirmedDigits] = useState<string | null>(null);
+  const [banner, setBanner] = useState<string | null>(null);
+  const [busy, setBusy] = useState(false);
+  const phoneConfirmed = confirmedDigits !== null && confirmedDigits === phoneDigits(values.phone);
+
+  const change = (name: keyof RegistrationValues, text: string) => {
+    const next = { ...values, [name]: FIELDS[name].clean?.(text, values[name]) ?? text };
+    setValues(next);
+    setErrors({ ...errors, [name]: checkRegistration(next)[name] });
+  };
+
+  const submit = async () => {
+    const found = checkRegistration(values);
+    setErrors(found);
+    if (busy || Object.keys(found).length > 0) return;
+    if (!phoneConfirmed) return setBanner('Подтвердите номер телефона');
+    setBusy(true);
+    setBanner(null);
+    try {
+      await useAuthStore.getState().activateInvite({
+        email,
+        username: values.username.trim(),
+        displayName: [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' '),
+        phone: values.phone.trim(),
+        birthday: ruDateToIso(values.birthday) ?? '',
+        bio: values.bio.trim() || undefined,
+        password: values.password,
+        passwordConfirmation: values.passwordConfirmation,
+      });
+      router.replace('/chats');
+    } catch (error) {
+      setBanner(getAuthErrorMessage(error, 'activateInvite'));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const fields = (...names: (keyof RegistrationValues)[]) => (
+    <AuthFieldCard>
+      {names.map((name, index) => {
+        const { clean: _clean, ...settings } = FIELDS[name];
+        return (
+          <AuthTextField
+            key={name}
+            {...settings}
+            value={values[name]}
+            onChangeText={(text) => change(name, text)}
+            error={errors[name]}
+            divider={index < names.length - 1}
+          />
+        );
+      })}
+    </AuthFieldCard>
+  );
+
+  return (
+    <AuthPage>
+      <AuthScreenHeader title="Завершение регистрации" subtitle="Email подтверждён. Осталось заполнить профиль." />
+      <View style={styles.form}>
+        <AuthErrorBanner message={banner} />
+        <ConfirmedEmail email={email} />
+        {fields('phone', 'username', 'firstName', 'lastName')}
+        <PhoneCallVerification
+          phone={values.phone}
+          mode="registration"
+          verified={phoneConfirmed}
+          onVerified={() => setConfirmedDigits(phoneDigits(values.phone))}
+        />
+        {fields('birthday', 'bio')}
+        {fields('password', 'passwordConfirmation')}
+        <Text style={styles.consent}>
+          Продолжая регистрацию, вы принимаете{' '}
+          <Text style={styles.link} accessibilityRole="link" onPress={() => openInfoPage('terms.html')}>
+            Пользовательское соглашение
+          </Text>{' '}
+          и подтверждаете, что ознакомились с{' '}
+          <Text style={styles.link} accessibilityRole="link" onPress={() => openInfoPage('privacy.html')}>
+            Политикой обработки персональных данных
+          </Text>
+        </Text>
+        <AuthButton label="Зарегистрироваться" busy={busy} onPress={submit} />
+      </View>
+    </AuthPage>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  form: { gap: 16 },
+  consent: { color: colors.textSecondary, fontSize: 12, lineHeight: 18, textAlign: 'center' },
+  link: { color: colors.accent },
+}));

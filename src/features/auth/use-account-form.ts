@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import { ApiError } from '@/session/api-client';
+import type { SessionUser } from '@/session/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import {
+  type AccountGroup,
+  type AccountTexts,
+  changedGroups,
+  checkGroup,
+  isoToRuDate,
+  splitName,
+} from './account-rules';
+import { ruDateToIso } from './profile-rules';
+
+const NO_CONNECTION = 'Не удалось сохранить — проверьте соединение';
+
+/** The tab of the name that holds everywhere; the others are ids of spaces. */
+export const GLOBAL_NAME = 'global';
+
+function savedTexts(user: SessionUser, name: string | null | undefined): AccountTexts {
+  return {
+    ...splitName(name),
+    username: user.username ?? '',
+    bio: user.bio ?? '',
+    birthday: isoToRuDate(user.birthday),
+  };
+}
+
+/** The freely typed texts of the account page and their common save. */
+export function useAccountForm(user: SessionUser) {
+  const spaces = useSpacesStore((state) => state.spaces);
+  const [tab, setTab] = useState(GLOBAL_NAME);
+  const space = spaces.find(({ id, isLegacy }) => id === tab && !isLegacy);
+  const [saved, setSaved] = useState(() => savedTexts(user, user.displayName));
+  const [texts, setTexts] = useState(saved);
+  const [errors, setErrors] = useState<Partial<Record<AccountGroup, string>>>({});
+  const [saving, setSaving] = useState(false);
+  const changed = changedGroups(texts, saved);
+
+  const selectTab = (next: string) => {
+    const name = next === GLOBAL_NAME ? user.displayName : spaces.find(({ id }) => id === next)?.displayName;
+    setTab(next);
+    setSaved((now) => ({ ...now, ...splitName(name) }));
+    setTexts((now) => ({ ...now, ...splitName(name) }));
+    setErrors(({ name: _name, ...others }) => others);
+  };
+
+  const send = (group: AccountGroup, clean: AccountTexts): Promise<unknown> => {
+    const auth = useAuthStore.getState();
+    const name = [clean.firstName, clean.lastName].filter(Boolean).join(' ');
+    switch (group) {
+      case 'name':
+        return space
+          ? useSpacesStore.getState().updateSpaceDisplayName(space.id, name)
+          : auth.updateDisplayName(name);
+      case 'username':
+        return auth.updateNickname(clean.username);
+      case 'bio':
+        return auth.updateBio(clean.bio);
+      case 'birthday':
+        return auth.updateBirthday(ruDateToIso(clean.birthday) ?? '');
+    }
+  };
+
+  const save = async () => {
+    if (saving || changed.length === 0) return;
+    setErrors({});
+    for (const group of changed) {
+      const error = checkGroup(group, texts, space !== undefined);
+      if (error) return setErrors({ [group]: error });
+    }
+    setSaving(true);
+    const clean = Object.fromEntries(
+      Object.entries(texts).map(([field, text]) => [field, text.trim()]),
+    ) as unknown as AccountTexts;
+    // One after the other: what was saved before a failure stays saved.
+    for (const group of changed) {
+      try {
+        await send(group, clean);
+        setSaved((now) => ({ ...now, ...pickGroup(group, clean) }));
+      } catch (error) {
+        setErrors({ [group]: saveErrorText(group, error) });
+        break;
+      }
+    }
+    setSaving(false);
+  };
+
+  return {
+    tab,
+    space,
+    selectTab,
+    texts,
+    change: (field: keyof AccountTexts, text: string) => setTexts({ ...texts, [field]: text }),
+    errors,
+    isChanged: changed.length > 0,
+    saving,
+    save,
+  };
+}
+
+function pickGroup(group: AccountGroup, texts: AccountTexts): Partial<AccountTexts> {
+  if (group === 'name') return { firstName: texts.firstName, lastName: texts.lastName };
+  return { [group]: texts[group] };
+}
+
+function saveErrorText(group: AccountGroup, error: unknown): string {
+  const status = error instanceof ApiError ? error.status : null;
+  switch (group) {
+    case 'name':
+      return status === 400
+        ? 'Только буквы, цифры и точки — без пробелов внутри имени или фамилии'
+        : 'Не удалось сохранить имя — проверьте соединение';
+    case 'username':
+      if (status === 409) return 'Этот никнейм уже занят — выберите другой';
+      return status === 400
+        ? 'Никнейм: 6–32 символа, латиница, цифры, _ -'
+        : 'Не удалось сохранить никнейм — проверьте соединение';
+    case 'birthday': {
+      const tooYoung = status === 400 && (error as ApiError).body?.message === 'BIRTHDAY_MIN_AGE_NOT_MET';
+      return tooYoung ? 'Согласно политике приложения, возраст должен быть не менее 12 лет' : NO_CONNECTION;
+    }
+    case 'bio':
+      return NO_CONNECTION;
+  }
+}

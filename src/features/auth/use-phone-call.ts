@@ -1,0 +1,127 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isPlausiblePhone, phoneDigits } from '@/messaging/phone';
+import { onAppStateChange } from '@/platform/app-state';
+import { ApiError } from '@/session/api-client';
+import { authService, type PhoneCallInstruction } from '@/session/auth-service';
+import { getOrCreateDeviceId } from '@/session/secure-vault';
+import { useAuthStore } from '@/store/auth-store';
+import { getPhoneErrorInfo } from './account-errors';
+import { useCountdown } from './use-countdown';
+
+const POLL_MS = 3000;
+
+export interface PhoneCallOptions {
+  phone: string;
+  /** Before there is an account, or for the number of the signed-in person. */
+  mode: 'registration' | 'profile';
+  verified: boolean;
+  onVerified(): void;
+}
+
+/** Asks for a number to call and finds out whether the call came in. */
+export function usePhoneCall({ phone, mode, verified, onVerified }: PhoneCallOptions) {
+  const [call, setCall] = useState<PhoneCallInstruction | null>(null);
+  const [requesting, setRequesting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [blocked, setBlocked] = useState(false);
+  const [secondsLeft, startCountdown] = useCountdown();
+  const [checking, setChecking] = useState(false);
+  const [notFound, setNotFound] = useState(false);
+  const checkRuns = useRef(false);
+
+  const digits = phoneDigits(phone);
+  const latestDigits = useRef(digits);
+  latestDigits.current = digits;
+
+  // Another number makes everything that was asked for the former one void.
+  const [askedDigits, setAskedDigits] = useState(digits);
+  if (askedDigits !== digits) {
+    setAskedDigits(digits);
+    setCall(null);
+    setError(null);
+    setNotFound(false);
+  }
+
+  const canRequest = isPlausiblePhone(phone) && !requesting && secondsLeft === 0 && !blocked;
+
+  const request = async () => {
+    if (!canRequest) return;
+    setRequesting(true);
+    setError(null);
+    try {
+      const deviceId = await getOrCreateDeviceId().catch(() => undefined);
+      const input = { phone: phone.trim(), deviceId };
+      const answer = await (mode === 'registration'
+        ? authService.requestPhoneCall(input)
+        : authService.requestMyPhoneCall(input));
+      if (answer.nextRetryAfterSeconds === null) setBlocked(true);
+      else startCountdown(answer.nextRetryAfterSeconds);
+      if (latestDigits.current === digits) setCall(answer);
+    } catch (failure) {
+      const info = getPhoneErrorInfo(failure, 'call');
+      if (latestDigits.current === digits) setError(info.message);
+      if (info.blocked) setBlocked(true);
+      if (info.retryAfterSeconds) startCountdown(info.retryAfterSeconds);
+    } finally {
+      setRequesting(false);
+    }
+  };
+
+  /** True or false as the server says; null when it could not be asked. */
+  const check = async (): Promise<boolean | null> => {
+    if (checkRuns.current) return null;
+    checkRuns.current = true;
+    try {
+      const confirmed =
+        mode === 'registration'
+          ? (await authService.verifyPhone({ phone: phone.trim() })).confirmed
+          : await useAuthStore.getState().confirmPhone();
+      if (latestDigits.current !== digits) return null; // the answer is about another number
+      if (confirmed) onVerified();
+      return confirmed;
+    } catch (failure) {
+      if (failure instanceof ApiError && latestDigits.current === digits) {
+        setCall(null);
+        setError(getPhoneErrorInfo(failure, 'verify').message);
+      }
+      return null;
+    } finally {
+      checkRuns.current = false;
+    }
+  };
+
+  const checkNow = async () => {
+    if (checking) return;
+    setChecking(true);
+    setNotFound(false);
+    const confirmed = await check();
+    setChecking(false);
+    setNotFound(confirmed === false);
+  };
+
+  const waiting = call !== null && !verified;
+  const poll = useEffectEvent(() => void check());
+  useEffect(() => {
+    if (!waiting) return;
+    const timer = setInterval(poll, POLL_MS);
+    const stop = onAppStateChange((state) => state === 'active' && poll());
+    return () => {
+      clearInterval(timer);
+      stop();
+    };
+  }, [waiting]);
+
+  return {
+    call: waiting ? call : null,
+    canRequest,
+    requesting,
+    blocked,
+    secondsLeft,
+    error,
+    checking,
+    notFound,
+    request,
+    checkNow,
+    cancel: () => setCall(null),
+  };
+}

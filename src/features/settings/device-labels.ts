@@ -1,0 +1,79 @@
+import type { DeviceSession } from '@/session/auth-service';
+
+const DESKTOP_PREFIX = 'Kestrup Desktop';
+const DESKTOP_SYSTEMS = ['Windows', 'macOS', 'Linux'] as const;
+
+export type DesktopSystem = (typeof DESKTOP_SYSTEMS)[number] | 'unknown';
+
+/** The system of a desktop session, told by its name; null for other devices. */
+export function desktopSystem(name: string | null | undefined): DesktopSystem | null {
+  if (!name?.startsWith(DESKTOP_PREFIX)) return null;
+  const rest = name.slice(DESKTOP_PREFIX.length).trim();
+  return DESKTOP_SYSTEMS.find((system) => system === rest) ?? 'unknown';
+}
+
+const PLATFORM_LABELS: Record<string, string> = { ios: 'iOS', android: 'Android', web: 'Веб' };
+
+export function devicePlatformLabel(platform: string | null | undefined): string {
+  return PLATFORM_LABELS[platform ?? ''] ?? 'Устройство';
+}
+
+export function deviceDisplayName({ model, name, platform }: DeviceSession): string {
+  return model || name || devicePlatformLabel(platform);
+}
+
+export function deviceSystemLabel({ name, platform }: DeviceSession): string {
+  const system = desktopSystem(name);
+  if (system === 'unknown') return 'Компьютер';
+  return system ?? devicePlatformLabel(platform);
+}
+
+/** A glyph of the Material Design Icons set and the colour of its badge. */
+export interface DeviceStyle {
+  glyph: 'android' | 'apple' | 'linux' | 'microsoft-windows' | 'monitor' | 'web';
+  color: string;
+}
+
+const APPLE: DeviceStyle = { glyph: 'apple', color: '#7D7D85' };
+
+export function devicePlatformStyle({ platform, name, model }: DeviceSession): DeviceStyle {
+  const system = desktopSystem(name);
+  if (platform === 'android') return { glyph: 'android', color: '#4CAF50' };
+  if (platform === 'ios' || system === 'macOS') return APPLE;
+  if (system === 'Linux') return { glyph: 'linux', color: '#E5A50A' };
+  if (system === 'Windows') return { glyph: 'microsoft-windows', color: '#1E9BE8' };
+  if (system === 'unknown') {
+    return model?.toLowerCase().includes('mac') ? APPLE : { glyph: 'monitor', color: '#1E9BE8' };
+  }
+  if (platform === 'web') return { glyph: 'web', color: '#F08A24' };
+  return { glyph: 'monitor', color: '#7D7D85' };
+}
+
+/** "Kestrup", what kind of client it is, and its version, as far as they are known. */
+export function deviceProductLine({ name, platform, appVersion }: DeviceSession): string | null {
+  const system = desktopSystem(name);
+  const product =
+    system === 'unknown'
+      ? 'Desktop'
+      : system
+        ? `Desktop для ${system}`
+        : platform
+          ? devicePlatformLabel(platform)
+          : null;
+  if (!product && !appVersion) return null;
+  return ['Kestrup', product, appVersion].filter(Boolean).join(' ');
+}
+
+/** Where the device was last and when. */
+export function deviceStatusLine(device: DeviceSession, isThisDevice: boolean, now = new Date()): string {
+  const place = [device.lastSeenCity, device.lastSeenCountry].filter(Boolean).join(', ');
+  return [place, isThisDevice ? 'в сети' : lastSeenText(device.lastSeenAt, now)].filter(Boolean).join(' • ');
+}
+
+function lastSeenText(lastSeenAt: string | null | undefined, now: Date): string {
+  if (!lastSeenAt) return 'давно не заходил(а)';
+  const seen = new Date(lastSeenAt);
+  const time = seen.toLocaleTimeString('ru-RU', { hour: '2-digit', minute: '2-digit' });
+  if (seen.toDateString() === now.toDateString()) return `был(а) сегодня в ${time}`;
+  return `был(а) ${seen.toLocaleDateString('ru-RU', { day: 'numeric', month: 'long' })} в ${time}`;
+}

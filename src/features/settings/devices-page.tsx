@@ -1,0 +1,204 @@
+import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { DeviceRow, SkeletonDeviceRow } from './device-row';
+import { QrScannerModal } from './qr-scanner-modal';
+import { useDevices } from './use-devices';
+
+export function DevicesPage() {
+  const styles = useStyles();
+  const devices = useDevices();
+  const [confirming, setConfirming] = useState(false);
+  const [scanning, setScanning] = useState(false);
+
+  const closeScanner = () => {
+    setScanning(false);
+    void devices.load();
+  };
+
+  return (
+    <View style={styles.page}>
+      <PhoneScreenHeader title="Устройства" />
+      {devices.isLoaded ? (
+        <DeviceList devices={devices} onConnect={() => setScanning(true)} onEndOthers={() => setConfirming(true)} />
+      ) : (
+        <Skeleton error={devices.error} />
+      )}
+      {devices.isLoaded && devices.error ? <ErrorToast text={devices.error} onPress={devices.clearError} /> : null}
+      <BottomNavScrim />
+      {scanning ? <QrScannerModal onConnected={devices.reloadAfterConnecting} onClose={closeScanner} /> : null}
+      {confirming ? (
+        <ConfirmDialog
+          title="Завершить все другие сеансы?"
+          message="Все устройства, кроме этого, будут разлогинены."
+          cancelLabel="Отмена"
+          confirmLabel="Завершить"
+          destructive
+          onCancel={() => setConfirming(false)}
+          onConfirm={() => {
+            setConfirming(false);
+            void devices.revokeOthers();
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface DeviceListProps {
+  devices: ReturnType<typeof useDevices>;
+  onConnect(): void;
+  onEndOthers(): void;
+}
+
+function DeviceList({ devices, onConnect, onEndOthers }: DeviceListProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const [refreshing, setRefreshing] = useState(false);
+  const refresh = async () => {
+    setRefreshing(true);
+    await devices.load();
+    setRefreshing(false);
+  };
+  return (
+    <ScrollView
+      contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+      refreshControl={<RefreshControl refreshing={refreshing} onRefresh={refresh} tintColor={colors.accent} />}
+    >
+      <Text style={styles.hint}>Вы можете войти в Kestrup на компьютере или в браузере с помощью QR-кода.</Text>
+      <Pressable accessibilityRole="button" style={styles.connect} onPress={onConnect}>
+        <MaterialCommunityIcons name="qrcode-scan" size={20} color="#FFFFFF" />
+        <Text style={styles.connectText}>Подключить устройство</Text>
+      </Pressable>
+      {devices.own ? (
+        <Section title="Это устройство">
+          <DeviceRow device={devices.own} isThisDevice />
+        </Section>
+      ) : null}
+      {devices.others.length > 0 ? (
+        <>
+          <Pressable
+            accessibilityRole="button"
+            style={styles.endOthers}
+            disabled={devices.endingOthers}
+            onPress={onEndOthers}
+          >
+            {devices.endingOthers ? (
+              <ActivityIndicator size="small" color={colors.danger} />
+            ) : (
+              <Feather name="log-out" size={20} color={colors.danger} />
+            )}
+            <Text style={styles.endOthersText}>Завершить все другие сеансы</Text>
+          </Pressable>
+          <Section title="Активные сеансы">
+            {devices.others.map((device, index) => (
+              <View key={device.id}>
+                {index > 0 ? <View style={styles.divider} /> : null}
+                <DeviceRow
+                  device={device}
+                  onRevoke={() => void devices.revoke(device.id)}
+                  revoking={devices.revokingId === device.id}
+                />
+              </View>
+            ))}
+          </Section>
+        </>
+      ) : (
+        <Text style={styles.hint}>Других активных сеансов нет.</Text>
+      )}
+    </ScrollView>
+  );
+}
+
+function Skeleton({ error }: { error: string | null }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.column}>
+      {error ? <Text style={styles.errorLine}>{error}</Text> : null}
+      <Section title="Это устройство">
+        <SkeletonDeviceRow />
+      </Section>
+      <Section title="Активные сеансы">
+        <SkeletonDeviceRow />
+        <View style={styles.divider} />
+        <SkeletonDeviceRow />
+      </Section>
+    </View>
+  );
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View>
+      <Text style={styles.caption}>{title}</Text>
+      <View style={styles.card}>{children}</View>
+    </View>
+  );
+}
+
+function ErrorToast({ text, onPress }: { text: string; onPress(): void }) {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  return (
+    <Pressable accessibilityRole="alert" style={[styles.toast, { top: top + 56 }]} onPress={onPress}>
+      <Feather name="alert-circle" size={18} color="#FFFFFF" />
+      <Text style={styles.toastText}>{text}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16 },
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  connect: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    minHeight: 48,
+    borderRadius: 12,
+    backgroundColor: colors.accent,
+  },
+  connectText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  caption: {
+    marginBottom: 8,
+    marginLeft: 4,
+    color: colors.accent,
+    fontSize: 13,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+  card: { overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surface },
+  divider: { height: 1, marginLeft: 60, backgroundColor: colors.border },
+  endOthers: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 16,
+    borderRadius: 14,
+    backgroundColor: colors.surface,
+  },
+  endOthersText: { color: colors.danger, fontSize: 16 },
+  errorLine: { color: colors.danger, fontSize: 14 },
+  toast: {
+    position: 'absolute',
+    left: 16,
+    right: 16,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 14,
+    borderRadius: 12,
+    backgroundColor: colors.danger,
+  },
+  toastText: { flex: 1, color: '#FFFFFF', fontSize: 14, lineHeight: 19 },
+}));

@@ -1,0 +1,92 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { getRevokeLockedMessage } from '@/features/auth/account-errors';
+import {
+  type DeviceSession,
+  getThisDeviceId,
+  listDeviceSessions,
+  revokeDeviceSession,
+  revokeOtherDeviceSessions,
+} from '@/session/auth-service';
+
+const ERROR_SHOWN_MS = 6000;
+/** A device that was just signed in shows up with a delay. */
+const RELOADS_AFTER_CONNECTING_MS = [1500, 4000, 9000];
+
+/** The sessions of the account and what can be done with them. */
+export function useDevices() {
+  const [sessions, setSessions] = useState<DeviceSession[] | null>(null);
+  const [ownId, setOwnId] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [revokingId, setRevokingId] = useState<string | null>(null);
+  const [endingOthers, setEndingOthers] = useState(false);
+  const reloads = useRef<ReturnType<typeof setTimeout>[]>([]);
+
+  const load = async () => {
+    try {
+      const [list, id] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
+      setSessions(list);
+      setOwnId(id);
+      setError(null);
+    } catch {
+      setError('Не удалось загрузить список устройств');
+    }
+  };
+  const loadAtStart = useEffectEvent(() => void load());
+  useEffect(() => {
+    const timers = reloads.current;
+    loadAtStart();
+    return () => {
+      for (const timer of timers) clearTimeout(timer);
+    };
+  }, []);
+
+  useEffect(() => {
+    if (!error) return;
+    const timer = setTimeout(() => setError(null), ERROR_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [error]);
+
+  const revoke = async (id: string) => {
+    if (revokingId) return;
+    setRevokingId(id);
+    try {
+      await revokeDeviceSession(id);
+      setSessions((list) => list?.filter((session) => session.id !== id) ?? null);
+    } catch (failure) {
+      setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеанс — проверьте соединение');
+    } finally {
+      setRevokingId(null);
+    }
+  };
+
+  const revokeOthers = async () => {
+    setEndingOthers(true);
+    try {
+      await revokeOtherDeviceSessions();
+      await load();
+    } catch (failure) {
+      setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеансы — проверьте соединение');
+    } finally {
+      setEndingOthers(false);
+    }
+  };
+
+  const reloadAfterConnecting = () => {
+    for (const delay of RELOADS_AFTER_CONNECTING_MS) reloads.current.push(setTimeout(() => void load(), delay));
+  };
+
+  const own = sessions?.find((session) => session.isCurrent) ?? sessions?.find((session) => session.id === ownId);
+  return {
+    isLoaded: sessions !== null,
+    own,
+    others: sessions?.filter((session) => session.id !== own?.id) ?? [],
+    error,
+    clearError: () => setError(null),
+    revokingId,
+    endingOthers,
+    load,
+    revoke,
+    revokeOthers,
+    reloadAfterConnecting,
+  };
+}

@@ -1,0 +1,69 @@
+import jsQR from 'jsqr';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { StyleSheet } from 'react-native';
+import type { QrCameraProps } from './qr-camera-props';
+
+const LOOK_EVERY_MS = 200;
+/** Codes are read well at this width, and a larger picture takes longer. */
+const READ_WIDTH = 640;
+
+/** The picture of the back camera and the text of every QR code in it. */
+export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  const tellAccess = useEffectEvent(onAccess);
+  const tellRead = useEffectEvent(onRead);
+
+  useEffect(() => {
+    let stream: MediaStream | null = null;
+    let closed = false;
+    const canvas = document.createElement('canvas');
+
+    const open = async () => {
+      try {
+        stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+      } catch {
+        return tellAccess(false);
+      }
+      if (closed || !video.current) return stop(stream);
+      video.current.srcObject = stream;
+      await video.current.play().catch(() => {});
+      tellAccess(true);
+    };
+    const look = () => {
+      const text = video.current && readCode(video.current, canvas);
+      if (text) tellRead(text);
+    };
+    void open();
+    const timer = setInterval(look, LOOK_EVERY_MS);
+    return () => {
+      closed = true;
+      clearInterval(timer);
+      stop(stream);
+    };
+  }, []);
+
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: a camera picture has no sound
+    <video
+      ref={video}
+      muted
+      playsInline
+      style={{ ...(StyleSheet.flatten(style) as React.CSSProperties), width: '100%', height: '100%', objectFit: 'cover' }}
+    />
+  );
+}
+
+function stop(stream: MediaStream | null) {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
+function readCode(video: HTMLVideoElement, canvas: HTMLCanvasElement): string | null {
+  if (!video.videoWidth) return null;
+  canvas.width = Math.min(READ_WIDTH, video.videoWidth);
+  canvas.height = Math.round((canvas.width * video.videoHeight) / video.videoWidth);
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) return null;
+  context.drawImage(video, 0, 0, canvas.width, canvas.height);
+  const { data, width, height } = context.getImageData(0, 0, canvas.width, canvas.height);
+  return jsQR(data, width, height, { inversionAttempts: 'dontInvert' })?.data ?? null;
+}
