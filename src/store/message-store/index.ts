@@ -1,49 +1,53 @@
 import { create } from 'zustand';
-import type { ConversationContext, MessageEnvelope, MessageRow } from '@/messaging/types';
-import type { DecodeResult, MessageStore } from './types';
+import { createArrivalSlice } from './arrivals';
+import { createDecodeSlice } from './decode';
+import { createDiscussionSlice } from './discussions';
+import { createEditSlice } from './edit';
+import { createHistorySlice } from './history';
+import { createLiveSlice } from './live';
+import { createOpenSlice, hasFreshPreload as isFreshPreload } from './open';
+import { createPreviewSlice } from './previews';
+import { createReadSlice } from './read';
+import { createSendSlice } from './send';
+import { persistSnapshotFromLocal } from './snapshot-refresh';
+import { createTimelineSlice, INITIAL_STATE } from './timelines';
+import type { MessageStore } from './types';
+import { wireMessageStore } from './wiring';
 
 export { JUMP_CONTEXT_BELOW, UNREAD_ANCHOR_MAX } from './constants';
+export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
+export { fetchOlderHistoryPage, loadStandaloneMessageRow } from './history';
+export { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './shared-state';
 export type * from './types';
 
-export const useMessageStore = create<MessageStore>()(
-  () =>
-    ({
-      byConversation: {},
-      readCursorsByConversation: {},
-      readElsewhere: null,
-      activeConversationId: null,
-      activeConversationMeta: null,
-      activeConversationAtBottom: true,
-    }) as unknown as MessageStore,
-);
+/**
+ * What the chat screens show of messages, and everything that can be done with them. Each slice is a file of
+ * its own; they reach each other only through the store.
+ */
+export const useMessageStore = create<MessageStore>()((...store) => ({
+  ...INITIAL_STATE,
+  ...createTimelineSlice(...store),
+  ...createReadSlice(...store),
+  ...createDecodeSlice(...store),
+  ...createOpenSlice(...store),
+  ...createHistorySlice(...store),
+  ...createPreviewSlice(...store),
+  ...createDiscussionSlice(...store),
+  ...createArrivalSlice(...store),
+  ...createSendSlice(...store),
+  ...createEditSlice(...store),
+  ...createLiveSlice(...store),
+}));
 
-const unfinished = (): never => {
-  throw new Error('not there yet');
-};
+const { getState } = useMessageStore;
 
-export const toCryptoConversationType = (type: string | null): 'direct' | 'group' =>
-  type === 'direct' ? 'direct' : 'group';
-export const decodeFeedEnvelope: (
-  envelope: MessageEnvelope,
-  conversationType: string,
-) => Promise<DecodeResult> = unfinished;
-export const hideCallNotices: (callId?: string) => Promise<void> = unfinished;
-export const resetPreviewToLatestLocal: (conversationId: string) => Promise<void> = unfinished;
-export const markConversationReadLocalFirst: (conversationId: string, sequence: string) => void = unfinished;
-export const markConversationReadProgressive: (
-  conversationId: string,
-  sequence: string,
-  remainingUnread: number,
-) => void = unfinished;
-export const loadStandaloneMessageRow: (
-  conversationId: string,
-  messageId: string,
-  ownUserId: string | null,
-) => Promise<MessageRow | null> = unfinished;
-export const fetchOlderHistoryPage: (
-  context: ConversationContext,
-  pageSize?: number,
-) => Promise<{ hasMore: boolean }> = unfinished;
-export const persistChatOpenSnapshotFromLocal: (conversationId: string) => Promise<void> = unfinished;
-export const hasFreshPreload: (conversationId: string, unreadCount: number) => boolean = unfinished;
+export const hideCallNotices = (callId?: string) => getState().hideCallNotices(callId);
+export const resetPreviewToLatestLocal = (conversationId: string) =>
+  getState().resetPreviewToLatestLocal(conversationId);
+export const hasFreshPreload = (conversationId: string, unreadCount: number) =>
+  isFreshPreload(getState, conversationId, unreadCount);
+export const persistChatOpenSnapshotFromLocal = (conversationId: string) =>
+  persistSnapshotFromLocal(getState, conversationId);
+
+wireMessageStore(getState);

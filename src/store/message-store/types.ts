@@ -1,14 +1,24 @@
+import type { StateCreator } from 'zustand';
 import type {
   ConversationContext,
   ConversationTimeline,
   MessageAttachment,
   MessageEnvelope,
-  MessageReaction,
   MessageRow,
   OutgoingAttachment,
   ReadCursor,
   SendOptions,
 } from '@/messaging/types';
+import type {
+  ConversationReadUpdatedEvent,
+  DeletedMessageEvent,
+  DiscussionChangedEvent,
+  EditedMessageEvent,
+  MessageAckEvent,
+  NewMessageEvent,
+  ReactionChangedEvent,
+  UnreadCountChangedEvent,
+} from '@/session/realtime-events';
 
 /** The own account read a chat on another device; a new `tick` tells two notices of one place apart. */
 export interface ReadElsewhereNotice {
@@ -72,52 +82,6 @@ export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) 
 
 export type ChangeResult = { ok: true } | { ok: false; error: string };
 
-export interface MessageNewEvent {
-  conversationId: string;
-  message: MessageEnvelope;
-}
-export interface MessageEditedEvent {
-  conversationId: string;
-  messageId: string;
-  ciphertext: string;
-  editedAt: string;
-}
-export interface MessageDeletedEvent {
-  conversationId: string;
-  messageId: string;
-  deletedAt: string;
-}
-export interface MessageAckEvent {
-  conversationId: string;
-  userId: string;
-  sequence: string;
-  state: string;
-  readAt: string;
-}
-export interface ReactionChangedEvent {
-  conversationId: string;
-  messageId: string;
-  userId: string;
-  /** Empty or absent when the reaction was removed. */
-  emoji?: string | null;
-  attachmentId?: string | null;
-}
-export interface DiscussionChangedEvent {
-  conversationId: string;
-  messageId: string;
-  discussionConversationId: string | null;
-  commentCount: number | null;
-}
-export interface UnreadCountChangedEvent {
-  conversationId: string;
-  unreadCount: number;
-}
-export interface ConversationReadEvent {
-  conversationId: string;
-  sequence?: string | null;
-  lastReadSeq?: string | null;
-}
-
 export type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
 
 export interface MessageStoreState {
@@ -177,6 +141,11 @@ export interface PreviewActions {
   refreshConversationPreview(context: ConversationContext): Promise<void>;
 }
 
+export interface MessageSendOptions extends SendOptions {
+  /** Chosen by the caller who must find the message again after a restart. */
+  clientMessageId?: string;
+}
+
 export interface SendActions {
   /** The id of the pending record, or null in a decoy chat. */
   sendMessage(
@@ -185,7 +154,7 @@ export interface SendActions {
     replyToMessageId?: string | null,
     forwardedFromSenderId?: string | null,
     attachments?: OutgoingAttachment[],
-    options?: SendOptions,
+    options?: MessageSendOptions,
   ): Promise<string | null>;
   retrySend(context: ConversationContext, localPendingId: string): Promise<void>;
   flushPendingOutgoing(): Promise<void>;
@@ -224,13 +193,13 @@ export interface DiscussionActions {
 }
 
 export interface LiveActions {
-  handleIncomingNew(event: MessageNewEvent): Promise<void>;
-  handleIncomingEdited(event: MessageEditedEvent): Promise<void>;
-  handleIncomingDeleted(event: MessageDeletedEvent): Promise<void>;
+  handleIncomingNew(event: NewMessageEvent): Promise<void>;
+  handleIncomingEdited(event: EditedMessageEvent): Promise<void>;
+  handleIncomingDeleted(event: DeletedMessageEvent): Promise<void>;
   handleIncomingAck(event: MessageAckEvent): void;
   handleReactionChanged(event: ReactionChangedEvent): Promise<void>;
   handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void>;
-  handleConversationReadUpdated(event: ConversationReadEvent): void;
+  handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void;
 }
 
 /** What the slices ask of each other; screens have no use for it. */
@@ -240,7 +209,14 @@ export interface InternalActions {
     change: (timeline: ConversationTimeline) => Partial<ConversationTimeline> | null,
     options?: { create?: boolean },
   ): void;
+  /** `change` returns the row itself where nothing changes. */
   updateRows(conversationId: string, change: (row: MessageRow) => MessageRow): void;
+  updateRow(conversationId: string, key: string, change: Partial<MessageRow>): void;
+  removeRows(conversationId: string, keys: string[]): void;
+  /** Brings the end of a chat that shows its newest messages up to date with the device. */
+  showStoredTail(conversationId: string, beforeShown?: (rows: MessageRow[]) => void): Promise<void>;
+  /** Fetches what lies between two stored pieces of history, from the newer one down. */
+  fillHistoryGap(context: ConversationContext, fromSequence: string, downToSequence: string): Promise<void>;
   syncMessageChanges(conversationId: string): Promise<void>;
   redecodeAwaitingKey(conversationId: string): Promise<void>;
   showLocalNewMessages(conversationId: string, away?: boolean): Promise<void>;
@@ -249,11 +225,13 @@ export interface InternalActions {
     envelopes: MessageEnvelope[],
     unreadCount: number,
   ): Promise<IngestOutcome>;
+  /** Sends what waits in a chat's outbox, in the order it was written. */
+  sendPending(conversationId: string): Promise<void>;
   resetPreviewToLatestLocal(conversationId: string): Promise<void>;
   hideCallNotices(callId?: string): Promise<void>;
   applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void>;
   bumpParentDiscussionCommentCount(conversationId: string): Promise<void>;
-  applyRowReactions(conversationId: string, messageId: string, reactions: MessageReaction[]): void;
+  refreshPreviewAfterDeletion(conversationId: string, messageId: string): Promise<void>;
 }
 
 export type MessageStore = MessageStoreState &
@@ -269,7 +247,7 @@ export type MessageStore = MessageStoreState &
   LiveActions &
   InternalActions;
 
-export type SetStore = (
-  change: Partial<MessageStoreState> | ((state: MessageStore) => Partial<MessageStoreState> | MessageStore),
-) => void;
 export type GetStore = () => MessageStore;
+
+/** One part of the store's verbs. */
+export type Slice<Actions> = StateCreator<MessageStore, [], [], Actions>;

@@ -1,0 +1,172 @@
+import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
+import { onLocalMessagesChanged } from '@/storage/messages';
+import type { LocalMessagesChange } from '@/storage/types';
+import type { MessageRow } from './types';
+
+/**
+ * Ready first paints of the chats opened most: a chat appears before its messages are read. A snapshot is
+ * good only for the last message and the unread count it was made for, and goes with every local change of
+ * a message it shows.
+ */
+
+export interface SnapshotPaint {
+  /** Newest first. */
+  rows: MessageRow[];
+  hasMoreOlder: boolean;
+  hasMoreNewer: boolean;
+  unreadAnchorSequence: string | null;
+  unreadAnchorPending: boolean;
+}
+
+/** Taken before a reading begins; its result counts only while nothing has changed since. */
+export interface SnapshotToken {
+  epoch: number;
+  version: number;
+}
+
+interface Entry {
+  key: string;
+  paint: SnapshotPaint;
+  savedAt: number;
+}
+
+const STORE_PREFIX = 'chatOpen:';
+const SNAPSHOT_FORMAT_VERSION = 1;
+const SNAPSHOT_MAX_ENTRIES = 40;
+
+const entries = new Map<string, Entry>();
+/** Row key or message id to the chat whose snapshot shows it. */
+const chatByRow = new Map<string, string>();
+const versions = new Map<string, number>();
+const droppedBeforeHydration = new Set<string>();
+let epoch = 0;
+let hydration: Promise<void> | null = null;
+let hydrated = false;
+let invalidated: (conversationIds: string[]) => void = () => {};
+
+const rowNames = (paint: SnapshotPaint) =>
+  paint.rows.flatMap((row) =>
+    row.messageId && row.messageId !== row.key ? [row.key, row.messageId] : [row.key],
+  );
+
+function removeEntry(conversationId: string): boolean {
+  const entry = entries.get(conversationId);
+  if (!entry) return false;
+  for (const name of rowNames(entry.paint)) {
+    if (chatByRow.get(name) === conversationId) chatByRow.delete(name);
+  }
+  return entries.delete(conversationId);
+}
+
+function setEntry(conversationId: string, entry: Entry): void {
+  removeEntry(conversationId);
+  entries.set(conversationId, entry);
+  for (const name of rowNames(entry.paint)) chatByRow.set(name, conversationId);
+}
+
+function drop(conversationId: string): void {
+  versions.set(conversationId, (versions.get(conversationId) ?? 0) + 1);
+  const existed = removeEntry(conversationId);
+  if (!hydrated) droppedBeforeHydration.add(conversationId);
+  // A stored row that stays is worth nothing: its key no longer fits.
+  if (existed || !hydrated) deleteFeedCache(STORE_PREFIX + conversationId).catch(() => {});
+}
+
+function prune(): void {
+  const surplus = entries.size - SNAPSHOT_MAX_ENTRIES;
+  if (surplus <= 0) return;
+  const oldest = [...entries].sort(([, a], [, b]) => a.savedAt - b.savedAt).slice(0, surplus);
+  for (const [conversationId] of oldest) drop(conversationId);
+}
+
+function parseStored(json: string): Entry | null {
+  try {
+    const stored = JSON.parse(json);
+    if (stored?.v !== SNAPSHOT_FORMAT_VERSION || typeof stored.key !== 'string') return null;
+    if (!Array.isArray(stored.paint?.rows)) return null;
+    return {
+      key: stored.key,
+      paint: stored.paint,
+      savedAt: typeof stored.savedAt === 'number' ? stored.savedAt : 0,
+    };
+  } catch {
+    return null;
+  }
+}
+
+async function readStored(readEpoch: number): Promise<void> {
+  // Without the stored snapshots chats open from their messages.
+  const stored = await loadFeedCacheByPrefix(STORE_PREFIX).catch(() => []);
+  if (epoch !== readEpoch) return;
+  for (const { key, json } of stored) {
+    const conversationId = key.slice(STORE_PREFIX.length);
+    if (entries.has(conversationId) || droppedBeforeHydration.has(conversationId)) continue;
+    const entry = parseStored(json);
+    if (entry) setEntry(conversationId, entry);
+  }
+  hydrated = true;
+  droppedBeforeHydration.clear();
+}
+
+/** Reads the stored snapshots once for each account. */
+export function hydrateChatOpenSnapshots(): Promise<void> {
+  hydration ??= readStored(epoch);
+  return hydration;
+}
+
+export function getChatOpenSnapshot(conversationId: string, key: string): SnapshotPaint | null {
+  const entry = entries.get(conversationId);
+  return entry?.key === key ? entry.paint : null;
+}
+
+export const getChatOpenSnapshotKey = (conversationId: string): string | null =>
+  entries.get(conversationId)?.key ?? null;
+
+export const beginChatOpenSnapshot = (conversationId: string): SnapshotToken => ({
+  epoch,
+  version: versions.get(conversationId) ?? 0,
+});
+
+export async function putChatOpenSnapshot(
+  conversationId: string,
+  key: string,
+  paint: SnapshotPaint,
+  token: SnapshotToken,
+): Promise<void> {
+  if (token.epoch !== epoch || token.version !== (versions.get(conversationId) ?? 0)) return;
+  const savedAt = Date.now();
+  setEntry(conversationId, { key, paint, savedAt });
+  droppedBeforeHydration.delete(conversationId);
+  prune();
+  const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
+  // The copy in memory serves until the app ends.
+  await saveFeedCache(STORE_PREFIX + conversationId, json).catch(() => {});
+}
+
+export function setChatOpenSnapshotsInvalidatedListener(listener: (conversationIds: string[]) => void): void {
+  invalidated = listener;
+}
+
+/** Forgets everything in memory; the stored snapshots stay with their account. */
+export function resetChatOpenSnapshots(): void {
+  epoch += 1;
+  entries.clear();
+  chatByRow.clear();
+  versions.clear();
+  droppedBeforeHydration.clear();
+  hydration = null;
+  hydrated = false;
+}
+
+function chatsTouchedBy(change: LocalMessagesChange): Set<string> {
+  const rows = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];
+  const chats = rows.flatMap((name) => chatByRow.get(name) ?? []);
+  return new Set([...(change.conversationIds ?? []), ...chats]);
+}
+
+onLocalMessagesChanged((change) => {
+  const chats = [...chatsTouchedBy(change)];
+  if (chats.length === 0) return;
+  for (const conversationId of chats) drop(conversationId);
+  invalidated(chats);
+});

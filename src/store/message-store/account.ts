@@ -1,0 +1,23 @@
+import { getActiveAccountScope } from '@/session/account-scope';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+
+export const ownUserId = (): string | null => useAuthStore.getState().user?.id ?? null;
+
+export const isDecoyMode = (): boolean => useAppLockStore.getState().decoyMode;
+
+/** An answer that was asked for by somebody who has signed out since. */
+export class LateAnswerError extends Error {
+  constructor() {
+    super('The account has changed since the request');
+    this.name = 'LateAnswerError';
+  }
+}
+
+/** Waits for an answer and refuses it when another account, or the decoy data, has taken the stage meanwhile. */
+export async function forThisAccount<T>(answer: Promise<T>): Promise<T> {
+  const scope = getActiveAccountScope();
+  const result = await answer;
+  if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
+  return result;
+}

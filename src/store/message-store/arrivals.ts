@@ -1,0 +1,188 @@
+import { ensureActiveKeyState } from '@/crypto/group-key-state';
+import type { MessageEnvelope } from '@/messaging/types';
+import { getAppState } from '@/platform/app-state';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import { createDevLogger } from '@/session/dev-logger';
+import {
+  getLocalConversation,
+  setUnreadMention,
+  updateConversationUnreadCount,
+} from '@/storage/conversations';
+import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { isDecoyMode, ownUserId } from './account';
+import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
+import { ensureDecodedViews, recordFromEnvelope, storeArrivals, toCryptoConversationType } from './decode';
+import { mentionsOwnUser } from './mentions';
+import { scheduleListRepaint, touchPreview } from './preview-fields';
+import { readChainDesc, readStoredMessages, readViews } from './queries';
+import { newestDelivered } from './rows';
+import { awayArrivalKeys } from './shared-state';
+import type { ArrivalActions, DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
+import { isChatInView } from './visibility';
+
+const log = createDevLogger('message-store');
+
+/** These open only in the order of their chain, so a message behind a hole must wait for the missing ones. */
+const CHAINED_FORMATS = ['DIRECT_RATCHET_V1', 'GROUP_SENDERKEY_V1'];
+
+const updateKeyState = (conversation: LocalConversationRecord) =>
+  ensureActiveKeyState(
+    conversation.conversationId,
+    toCryptoConversationType(conversation.type),
+    conversation.groupStateVersion ?? null,
+  );
+
+/** Whether the messages continue the stored history without a hole. */
+export function continuesHistory(
+  newestStored: string | null,
+  messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
+): boolean {
+  let reached = newestStored;
+  if (reached === null) return false;
+  for (const { sequence, prevSequence } of messages.slice().sort(bySequenceAscending)) {
+    if (compareSequences(sequence, reached) <= 0) continue;
+    if (prevSequence !== reached) return false;
+    reached = sequence;
+  }
+  return true;
+}
+
+const countsAsUnread = (record: LocalMessageRecord, userId: string | null) =>
+  record.senderId !== userId && !record.deletedAt && record.contentKind !== 'SYSTEM_NOTICE';
+
+/** The server's own count comes later; until then the chat shows what has arrived. */
+async function bumpUnreadFromPush(
+  conversation: LocalConversationRecord,
+  records: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+  userId: string | null,
+): Promise<void> {
+  const unread = records.filter((record) => countsAsUnread(record, userId));
+  if (unread.length === 0) return;
+  const { conversationId } = conversation;
+  const unreadCount = conversation.unreadCount + unread.length;
+  await updateConversationUnreadCount(conversationId, unreadCount);
+  const isMentioned = unread.some((record) =>
+    mentionsOwnUser(conversation.type, results.get(record.messageId)?.renderText ?? null),
+  );
+  if (isMentioned) await setUnreadMention(conversationId, true);
+  useConversationListStore.setState((state) => ({
+    conversations: state.conversations.map((listed) =>
+      listed.conversationId === conversationId
+        ? { ...listed, unreadCount, hasUnreadMention: isMentioned || listed.hasUnreadMention }
+        : listed,
+    ),
+  }));
+}
+
+type ArrivalSlice = ArrivalActions & Pick<InternalActions, 'ingestInboxMessages' | 'showLocalNewMessages'>;
+
+export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
+  async ingestPushedMessages(conversationId, envelopes) {
+    if (envelopes.length === 0 || isDecoyMode()) return false;
+    try {
+      const conversation = await getLocalConversation(conversationId);
+      if (!conversation) return false;
+      await updateKeyState(conversation);
+      const [newestStored] = await readChainDesc(conversationId, null, 1);
+      const userId = ownUserId();
+      const { fresh } = await storeArrivals(conversationId, envelopes);
+      if (fresh.length > 0) {
+        const results = await ensureDecodedViews(fresh, conversation.type, userId);
+        const newest = fresh
+          .filter((record) => !record.deletedAt)
+          .sort(bySequenceAscending)
+          .at(-1);
+        if (newest) await touchPreview(newest, results.get(newest.messageId));
+        if (!isChatInView(get(), conversationId)) {
+          await bumpUnreadFromPush(conversation, fresh, results, userId);
+        }
+        scheduleListRepaint();
+        await get().showLocalNewMessages(conversationId);
+      }
+      return continuesHistory(newestStored?.sequence ?? null, envelopes);
+    } catch (error) {
+      log('ingestPushedMessages failed (non-fatal)', { conversationId, error });
+      return false;
+    }
+  },
+
+  async ingestInboxMessages(conversationId, envelopes, unreadCount) {
+    if (envelopes.length === 0 || isDecoyMode()) return 'skipped';
+    const conversation = await getLocalConversation(conversationId);
+    if (!conversation) return 'missing';
+    const ordered = envelopes.slice().sort(bySequenceAscending);
+    const newest = ordered.findLast((envelope) => !envelope.deletedAt);
+    const stored = await readStoredMessages(ordered.map((envelope) => envelope.id));
+    const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
+
+    const touchWithStored = async (messageId: string) => {
+      const record = stored.get(messageId);
+      if (!record) return;
+      const view = (await readViews([messageId])).get(messageId);
+      await touchPreview(
+        record,
+        view && { renderText: view.renderText, decodeStatus: view.decodeStatus as DecodeStatus },
+      );
+    };
+
+    const oldestNew = arrived[0];
+    if (!oldestNew) {
+      const last = conversation.lastMessageSequence;
+      if (newest && (!last || compareSequences(last, newest.sequence) <= 0)) await touchWithStored(newest.id);
+      return 'ok';
+    }
+    const [newestStored] = await readChainDesc(conversationId, null, 1);
+    const leavesHole =
+      newestStored !== undefined &&
+      compareSequences(oldestNew.sequence, newestStored.sequence) > 0 &&
+      !areNeighbours(oldestNew, newestStored);
+    if (leavesHole && arrived.some((envelope) => CHAINED_FORMATS.includes(envelope.cryptoFormat))) {
+      return 'needs-tail';
+    }
+
+    await updateKeyState(conversation);
+    await storeArrivals(conversationId, arrived);
+    const userId = ownUserId();
+    const records = arrived.map(recordFromEnvelope);
+    const results = await ensureDecodedViews(records, conversation.type, userId);
+    if (!newest) {
+      await get().resetPreviewToLatestLocal(conversationId);
+      return 'ok';
+    }
+    const newestRecord = records.find((record) => record.messageId === newest.id);
+    if (newestRecord) await touchPreview(newestRecord, results.get(newest.id));
+    else await touchWithStored(newest.id);
+
+    if (unreadCount > 0) {
+      const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
+      const isMentioned = unread.some((record) =>
+        mentionsOwnUser(conversation.type, results.get(record.messageId)?.renderText ?? null),
+      );
+      if (isMentioned) await setUnreadMention(conversationId, true);
+    }
+    await get()
+      .showLocalNewMessages(conversationId)
+      .catch((error) => log('open chat not brought up to date', { conversationId, error }));
+    return 'ok';
+  },
+
+  async showLocalNewMessages(conversationId, away = false) {
+    if (isDecoyMode() || isDecoyConversationId(conversationId)) return;
+    const timeline = get().byConversation[conversationId];
+    if (!timeline || timeline.rows.length === 0) return;
+    if (timeline.hasMoreNewer || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+    const top = newestDelivered(timeline.rows)?.sequence ?? null;
+    const [newestStored] = await readChainDesc(conversationId, null, 1);
+    if (!newestStored || (top !== null && compareSequences(newestStored.sequence, top) <= 0)) return;
+    const cameUnseen = get().activeConversationId === conversationId && (away || getAppState() !== 'active');
+    await get().showStoredTail(conversationId, (rows) => {
+      if (!cameUnseen) return;
+      for (const row of rows) {
+        if (row.sequence === null || row.isOwn || row.isDeleted) continue;
+        if (top === null || compareSequences(row.sequence, top) > 0) awayArrivalKeys.add(row.key);
+      }
+    });
+  },
+});

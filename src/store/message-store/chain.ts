@@ -1,0 +1,49 @@
+/** What tells whether two stored messages follow each other in their chat. */
+export interface ChainLink {
+  sequence: string;
+  /** The sequence of the chat's message before; old servers left it out. */
+  prevSequence?: string | null;
+}
+
+export function parseSequence(text: string | null | undefined): bigint | null {
+  return text && /^\d+$/.test(text) ? BigInt(text) : null;
+}
+
+/** Sequences are decimal texts of any length: "10" comes after "9". */
+export function compareSequences(a: string, b: string): number {
+  const difference = BigInt(a) - BigInt(b);
+  return difference > 0n ? 1 : difference < 0n ? -1 : 0;
+}
+
+export function highestSequence(sequences: (string | null | undefined)[]): string | null {
+  return sequences.reduce<string | null>(
+    (best, next) => (next && (!best || compareSequences(next, best) > 0) ? next : best),
+    null,
+  );
+}
+
+export function lowestSequence(sequences: (string | null | undefined)[]): string | null {
+  return sequences.reduce<string | null>(
+    (best, next) => (next && (!best || compareSequences(next, best) < 0) ? next : best),
+    null,
+  );
+}
+
+export function areNeighbours(newer: ChainLink, older: ChainLink): boolean {
+  return newer.prevSequence
+    ? newer.prevSequence === older.sequence
+    : BigInt(newer.sequence) === BigInt(older.sequence) + 1n;
+}
+
+/** The records from the first one up to the first hole. `direction` is 1 for oldest first, -1 for newest first. */
+export function contiguousRun<T extends ChainLink>(records: T[], direction: 1 | -1): T[] {
+  const end = records.findIndex((record, index) => {
+    const before = records[index - 1];
+    if (!before) return false;
+    return direction === 1 ? !areNeighbours(record, before) : !areNeighbours(before, record);
+  });
+  return end === -1 ? records : records.slice(0, end);
+}
+
+export const bySequenceAscending = (a: ChainLink, b: ChainLink) => compareSequences(a.sequence, b.sequence);
+export const bySequenceDescending = (a: ChainLink, b: ChainLink) => compareSequences(b.sequence, a.sequence);

@@ -1,0 +1,357 @@
+import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
+import { ackMessage } from '@/messaging/messages-api';
+import type { MessageEnvelope, MessageRow } from '@/messaging/types';
+import { getAppState } from '@/platform/app-state';
+import { createDevLogger } from '@/session/dev-logger';
+import { vibrateIncoming } from '@/session/native-push';
+import {
+  dismissNotificationsForConversation,
+  hasPresentedNotificationForMessage,
+  notifyNewMessage,
+} from '@/session/notifications';
+import { getLocalConversation } from '@/storage/conversations';
+import {
+  deletePendingOutgoing,
+  getMessageByDiscussionConversationId,
+  getMessageById,
+  listPendingOutgoing,
+  removeLocalReaction,
+  setLocalReaction,
+  updateDiscussionUnreadCount,
+  updateMessageDeleted,
+  updateMessageDeliveryState,
+  updateMessageEdited,
+} from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useUnreadStore } from '@/store/unread-store';
+import { isDecoyMode, ownUserId } from './account';
+import { bySequenceAscending, compareSequences } from './chain';
+import { ensureDecodedViews, storeArrivals, toCryptoConversationType, viewOf } from './decode';
+import { mentionsOwnUser } from './mentions';
+import { resolveNotificationContent } from './notification-content';
+import { refreshPreviewAfterEdit, touchPreview } from './preview-fields';
+import { readReactions, writeViews } from './queries';
+import { isSilenced } from './quiet-hours';
+import { advanceReadCursors, isOwnReadEcho, markConversationReadLocalFirst } from './read';
+import {
+  contentFields,
+  newestDelivered,
+  parseSystemNoticePayload,
+  placeRow,
+  tombstoneFields,
+  toRowFromMessage,
+} from './rows';
+import { liveArrivalIds, unreadReactionMessageIds } from './shared-state';
+import type { DecodeResult, GetStore, LiveActions, Slice } from './types';
+import { isChatInView } from './visibility';
+
+const log = createDevLogger('message-store');
+
+/** Takes the text of own messages from the outbox: this device wrote them, so nothing has to be opened. */
+async function adoptPendingTexts(
+  conversationId: string,
+  records: LocalMessageRecord[],
+  userId: string | null,
+): Promise<Map<string, DecodeResult>> {
+  const texts = new Map<string, DecodeResult>();
+  const own = records.filter((record) => record.senderId !== null && record.senderId === userId);
+  if (own.length === 0) return texts;
+  const outbox = await listPendingOutgoing(conversationId);
+  for (const record of own) {
+    const pending = outbox.find((candidate) => candidate.clientMessageId === record.clientMessageId);
+    if (!pending) continue;
+    const text = pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null);
+    if (text !== null && !record.deletedAt) {
+      texts.set(record.messageId, { renderText: text, decodeStatus: 'decoded' });
+    }
+  }
+  await writeViews(
+    own.flatMap((record) => {
+      const result = texts.get(record.messageId);
+      return result ? [viewOf(record, result)] : [];
+    }),
+  );
+  for (const record of own) {
+    const pending = outbox.find((candidate) => candidate.clientMessageId === record.clientMessageId);
+    if (pending) await deletePendingOutgoing(pending.localPendingId);
+  }
+  return texts;
+}
+
+/** Whether the new row continues what is shown; if not, messages in between have been missed. */
+function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
+  const newest = newestDelivered(rows);
+  if (!newest || !record.prevSequence) return true;
+  if (compareSequences(record.sequence, newest.sequence) < 0) return true;
+  return rows.some((row) => row.sequence === record.prevSequence);
+}
+
+async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {
+  const { conversationId, messageId, senderId } = record;
+  const notice = parseSystemNoticePayload(record);
+  if (senderId === null && notice?.type === 'CALL') return;
+  const content = senderId
+    ? await resolveNotificationContent(conversationId, senderId, text ?? '')
+    : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
+  if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
+  await notifyNewMessage({ ...content, conversationId, messageId });
+}
+
+async function maySpeakUp(conversationId: string): Promise<boolean> {
+  const { secretIds } = useConversationListStore.getState();
+  if (secretIds.has(conversationId)) return false;
+  // A chat nobody can read the rules of announces itself rather than staying unheard.
+  const conversation = await getLocalConversation(conversationId).catch(() => null);
+  if (!conversation) return true;
+  return !conversation.secret && !conversation.archived && !isSilenced(conversation);
+}
+
+async function applyArrivals(
+  get: GetStore,
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+): Promise<void> {
+  const userId = ownUserId();
+  const unique = [...new Map(envelopes.map((envelope) => [envelope.id, envelope])).values()];
+  const { fresh, known } = await storeArrivals(conversationId, unique);
+  for (const { id, deliveryState } of unique) {
+    const before = known.get(id);
+    if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
+  }
+  if (fresh.length === 0) return;
+  const records = fresh.sort(bySequenceAscending);
+  const conversation = await getLocalConversation(conversationId);
+  const adopted = await adoptPendingTexts(conversationId, records, userId);
+  const decoded = await ensureDecodedViews(
+    records.filter((record) => !adopted.has(record.messageId)),
+    conversation?.type ?? 'direct',
+    userId,
+  );
+  const results = new Map([...decoded, ...adopted]);
+  const textOf = (record: LocalMessageRecord) => results.get(record.messageId)?.renderText ?? null;
+
+  for (const record of records) {
+    if (record.contentKind !== 'SYSTEM_NOTICE') await get().bumpParentDiscussionCommentCount(conversationId);
+  }
+  const last = records.at(-1)!;
+  await touchPreview(last, results.get(last.messageId));
+  const list = useConversationListStore.getState();
+  const fromOthers = records.filter((record) => record.senderId !== null && record.senderId !== userId);
+  if (
+    get().activeConversationId !== conversationId &&
+    fromOthers.some((record) => mentionsOwnUser(conversation?.type, textOf(record)))
+  ) {
+    await list.setUnreadMention(conversationId, true);
+  }
+  list.refreshFromLocal().catch((error) => log('chat list not refreshed', { error }));
+
+  await showArrivals(get, conversationId, records, results, envelopes);
+
+  const inView = isChatInView(get(), conversationId);
+  if (inView && fromOthers.length > 0 && getAppState() === 'active') vibrateIncoming();
+  if (inView && get().activeConversationAtBottom) {
+    markConversationReadLocalFirst(conversationId, last.sequence);
+    return;
+  }
+  // The sender hears of the delivery with the next message, should this one get lost.
+  ackMessage(conversationId, { sequence: last.sequence, state: 'DELIVERED' }).catch(() => {});
+  if (inView || !(await maySpeakUp(conversationId))) return;
+  for (const record of records) {
+    if (record.senderId !== null && record.senderId === userId) continue;
+    await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
+  }
+}
+
+/** One change of the rows for all new messages of a chat. */
+async function showArrivals(
+  get: GetStore,
+  conversationId: string,
+  records: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+  envelopes: MessageEnvelope[],
+): Promise<void> {
+  const userId = ownUserId();
+  let missedSome = false;
+  get().updateTimeline(conversationId, (timeline) => {
+    if (timeline.hasMoreNewer) {
+      const own = new Set(records.map((record) => record.clientMessageId));
+      return {
+        rows: timeline.rows.filter((row) => row.sequence !== null || !own.has(row.clientMessageId ?? '')),
+        pendingNewerCount: timeline.pendingNewerCount + records.length,
+      };
+    }
+    let { rows } = timeline;
+    for (const record of records) {
+      if (!joinsRows(rows, record)) {
+        missedSome = true;
+        break;
+      }
+      const envelope = envelopes.find(({ id }) => id === record.messageId);
+      const row = toRowFromMessage(
+        record,
+        results.get(record.messageId),
+        userId,
+        envelope?.reactions ?? undefined,
+      );
+      liveArrivalIds.add(row.key);
+      if (row.clientMessageId) liveArrivalIds.add(row.clientMessageId);
+      rows = placeRow(rows, row);
+    }
+    return { rows };
+  });
+  if (!missedSome) return;
+  const { activeConversationId, activeConversationMeta } = get();
+  if (activeConversationId === conversationId && activeConversationMeta) {
+    await get().resyncActiveConversation(activeConversationMeta);
+  }
+  await get().showLocalNewMessages(conversationId);
+}
+
+interface Inbox {
+  waiting: MessageEnvelope[];
+  work: Promise<void>;
+}
+
+const inboxes = new Map<string, Inbox>();
+
+/** What comes while the messages before are being read waits and is then read in one go. */
+function receive(get: GetStore, conversationId: string, envelope: MessageEnvelope): Promise<void> {
+  const busy = inboxes.get(conversationId);
+  if (busy) {
+    busy.waiting.push(envelope);
+    return busy.work;
+  }
+  const inbox: Inbox = { waiting: [envelope], work: Promise.resolve() };
+  inboxes.set(conversationId, inbox);
+  const work = async () => {
+    // Events of one network packet come one after another without a pause.
+    await Promise.resolve();
+    while (inbox.waiting.length > 0) {
+      const batch = inbox.waiting;
+      inbox.waiting = [];
+      try {
+        await applyArrivals(get, conversationId, batch);
+      } catch (error) {
+        log('new messages not applied; the next sync brings them', { conversationId, error });
+      }
+    }
+    inboxes.delete(conversationId);
+  };
+  inbox.work = work();
+  return inbox.work;
+}
+
+let totals: { again: boolean } | null = null;
+
+/** The account's unread totals; a burst of changes asks for them twice at most. */
+async function refreshTotals(): Promise<void> {
+  if (totals) {
+    totals.again = true;
+    return;
+  }
+  totals = { again: false };
+  try {
+    do {
+      totals.again = false;
+      await useUnreadStore.getState().refresh();
+    } while (totals.again);
+  } finally {
+    totals = null;
+  }
+}
+
+export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
+  async handleIncomingNew({ conversationId, message }) {
+    if (isDecoyMode()) return;
+    await receive(get, conversationId, message);
+  },
+
+  async handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt }) {
+    if (isDecoyMode()) return;
+    const record = await getMessageById(messageId);
+    // Without its header the new text cannot be opened; the message comes whole with its page.
+    if (!record || record.deletedAt) return;
+    const conversation = await getLocalConversation(conversationId);
+    await updateMessageEdited(messageId, ciphertext, editedAt);
+    const decoded = await decodeIncomingEnvelope({
+      conversationId,
+      conversationType: toCryptoConversationType(conversation?.type ?? 'direct'),
+      senderId: record.senderId,
+      senderDeviceId: record.senderDeviceId,
+      cryptoFormat: record.cryptoFormat,
+      ciphertext,
+      messageHeader: record.messageHeader && JSON.parse(record.messageHeader),
+    });
+    const renderText = decoded.status === 'decoded' ? (decoded.text ?? null) : null;
+    await writeViews([viewOf(record, { renderText, decodeStatus: decoded.status })]);
+    get().updateRow(conversationId, messageId, {
+      ...contentFields(renderText),
+      decodeStatus: decoded.status,
+      editedAt,
+    });
+    await refreshPreviewAfterEdit(conversationId, messageId, renderText, decoded.status);
+  },
+
+  async handleIncomingDeleted({ conversationId, messageId, deletedAt }) {
+    if (isDecoyMode()) return;
+    const record = await getMessageById(messageId);
+    if (record) {
+      await updateMessageDeleted(messageId, deletedAt);
+      await writeViews([viewOf(record, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt)]);
+    }
+    get().updateRow(conversationId, messageId, tombstoneFields);
+    if (record) await get().refreshPreviewAfterDeletion(conversationId, messageId);
+  },
+
+  handleIncomingAck({ conversationId, userId, sequence, state, readAt = new Date().toISOString() }) {
+    if (state !== 'READ' || isDecoyMode()) return;
+    set((store) => {
+      const cursors = advanceReadCursors(store.readCursorsByConversation, [
+        { conversationId, userId, sequence, readAt },
+      ]);
+      return cursors === store.readCursorsByConversation ? store : { readCursorsByConversation: cursors };
+    });
+  },
+
+  async handleReactionChanged({ conversationId, messageId, userId, emoji, attachmentId }) {
+    if (isDecoyMode()) return;
+    if (emoji) await setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined);
+    else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
+    const reactions = (await readReactions([messageId])).get(messageId) ?? [];
+    get().updateRow(conversationId, messageId, { reactions });
+
+    const ownId = ownUserId();
+    if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
+    if (get().activeConversationId === conversationId) return;
+    if ((await getMessageById(messageId))?.senderId !== ownId) return;
+    const messageIds = unreadReactionMessageIds.get(conversationId) ?? new Set();
+    unreadReactionMessageIds.set(conversationId, messageIds.add(messageId));
+    await useConversationListStore.getState().setUnreadReaction(conversationId, true);
+  },
+
+  async handleUnreadCountChanged({ conversationId, unreadCount }) {
+    if (isDecoyMode()) return;
+    const list = useConversationListStore.getState();
+    await list.setUnreadCount(conversationId, unreadCount);
+    if (unreadCount === 0) {
+      await list.setUnreadMention(conversationId, false);
+      void dismissNotificationsForConversation(conversationId);
+    }
+    void refreshTotals();
+    const parent = await getMessageByDiscussionConversationId(conversationId);
+    if (!parent) return;
+    await updateDiscussionUnreadCount(parent.messageId, unreadCount);
+    get().updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
+  },
+
+  handleConversationReadUpdated({ conversationId, sequence, lastReadSeq }) {
+    if (isDecoyMode()) return;
+    void refreshTotals();
+    const position = sequence ?? lastReadSeq;
+    if (!position || isOwnReadEcho(conversationId, position)) return;
+    set(({ readElsewhere }) => ({
+      readElsewhere: { conversationId, sequence: position, tick: (readElsewhere?.tick ?? 0) + 1 },
+    }));
+  },
+});

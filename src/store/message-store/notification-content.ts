@@ -1,0 +1,65 @@
+import { parseAttachmentMessage, pluralizeFiles } from '@/messaging/message-content';
+import { getDisplayName } from '@/messaging/people';
+import { getPublicProfile } from '@/messaging/users-api';
+import { getLocalConversation } from '@/storage/conversations';
+import { useContactsStore } from '@/store/contacts-store';
+
+export interface MessageNotificationContent {
+  title: string;
+  body: string;
+  avatarUrl: string | null;
+  senderId: string;
+  senderName: string;
+  /** Null outside groups. */
+  groupTitle: string | null;
+  conversationType: 'GROUP' | 'DIRECT';
+}
+
+function messageBody(caption: string | null, fileCount: number): string {
+  if (caption) return caption;
+  if (fileCount === 0) return '';
+  return fileCount === 1 ? 'Прислал файл' : `Прислал ${fileCount} ${pluralizeFiles(fileCount)}`;
+}
+
+/** What the notification of a new message says; null when its sender cannot be named. */
+export async function resolveNotificationContent(
+  conversationId: string,
+  senderId: string,
+  text: string,
+): Promise<MessageNotificationContent | null> {
+  const conversation = await getLocalConversation(conversationId);
+  if (!conversation) return null;
+  const isGroup = conversation.type === 'group';
+  const isChannel = isGroup && conversation.isChannel;
+  const contact = useContactsStore.getState().contactsById[senderId];
+  const ownTitle = conversation.decryptedTitle || conversation.title;
+
+  let name = isChannel ? ownTitle || 'Канал' : (contact?.displayAlias ?? null);
+  let avatarUrl = isChannel ? null : (contact?.avatarUrl ?? null);
+  if (!name && conversation.type === 'direct' && conversation.participantId === senderId) {
+    name = conversation.participantDisplayName?.trim() || conversation.participantUsername || null;
+  }
+  if (!isChannel && (!name || !avatarUrl)) {
+    // The chat's own data name most people; the profile only completes them.
+    const profile = await getPublicProfile(senderId).catch(() => null);
+    name ||= profile && getDisplayName(profile);
+    avatarUrl ??= profile?.avatarUrl ?? null;
+  }
+  if (!name) return null;
+
+  const groupTitle = isGroup ? ownTitle || 'группе' : null;
+  const { caption, attachments, poll } = parseAttachmentMessage(text);
+  return {
+    title: poll
+      ? `Опрос: ${poll.question}`
+      : isGroup && !isChannel
+        ? `${name} пишет в «${groupTitle}»`
+        : name,
+    body: poll ? poll.description || name : messageBody(caption, attachments.length),
+    avatarUrl,
+    senderId,
+    senderName: name,
+    groupTitle,
+    conversationType: isGroup ? 'GROUP' : 'DIRECT',
+  };
+}

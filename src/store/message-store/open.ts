@@ -1,0 +1,247 @@
+import { ensureActiveKeyState } from '@/crypto/group-key-state';
+import {
+  beginChatOpenSnapshot,
+  getChatOpenSnapshot,
+  putChatOpenSnapshot,
+} from '@/messaging/chat-open-snapshots';
+import { ackMessage, getMessages } from '@/messaging/messages-api';
+import type { ConversationContext, MessagePage } from '@/messaging/types';
+import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
+import { createDevLogger } from '@/session/dev-logger';
+import { getSyncState, upsertSyncState } from '@/storage/messages';
+import { forThisAccount, ownUserId } from './account';
+import { compareSequences, highestSequence, lowestSequence } from './chain';
+import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX } from './constants';
+import { storeEnvelopes, toCryptoConversationType } from './decode';
+import {
+  findOldestFromOthers,
+  findUnreadAnchorInCache,
+  type LocalOpenState,
+  readLocalOpenState,
+  readUnreadWindow,
+  wantedUnread,
+} from './open-state';
+import { markConversationReadLocalFirst } from './read';
+import { FRESH_TIMELINE } from './rows';
+import { openGeneration, preloadMarks, reanchoredOpen } from './shared-state';
+import { currentSnapshotKey } from './snapshot-refresh';
+import { mergeSyncState } from './sync-state';
+import { readAndPaint } from './timelines';
+import type { GetStore, OpenActions, Slice, TimelinePaint } from './types';
+
+const log = createDevLogger('message-store');
+
+function isFreshPreload(get: GetStore, conversationId: string, wanted: number): boolean {
+  const mark = preloadMarks.get(conversationId);
+  return (
+    mark !== undefined &&
+    mark.wantUnread === wanted &&
+    Date.now() - mark.at < PRELOAD_FRESH_MS &&
+    (get().byConversation[conversationId]?.rows.length ?? 0) > 0
+  );
+}
+
+/** Whether the rows a chat holds were prepared just now for an open with this unread count. */
+export const hasFreshPreload = (get: GetStore, conversationId: string, unreadCount: number) =>
+  isFreshPreload(get, conversationId, wantedUnread(unreadCount));
+
+export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
+  function applyPaint(conversationId: string, paint: TimelinePaint): void {
+    get().updateTimeline(
+      conversationId,
+      () => ({ ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
+      { create: true },
+    );
+  }
+
+  /** The chat's newest page, and all that hangs on it. */
+  async function fetchNewestPage(context: ConversationContext): Promise<MessagePage> {
+    const { conversationId } = context;
+    const page = await forThisAccount(getMessages(conversationId, { limit: HISTORY_PAGE_SIZE }));
+    await storeEnvelopes(page.messages, context.conversationType);
+    const sequences = page.messages.map((message) => message.sequence);
+    const previous = await getSyncState(conversationId);
+    await upsertSyncState(mergeSyncState(conversationId, previous, page));
+    const lowest = lowestSequence(sequences);
+    const highest = highestSequence(sequences);
+    if (!lowest || !highest) return page;
+    if (previous?.newestSequence && compareSequences(lowest, previous.newestSequence) > 0) {
+      void get().fillHistoryGap(context, lowest, previous.newestSequence);
+    }
+    // The sender learns of the delivery with the next message, should this one get lost.
+    ackMessage(conversationId, { sequence: highest, state: 'DELIVERED' }).catch(() => {});
+    if (context.conversationType === 'system' && get().activeConversationId === conversationId) {
+      markConversationReadLocalFirst(conversationId, highest);
+    }
+    return page;
+  }
+
+  /** Looks for the first unread message further and further back on the server. */
+  async function searchUnreadAnchor(
+    context: ConversationContext,
+    newestPage: MessagePage,
+    wanted: number,
+  ): Promise<string | null> {
+    const { conversationId } = context;
+    const userId = ownUserId();
+    const find = () => findUnreadAnchorInCache(get, conversationId, wanted, userId, false);
+    let anchor = await find();
+    let page = newestPage;
+    for (let left = Math.ceil(UNREAD_ANCHOR_MAX / HISTORY_PAGE_SIZE); left > 0; left--) {
+      if (anchor || !page.hasMore || get().activeConversationId !== conversationId) break;
+      page = await forThisAccount(
+        getMessages(conversationId, {
+          beforeSequence: page.nextCursor ?? undefined,
+          limit: HISTORY_PAGE_SIZE,
+        }),
+      );
+      if (page.messages.length === 0) break;
+      await storeEnvelopes(page.messages, context.conversationType);
+      anchor = await find();
+    }
+    return anchor ?? findOldestFromOthers(conversationId, userId);
+  }
+
+  return {
+    async preloadConversation(conversationId, unreadCount) {
+      if (isDecoyConversationId(conversationId)) return;
+      await get().openConversation({ conversationId }, { unreadCount, localOnly: true });
+    },
+
+    async openConversation(opened, { unreadCount = 0, localOnly = false } = {}) {
+      const { conversationId } = opened;
+      if (isDecoyConversationId(conversationId)) {
+        get().updateTimeline(
+          conversationId,
+          () => ({
+            ...FRESH_TIMELINE,
+            rows: getDecoyRows(conversationId),
+            isLoadingInitial: false,
+            hasMoreOlder: false,
+          }),
+          { create: true },
+        );
+        return;
+      }
+
+      const generation = (openGeneration.get(conversationId) ?? 0) + 1;
+      openGeneration.set(conversationId, generation);
+      // A later open, or a jump, has decided since what the chat shows.
+      const mayPaint = () =>
+        openGeneration.get(conversationId) === generation &&
+        reanchoredOpen.get(conversationId) !== generation;
+      const wanted = wantedUnread(unreadCount);
+      const userId = ownUserId();
+      const preloaded = !localOnly && isFreshPreload(get, conversationId, wanted);
+      preloadMarks.delete(conversationId);
+      const markPreload = () => {
+        if (localOnly) preloadMarks.set(conversationId, { wantUnread: wanted, at: Date.now() });
+      };
+
+      get().updateTimeline(
+        conversationId,
+        (timeline) => {
+          if (preloaded) {
+            return { isLoadingInitial: false, isLoadingOlder: false, isLoadingNewer: false };
+          }
+          const rows = wanted === 0 ? timeline.rows : [];
+          return {
+            ...FRESH_TIMELINE,
+            rows,
+            isLoadingInitial: rows.length === 0,
+            unreadAnchorPending: wanted > 0,
+          };
+        },
+        { create: true },
+      );
+
+      const snapshotKey = currentSnapshotKey(conversationId, wanted);
+      const snapshot = snapshotKey && !preloaded ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
+      if (snapshot) {
+        applyPaint(conversationId, snapshot);
+        markPreload();
+      }
+
+      let local: LocalOpenState | null = null;
+      try {
+        let token = beginChatOpenSnapshot(conversationId);
+        local = await readAndPaint(
+          get,
+          conversationId,
+          () => {
+            token = beginChatOpenSnapshot(conversationId);
+            return readLocalOpenState(get, conversationId, wanted, userId);
+          },
+          ({ paint }) => {
+            if (!mayPaint()) return;
+            applyPaint(conversationId, paint);
+            markPreload();
+          },
+        );
+        if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, local.paint, token);
+      } catch (error) {
+        log('local-first paint failed — opening from the server instead', { conversationId, error });
+        if (mayPaint()) {
+          get().updateTimeline(conversationId, () => ({
+            rows: snapshot?.rows ?? [],
+            isLoadingInitial: false,
+          }));
+        }
+      }
+      if (localOnly) return;
+
+      const context: ConversationContext = {
+        conversationType: 'direct',
+        groupStateVersion: null,
+        peerUserId: null,
+        ...opened,
+      };
+      const { conversationType, groupStateVersion } = context;
+      await ensureActiveKeyState(
+        conversationId,
+        toCryptoConversationType(conversationType),
+        groupStateVersion ?? null,
+      );
+      if (conversationType !== 'system') void get().loadReadCursors(conversationId);
+
+      let onUnreadWindow = local?.openedOnUnread ?? false;
+      const paintUnreadWindow = async (anchor: string): Promise<boolean> => {
+        const paint = await readUnreadWindow(conversationId, anchor, userId);
+        if (!paint || !mayPaint()) return false;
+        applyPaint(conversationId, paint);
+        return true;
+      };
+      const stopWaitingForAnchor = () =>
+        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+
+      try {
+        const page = await fetchNewestPage(context);
+        if (wanted > 0 && !onUnreadWindow && !local?.openedOnCachedTail) {
+          const anchor = await searchUnreadAnchor(context, page, wanted);
+          if (anchor) onUnreadWindow = await paintUnreadWindow(anchor);
+        }
+        if (!onUnreadWindow && openGeneration.get(conversationId) === generation) {
+          if (get().activeConversationId === conversationId) {
+            await get().showStoredTail(conversationId);
+          }
+          get().updateTimeline(conversationId, (timeline) => ({
+            unreadAnchorPending: false,
+            isLoadingInitial: false,
+            hasMoreOlder: timeline.hasMoreOlder && page.hasMore,
+          }));
+        }
+        if (get().activeConversationId === conversationId) void get().syncMessageChanges(conversationId);
+      } catch (error) {
+        log('openConversation: background sync failed (local history still shown)', {
+          conversationId,
+          error,
+        });
+        if (!onUnreadWindow && local?.localAnchor) {
+          // Without a window the chat stays on what it shows.
+          onUnreadWindow = await paintUnreadWindow(local.localAnchor).catch(() => false);
+        }
+        if (!onUnreadWindow) stopWaitingForAnchor();
+      }
+    },
+  };
+};

@@ -1,0 +1,88 @@
+import { attachmentPreviewText, parseAttachmentMessage } from '@/messaging/message-content';
+import type { MessageRow } from '@/messaging/types';
+import { createDevLogger } from '@/session/dev-logger';
+import {
+  getLocalConversation,
+  setConversationPreview,
+  touchConversationWithMessage,
+} from '@/storage/conversations';
+import { getMessageById } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { isDecoyMode } from './account';
+import { LIST_REPAINT_DELAY_MS } from './constants';
+import { parseSystemNoticePayload } from './rows';
+import type { DecodeResult, DecodeStatus } from './types';
+
+const log = createDevLogger('message-store');
+
+export function previewTextOf(text: string | null): string | null {
+  if (text === null) return null;
+  const { caption, attachments } = parseAttachmentMessage(text);
+  return attachmentPreviewText(caption, attachments);
+}
+
+/** A call notice is shown as a call line instead of its text. */
+export function callPreviewFields(message: { systemNoticePayload: MessageRow['systemNoticePayload'] }) {
+  const payload = message.systemNoticePayload;
+  const isCall = payload?.type === 'CALL';
+  return {
+    previewKind: isCall ? 'call' : null,
+    previewCallerId: isCall ? ((payload.callerUserId as string | undefined) ?? null) : null,
+    previewCallOutcome: isCall ? ((payload.callOutcome as string | undefined) ?? null) : null,
+  };
+}
+
+/** Makes a message the last one of its chat in the list, unless the chat shows a newer one. */
+export async function touchPreview(
+  record: LocalMessageRecord,
+  result: DecodeResult | undefined,
+): Promise<void> {
+  await touchConversationWithMessage({
+    conversationId: record.conversationId,
+    sequence: record.sequence,
+    createdAt: record.createdAt,
+    senderId: record.senderId,
+    previewText: previewTextOf(result?.renderText ?? null),
+    previewStatus: result?.decodeStatus ?? 'pending',
+    ...callPreviewFields({ systemNoticePayload: parseSystemNoticePayload(record) }),
+  });
+}
+
+/** Follows an edit, or a late decoding, of the chat's last message. */
+export async function refreshPreviewAfterEdit(
+  conversationId: string,
+  messageId: string,
+  renderText: string | null,
+  decodeStatus: DecodeStatus,
+): Promise<void> {
+  const [conversation, message] = await Promise.all([
+    getLocalConversation(conversationId),
+    getMessageById(messageId),
+  ]);
+  if (!conversation?.lastMessageSequence || message?.sequence !== conversation.lastMessageSequence) return;
+  await setConversationPreview({
+    conversationId,
+    lastMessageAt: conversation.lastMessageAt,
+    lastMessageSequence: conversation.lastMessageSequence,
+    lastMessageSenderId: conversation.lastMessageSenderId,
+    lastPreviewText: previewTextOf(renderText),
+    lastPreviewStatus: decodeStatus,
+  });
+  await useConversationListStore.getState().refreshFromLocal();
+}
+
+let repaintTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** The chat list reads itself anew once for a whole burst of arrivals. */
+export function scheduleListRepaint(): void {
+  if (isDecoyMode()) return;
+  clearTimeout(repaintTimer);
+  repaintTimer = setTimeout(() => {
+    if (isDecoyMode()) return;
+    useConversationListStore
+      .getState()
+      .refreshFromLocal()
+      .catch((error) => log('chat list not repainted', { error }));
+  }, LIST_REPAINT_DELAY_MS);
+}

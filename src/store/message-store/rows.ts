@@ -1,0 +1,180 @@
+import { parseAttachmentMessage } from '@/messaging/message-content';
+import type { ConversationTimeline, MessageReaction, MessageRow } from '@/messaging/types';
+import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
+import { compareSequences } from './chain';
+import type { DecodeStatus } from './types';
+
+export const FRESH_TIMELINE: ConversationTimeline = {
+  rows: [],
+  isLoadingInitial: true,
+  isLoadingOlder: false,
+  hasMoreOlder: true,
+  isLoadingNewer: false,
+  hasMoreNewer: false,
+  pendingNewerCount: 0,
+  unreadAnchorSequence: null,
+  unreadAnchorPending: false,
+};
+
+export const pendingRowKey = (localPendingId: string) => `pending:${localPendingId}`;
+
+export function parseSystemNoticePayload(
+  record: Pick<LocalMessageRecord, 'contentKind' | 'systemNoticePayload'>,
+): MessageRow['systemNoticePayload'] {
+  if (record.contentKind !== 'SYSTEM_NOTICE' || !record.systemNoticePayload) return null;
+  try {
+    const payload = JSON.parse(record.systemNoticePayload);
+    return payload && typeof payload === 'object' ? payload : null;
+  } catch {
+    return null;
+  }
+}
+
+/** What a decoded text puts into its row. */
+export function contentFields(text: string | null) {
+  const content = parseAttachmentMessage(text);
+  return {
+    renderText: content.caption,
+    attachments: content.attachments,
+    botMarkup: content.bot ?? null,
+    poll: content.poll ?? null,
+    feedQuote: content.feedQuote ?? null,
+    contact: content.contact ?? null,
+    gifLink: content.gifLink ?? null,
+    sticker: content.sticker ?? null,
+    location: content.location ?? null,
+  };
+}
+
+export const tombstoneFields = {
+  ...contentFields(null),
+  isDeleted: true,
+  decodeStatus: 'tombstoned' as const,
+  reactions: [],
+  discussionConversationId: null,
+  discussionCommentCount: null,
+  discussionUnreadCount: null,
+};
+
+export function toRowFromMessage(
+  record: LocalMessageRecord,
+  view: Pick<MessageView, 'renderText' | 'decodeStatus'> | null | undefined,
+  ownUserId: string | null,
+  reactions: MessageReaction[] = [],
+): MessageRow {
+  const isDeleted = Boolean(record.deletedAt);
+  const notice = parseSystemNoticePayload(record);
+  return {
+    key: record.messageId,
+    messageId: record.messageId,
+    clientMessageId: record.clientMessageId,
+    sequence: record.sequence,
+    senderId: record.senderId,
+    isOwn: record.senderId !== null && record.senderId === ownUserId,
+    createdAt: record.createdAt,
+    editedAt: record.editedAt,
+    isDeleted,
+    decodeStatus: isDeleted ? 'tombstoned' : ((view?.decodeStatus as DecodeStatus) ?? 'pending'),
+    ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
+    replyToMessageId: record.replyToMessageId,
+    forwardedFromSenderId: record.forwardedFromSenderId,
+    threadId: record.threadId ?? null,
+    viaBotUserId: record.viaBotUserId ?? null,
+    viaBotKind: record.viaBotKind ?? null,
+    pendingAttachments: [],
+    attachmentTransferIds: [],
+    systemNoticeType: notice?.type ?? null,
+    systemNoticePayload: notice,
+    sendStatus: 'delivered',
+    retryCount: 0,
+    errorMessage: null,
+    reactions: isDeleted ? [] : reactions,
+    discussionConversationId: isDeleted ? null : record.discussionConversationId,
+    discussionCommentCount: isDeleted ? null : record.discussionCommentCount,
+    discussionUnreadCount: isDeleted ? null : record.discussionUnreadCount,
+  };
+}
+
+export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: string | null): MessageRow {
+  return {
+    key: pendingRowKey(record.localPendingId),
+    messageId: null,
+    clientMessageId: record.clientMessageId,
+    sequence: null,
+    senderId: ownUserId ?? '',
+    isOwn: true,
+    createdAt: record.createdAt,
+    editedAt: null,
+    isDeleted: false,
+    decodeStatus: 'decoded',
+    ...contentFields(record.draftText),
+    replyToMessageId: record.replyToMessageId,
+    forwardedFromSenderId: null,
+    threadId: record.threadId ?? null,
+    pendingAttachments: record.attachments,
+    attachmentTransferIds: record.attachmentTransferIds,
+    systemNoticeType: null,
+    systemNoticePayload: null,
+    sendStatus: record.sendStatus === 'sent' ? 'delivered' : record.sendStatus,
+    retryCount: record.retryCount,
+    errorMessage: record.lastErrorMessage,
+    reactions: [],
+    discussionConversationId: null,
+    discussionCommentCount: null,
+    discussionUnreadCount: null,
+  };
+}
+
+/** Compares values as JSON sees them: an absent field equals an undefined one. */
+function sameValue(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;
+  if (Array.isArray(a) !== Array.isArray(b)) return false;
+  const left = a as Record<string, unknown>;
+  const right = b as Record<string, unknown>;
+  return (
+    Object.keys(left).every((key) => sameValue(left[key], right[key])) &&
+    Object.keys(right).every((key) => key in left || right[key] === undefined)
+  );
+}
+
+/**
+ * Keeps the row objects, and the list itself, of everything that stayed as it was: each row draws itself
+ * anew only when its object changes.
+ */
+export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): MessageRow[] {
+  if (previous === next || previous.length === 0) return next;
+  const known = new Map(previous.map((row) => [row.key, row]));
+  const rows = next.map((row) => {
+    const before = known.get(row.key);
+    return before && sameValue(before, row) ? before : row;
+  });
+  const unchanged = rows.length === previous.length && rows.every((row, index) => row === previous[index]);
+  return unchanged ? previous : rows;
+}
+
+/** An own message exists up to three times: as a pending row, as the server's echo and as its answer. */
+function isSameMessage(a: MessageRow, b: MessageRow): boolean {
+  if (a.key === b.key) return true;
+  return a.isOwn && b.isOwn && Boolean(a.clientMessageId) && a.clientMessageId === b.clientMessageId;
+}
+
+/**
+ * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows stay at the
+ * very end of the chat, a delivered one stands at its sequence. What the list held of the message goes.
+ */
+export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
+  const others = rows.filter((other) => !isSameMessage(other, row));
+  const { sequence } = row;
+  if (sequence === null) return [row, ...others];
+  const index = others.findIndex(
+    (other) => other.sequence !== null && compareSequences(other.sequence, sequence) < 0,
+  );
+  return index === -1 ? [...others, row] : [...others.slice(0, index), row, ...others.slice(index)];
+}
+
+export const newestDelivered = (rows: MessageRow[]) =>
+  rows.find((row): row is MessageRow & { sequence: string } => row.sequence !== null);
+
+export const oldestDelivered = (rows: MessageRow[]) =>
+  rows.findLast((row): row is MessageRow & { sequence: string } => row.sequence !== null);

@@ -1,0 +1,122 @@
+import {
+  beginChatOpenSnapshot,
+  getChatOpenSnapshotKey,
+  hydrateChatOpenSnapshots,
+  putChatOpenSnapshot,
+  setChatOpenSnapshotsInvalidatedListener,
+} from '@/messaging/chat-open-snapshots';
+import { createDevLogger } from '@/session/dev-logger';
+import { getLocalConversation } from '@/storage/conversations';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { isDecoyMode, ownUserId } from './account';
+import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from './constants';
+import { readLocalOpenState, wantedUnread } from './open-state';
+import type { GetStore } from './types';
+
+const log = createDevLogger('message-store');
+
+/** Chats whose ready first paint is to be made anew. */
+const queue = new Set<string>();
+let timer: ReturnType<typeof setTimeout> | undefined;
+let running = false;
+
+interface ListedChat {
+  conversationId: string;
+  lastMessageAt: string | null;
+  lastMessageSequence: string | null;
+  unreadCount: number;
+}
+
+export const snapshotKeyOf = (lastMessageSequence: string | null | undefined, wanted: number) =>
+  lastMessageSequence ? `${lastMessageSequence}|${wanted}` : null;
+
+/** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
+export function currentSnapshotKey(conversationId: string, wanted: number): string | null {
+  const chat = useConversationListStore
+    .getState()
+    .conversations.find((conversation) => conversation.conversationId === conversationId);
+  return snapshotKeyOf(chat?.lastMessageSequence, wanted);
+}
+
+function recentChats(): ListedChat[] {
+  const time = (chat: ListedChat) => chat.lastMessageAt ?? '';
+  return useConversationListStore
+    .getState()
+    .conversations.filter((chat) => chat.lastMessageSequence && !chat.conversationId.startsWith('decoy-'))
+    .sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
+    .slice(0, SNAPSHOT_RECENT_CHATS);
+}
+
+async function refreshQueued(get: GetStore): Promise<void> {
+  await hydrateChatOpenSnapshots();
+  for (const conversationId of queue) {
+    queue.delete(conversationId);
+    const chat = recentChats().find((recent) => recent.conversationId === conversationId);
+    const wanted = wantedUnread(chat?.unreadCount);
+    const key = snapshotKeyOf(chat?.lastMessageSequence, wanted);
+    if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
+    const userId = ownUserId();
+    if (!userId) {
+      queue.clear();
+      return;
+    }
+    try {
+      const token = beginChatOpenSnapshot(conversationId);
+      const { paint } = await readLocalOpenState(get, conversationId, wanted, userId);
+      await putChatOpenSnapshot(conversationId, key, paint, token);
+    } catch (error) {
+      log('chat-open snapshot refresh failed', { conversationId, error });
+    }
+    await new Promise((resolve) => setTimeout(resolve, SNAPSHOT_REFRESH_PAUSE_MS));
+  }
+}
+
+function arm(get: GetStore): void {
+  if (timer !== undefined || running || queue.size === 0) return;
+  timer = setTimeout(async () => {
+    timer = undefined;
+    running = true;
+    await refreshQueued(get);
+    running = false;
+    arm(get);
+  }, SNAPSHOT_REFRESH_DELAY_MS);
+}
+
+export function cancelSnapshotRefresh(): void {
+  queue.clear();
+  clearTimeout(timer);
+  timer = undefined;
+}
+
+/** Keeps the first paints of the recent chats ready while the app runs. */
+export function keepSnapshotsFresh(get: GetStore): void {
+  const enqueue = (conversationIds: string[]) => {
+    for (const conversationId of conversationIds) queue.add(conversationId);
+    arm(get);
+  };
+  useConversationListStore.subscribe((state, previous) => {
+    if (state.conversations === previous.conversations || isDecoyMode()) return;
+    void hydrateChatOpenSnapshots();
+    enqueue(
+      recentChats()
+        .filter((chat) => {
+          const key = snapshotKeyOf(chat.lastMessageSequence, wantedUnread(chat.unreadCount));
+          return getChatOpenSnapshotKey(chat.conversationId) !== key;
+        })
+        .map((chat) => chat.conversationId),
+    );
+  });
+  setChatOpenSnapshotsInvalidatedListener(enqueue);
+}
+
+/** For a chat that a push wrote to: opening it from the notification then paints at once. */
+export async function persistSnapshotFromLocal(get: GetStore, conversationId: string): Promise<void> {
+  const token = beginChatOpenSnapshot(conversationId);
+  const conversation = await getLocalConversation(conversationId);
+  const userId = ownUserId();
+  const wanted = wantedUnread(conversation?.unreadCount);
+  const key = snapshotKeyOf(conversation?.lastMessageSequence, wanted);
+  if (!key || !userId || isDecoyMode()) return;
+  const { paint } = await readLocalOpenState(get, conversationId, wanted, userId);
+  await putChatOpenSnapshot(conversationId, key, paint, token);
+}
