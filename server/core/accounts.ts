@@ -1,5 +1,5 @@
 /** Accounts: looking them up, creating them, and the forms in which they are identified. */
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import type { SessionUser } from '../../src/session/types';
 import type { Core } from './core.ts';
 import { newSalt } from './login-key.ts';
@@ -94,6 +94,17 @@ export function sessionUser(core: Core, account: Account): SessionUser {
 /** Answers a plain GET; the key in it is unguessable and changes with the picture. */
 export function avatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
   return account.avatar && account.avatarKey ? `${core.apiUrl()}/avatars/${account.avatarKey}` : null;
+}
+
+/** `avatar` is the small picture, `avatarFull` the one for the whole screen; null removes them. */
+export function setAvatar(core: Core, userId: string, avatar: string | null, avatarFull: string | null) {
+  core.db.run(
+    'UPDATE accounts SET avatar = ?, avatarFull = ?, avatarKey = ? WHERE id = ?',
+    avatar,
+    avatarFull,
+    avatar && randomBytes(18).toString('base64url'),
+    userId,
+  );
 }
 
 export type NewAccount = Pick<Account, 'email' | 'username' | 'displayName'> &

@@ -11,6 +11,7 @@ import type { Core } from './core.ts';
 import { fail } from './errors.ts';
 import { isSameSecret } from './login-key.ts';
 import type { MailKind } from './mails.ts';
+import { perServer } from './memory.ts';
 
 export type CodePurpose =
   'registration' | 'reset' | 'email_change' | 'delete' | 'visibility' | 'phrase' | 'code_word' | 'child_link';
@@ -22,16 +23,7 @@ interface SentCode {
   attemptsLeft: number;
 }
 
-const codesOf = new WeakMap<Core, Map<string, SentCode>>();
-
-function codes(core: Core) {
-  let map = codesOf.get(core);
-  if (!map) {
-    map = new Map();
-    codesOf.set(core, map);
-  }
-  return map;
-}
+const codes = perServer(() => new Map<string, SentCode>());
 
 /** `key` is what the code is for: an address or an account id. Refuses with 429 while the last one is fresh. */
 export function sendCode(

@@ -8,6 +8,7 @@ import type { Database } from './database.ts';
 import type { Directory } from './directory.ts';
 import type { Events } from './events.ts';
 import type { Mails } from './mails.ts';
+import type { Memory } from './memory.ts';
 import type { PhoneCalls } from './phone-calls.ts';
 import type { RequestLog } from './request-log.ts';
 import type { Secrets } from './secrets.ts';
@@ -23,6 +24,10 @@ export interface Core {
   phoneCalls: PhoneCalls;
   log: RequestLog;
   secrets: Secrets;
+  /** Behind `perServer` in memory.ts. */
+  memory: Memory;
   /** Address of the API as clients reach it, no slash at the end. */
   apiUrl: () => string;
+  /** Set while the server shuts down: late work must leave the database alone. */
+  isClosed: boolean;
 }

@@ -40,6 +40,17 @@ export interface PublicContext<Path extends string = string> {
   ip: string;
 }
 
+/** An answer that is not JSON: `return new FileAnswer('image/jpeg', bytes)`. */
+export class FileAnswer {
+  readonly type: string;
+  readonly content: Uint8Array | string;
+
+  constructor(type: string, content: Uint8Array | string) {
+    this.type = type;
+    this.content = content;
+  }
+}
+
 type Answer = object | undefined;
 type Handler<C> = (context: C) => Answer | Promise<Answer>;
 

@@ -1,0 +1,12 @@
+/** A birthday is a date text, "YYYY-MM-DD"; ages are counted on today's UTC date. */
+
+export function isDate(text: string) {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
+  const date = new Date(`${text}T00:00:00.000Z`);
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text);
+}
+
+export function ageOn(todayIso: string, birthday: string) {
+  const years = Number(todayIso.slice(0, 4)) - Number(birthday.slice(0, 4));
+  return todayIso.slice(5, 10) < birthday.slice(5, 10) ? years - 1 : years;
+}

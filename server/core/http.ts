@@ -1,0 +1,168 @@
+/** The API's HTTP side: tokens, limits, errors, switches and the request log around the families' handlers. */
+import cors from '@fastify/cors';
+import Fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
+import type { Core } from './core.ts';
+import { fail, Refusal } from './errors.ts';
+import { isRecord } from './input.ts';
+import { type Context, FileAnswer, type Route } from './routes.ts';
+import { authenticate } from './tokens.ts';
+
+const BODY_LIMIT = 20 * 1024 * 1024;
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** Whose token the request carries, for the log. */
+    askedBy: { username: string; deviceId: string | null } | null;
+    isAnswerLost: boolean;
+  }
+}
+
+export async function createApi(core: Core, routes: Route[], clientOrigins: string[]) {
+  const api = Fastify({
+    bodyLimit: BODY_LIMIT,
+    forceCloseConnections: true,
+    routerOptions: { maxParamLength: 1000 },
+  });
+  api.decorateRequest('askedBy', null);
+  api.decorateRequest('isAnswerLost', false);
+
+  // Clients send the JSON type with every request, also without a body.
+  api.removeContentTypeParser(['application/json', 'text/plain']);
+  api.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
+    if (body === '') return done(null, undefined);
+    try {
+      done(null, JSON.parse(String(body)));
+    } catch {
+      done(fail(400, 'the body is not JSON'));
+    }
+  });
+
+  api.addHook('onRequest', async (request, reply) => {
+    // The client takes the server's time from here.
+    reply.header('date', new Date(core.clock.now()).toUTCString());
+    reply.header('cache-control', 'no-store');
+    reply.header('x-content-type-options', 'nosniff');
+    request.raw.socket.setNoDelay(true);
+  });
+  await api.register(cors, {
+    origin: clientOrigins,
+    methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    allowedHeaders: ['Authorization', 'Content-Type', 'X-App-Version', 'Range', 'Content-Range'],
+    exposedHeaders: ['Date', 'Upload-Offset', 'Content-Range', 'Content-Length', 'Accept-Ranges'],
+    maxAge: 600,
+  });
+  api.addHook('onRequest', (request) => applySwitches(core, request));
+
+  api.setNotFoundHandler((request) => {
+    throw fail(404, `Cannot ${request.method} ${pathOf(request)}`);
+  });
+  api.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
+    if (error instanceof Refusal) return reply.code(error.status).send(refusalBody(error));
+    if (error.statusCode && error.statusCode < 500) {
+      return reply.code(error.statusCode).send({ message: error.message });
+    }
+    console.error(error);
+    return reply.code(500).send({ message: 'internal error' });
+  });
+  api.addHook('onSend', async (request, reply, payload) => {
+    if (request.isAnswerLost) {
+      reply.hijack();
+      request.raw.socket.destroy();
+    }
+    return payload;
+  });
+  api.addHook('onResponse', async (request, reply) => logRequest(core, request, reply));
+
+  for (const route of routes) {
+    api.route({
+      method: route.method,
+      url: route.path,
+      handler: (request, reply) => answer(core, route, request, reply),
+    });
+  }
+  return api;
+}
+
+async function answer(core: Core, route: Route, request: FastifyRequest, reply: FastifyReply) {
+  const context = {
+    core,
+    params: request.params,
+    query: request.query,
+    body: readBody(request),
+    ip: request.ip,
+  } as Context;
+  if (!route.noToken) {
+    const token = request.headers.authorization?.match(/^Bearer (\S+)$/)?.[1];
+    if (!token) throw fail(401, 'access token missing');
+    const { account, session } = authenticate(core, token);
+    Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
+    request.askedBy = { username: account.username, deviceId: session.deviceId };
+  }
+  const { result, release, discard } = core.events.hold(async () => route.handler(context));
+  let value: object | undefined;
+  try {
+    value = await result;
+  } catch (error) {
+    discard();
+    throw error;
+  }
+  reply.raw.once('finish', release);
+  reply.raw.once('close', release); // the client has gone without its answer
+  if (value === undefined) return reply.code(204).send();
+  if (value instanceof FileAnswer) return reply.type(value.type).send(value.content);
+  return reply.send(value);
+}
+
+function readBody(request: FastifyRequest) {
+  const body = request.body ?? {};
+  if (!isRecord(body)) throw fail(400, 'the body must be an object');
+  return body;
+}
+
+function refusalBody(error: Refusal) {
+  return { message: error.message, ...error.details };
+}
+
+async function applySwitches(core: Core, request: FastifyRequest) {
+  const { switches } = core;
+  const path = pathOf(request);
+  if (switches.delayMs > 0 && path.startsWith(switches.delayPath)) {
+    await new Promise((resolve) => setTimeout(resolve, switches.delayMs));
+  }
+  if (switches.updateRequired) {
+    throw fail(426, 'update required', { errorCode: 'APP_UPDATE_REQUIRED', ...switches.updateRequired });
+  }
+  if (switches.missing.some((missing) => path === missing || path.startsWith(`${missing}/`))) {
+    throw fail(404, `Cannot ${request.method} ${path}`);
+  }
+  const failure = switches.failNext;
+  if (!failure || failure.count <= 0) return;
+  if (failure.method && failure.method.toUpperCase() !== request.method) return;
+  if (failure.path && !path.startsWith(failure.path)) return;
+  failure.count -= 1;
+  if (failure.count === 0) switches.failNext = null;
+  if (failure.status === 'drop') {
+    request.isAnswerLost = true;
+    return;
+  }
+  throw fail(failure.status, 'failure asked for', isRecord(failure.body) ? failure.body : {});
+}
+
+function pathOf(request: FastifyRequest) {
+  return request.url.split('?', 1)[0] ?? '';
+}
+
+function logRequest(core: Core, request: FastifyRequest, reply: FastifyReply) {
+  core.log.add({
+    at: core.clock.iso(),
+    method: request.method,
+    path: pathOf(request),
+    queryNames: Object.keys(request.query ?? {}),
+    account: request.askedBy?.username ?? null,
+    deviceId: request.askedBy?.deviceId ?? null,
+    status: request.isAnswerLost ? null : reply.statusCode,
+    durationMs: reply.elapsedTime,
+    requestBytes: Number(request.headers['content-length'] ?? 0),
+    answerBytes: Number(reply.getHeader('content-length') ?? 0),
+  });
+}

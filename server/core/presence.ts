@@ -1,0 +1,52 @@
+/** Who is online and who is typing, told to the people who may know. */
+import { findAccount } from './accounts.ts';
+import type { Core } from './core.ts';
+import { perServer } from './memory.ts';
+
+/** A client that renews its connection is not offline meanwhile. */
+const OFFLINE_GRACE_MS = 1500;
+
+const toldOnline = perServer(() => new Set<string>());
+
+/** Call it after anything that may have changed whether the person is online. */
+export function presenceChanged(core: Core, userId: string) {
+  if (core.events.isOnline(userId)) {
+    if (toldOnline(core).has(userId)) return;
+    toldOnline(core).add(userId);
+    core.events.sendToAccounts(witnessIds(core, userId), 'presence.online', { userId });
+    return;
+  }
+  const timer = setTimeout(() => {
+    if (core.events.isOnline(userId) || !toldOnline(core).delete(userId)) return;
+    const lastSeenAt = findAccount(core, userId)?.lastSeenAt ?? null;
+    core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
+  }, OFFLINE_GRACE_MS);
+  timer.unref();
+}
+
+function witnessIds(core: Core, userId: string) {
+  return core.directory.acquaintanceIds(userId).filter((id) => core.directory.maySeePresence(id, userId));
+}
+
+export function onlineFor(core: Core, viewerId: string) {
+  return [...core.events.onlineUserIds()].filter(
+    (userId) => userId !== viewerId && core.directory.maySeePresence(viewerId, userId),
+  );
+}
+
+export function wasSeen(core: Core, userId: string) {
+  core.db.run('UPDATE accounts SET lastSeenAt = ? WHERE id = ?', core.clock.iso(), userId);
+}
+
+/** Ignored unless the person may write there. */
+export function sendTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
+  const chat = core.directory.chat(conversationId);
+  const members = core.directory.memberIds(conversationId);
+  if (!chat || chat.kind === 'notices' || !members.includes(userId)) return false;
+  core.events.sendToAccounts(
+    members.filter((id) => id !== userId),
+    'typing.update',
+    { conversationId, userId, isTyping },
+  );
+  return true;
+}

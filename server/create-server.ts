@@ -1,0 +1,117 @@
+/**
+ * Starts a local server: the API with the real-time channel on one port, the control port for people and
+ * tests on another. `createServer({ apiPort: 0, clientOrigins: [], demoData: false })` gives one in memory.
+ */
+import { mkdirSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { openChannel } from './core/channel.ts';
+import { Clock } from './core/clock.ts';
+import type { Core } from './core/core.ts';
+import { Database } from './core/database.ts';
+import { createDirectory } from './core/directory.ts';
+import { Events } from './core/events.ts';
+import { createApi } from './core/http.ts';
+import { Mails } from './core/mails.ts';
+import { PhoneCalls } from './core/phone-calls.ts';
+import { RequestLog } from './core/request-log.ts';
+import { loadSecrets } from './core/secrets.ts';
+import { DEFAULT_SWITCHES, type Switches } from './core/switches.ts';
+import { fillDemoData } from './demo/demo-data.ts';
+import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
+import { connectFamilies, routes } from './families/index.ts';
+import { openControlPort } from './local-control/control-port.ts';
+
+export interface ServerOptions {
+  /** Without it everything lives in memory. */
+  dataFolder?: string;
+  /** 0 = any free port. */
+  apiPort: number;
+  /** Without it there is no control port. */
+  controlPort?: number;
+  /** Pages that may call the API, such as "http://localhost:8080". */
+  clientOrigins: string[];
+  /** Fill an empty database with people and chats to try the app with. */
+  demoData: boolean;
+  /** One password for all demo accounts, for automated runs; without it each gets its own. */
+  demoPassword?: string;
+  switches?: Partial<Switches>;
+  now?: () => number;
+  /** Gets a line for every request. */
+  print?: (line: string) => void;
+}
+
+export interface LocalServer {
+  url: string;
+  controlUrl: string | null;
+  core: Core;
+  people: DemoPeople;
+  /** A fresh person, ready to sign in with the password in the answer. */
+  createAccount(wishes?: PersonWishes): Promise<Person>;
+  close(): Promise<void>;
+}
+
+export async function createServer(options: ServerOptions): Promise<LocalServer> {
+  const { dataFolder, clientOrigins } = options;
+  if (dataFolder) mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+
+  let url = '';
+  const clock = new Clock(options.now);
+  const directory = createDirectory();
+  const switches: Switches = { ...DEFAULT_SWITCHES, ...options.switches };
+  const log = new RequestLog(options.print);
+  const core: Core = {
+    db: new Database(dataFolder && path.join(dataFolder, 'kestrup.db')),
+    clock,
+    directory,
+    switches,
+    log,
+    events: new Events({ clock, directory, switches, log }),
+    mails: new Mails(clock),
+    phoneCalls: new PhoneCalls(clock),
+    secrets: loadSecrets(dataFolder),
+    memory: new Map(),
+    apiUrl: () => url,
+    isClosed: false,
+  };
+  connectFamilies(core);
+
+  const api = await createApi(core, routes, clientOrigins);
+  const people = new DemoPeople(core, { file: dataFolder && path.join(dataFolder, 'demo-accounts.json') });
+  const fill = async () => fillDemoData({ core, api, people, password: options.demoPassword });
+  const isEmpty = !core.db.one('SELECT 1 FROM accounts LIMIT 1');
+
+  const channel = openChannel(core, api.server, clientOrigins);
+  await api.listen({ port: options.apiPort, host: '127.0.0.1' });
+  url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
+  if (options.demoData && isEmpty) await fill();
+
+  const control =
+    options.controlPort === undefined
+      ? null
+      : await openControlPort({
+          core,
+          api,
+          people,
+          port: options.controlPort,
+          switches: { ...switches },
+          fillDemoData: fill,
+        });
+
+  return {
+    url,
+    controlUrl: control?.url ?? null,
+    core,
+    people,
+    createAccount: (wishes) => people.create(wishes),
+    async close() {
+      core.isClosed = true;
+      clock.stop();
+      core.events.stop();
+      channel.close();
+      await control?.close();
+      await api.close();
+      core.db.close();
+    },
+  };
+}

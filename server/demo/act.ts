@@ -1,0 +1,36 @@
+/** One API request in the name of an account, through the ordinary router with all its checks. */
+import type { FastifyInstance } from 'fastify';
+import type { Account } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { perServer } from '../core/memory.ts';
+import { startSession } from '../core/tokens.ts';
+
+const tokens = perServer(() => new Map<string, { token: string; until: number }>());
+
+export interface Answer {
+  status: number;
+  body: unknown;
+}
+
+export async function act(
+  core: Core,
+  api: FastifyInstance,
+  account: Account,
+  method: string,
+  path: string,
+  body?: unknown,
+): Promise<Answer> {
+  let known = tokens(core).get(account.id);
+  if (!known || known.until <= core.clock.now()) {
+    const until = core.clock.now() + (core.switches.accessTokenSeconds * 1000) / 2;
+    known = { token: startSession(core, account).accessToken, until };
+    tokens(core).set(account.id, known);
+  }
+  const answer = await api.inject({
+    method: method as 'GET',
+    url: path,
+    headers: { authorization: `Bearer ${known.token}`, 'content-type': 'application/json' },
+    ...(body === undefined ? {} : { payload: JSON.stringify(body) }),
+  });
+  return { status: answer.statusCode, body: answer.body ? answer.json() : null };
+}

@@ -1,0 +1,101 @@
+/**
+ * People of the demo data and of tests. Their passwords are generated and kept beside the database, because
+ * whoever tries the app must find them again after a restart; accounts that register themselves are not listed.
+ */
+import { randomBytes, randomInt } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { type Account, createAccount, findAccount, findAccountByUsername } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { storedPassword } from '../families/auth.ts';
+
+export interface PersonWishes {
+  username?: string;
+  displayName?: string;
+  email?: string;
+  phone?: string;
+  birthday?: string;
+  bio?: string;
+  password?: string;
+}
+
+export interface Person {
+  userId: string;
+  email: string;
+  phone: string | null;
+  username: string;
+  displayName: string;
+  /** null when the person has changed it since. */
+  password: string | null;
+  isBot: boolean;
+}
+
+interface KnownPassword {
+  password: string;
+  loginHash: string;
+}
+
+export class DemoPeople {
+  readonly #core: Core;
+  readonly #file: string | undefined;
+  #passwords: Record<string, KnownPassword> = {};
+
+  constructor(core: Core, { file }: { file?: string }) {
+    this.#core = core;
+    this.#file = file;
+    if (file && existsSync(file)) this.#passwords = JSON.parse(readFileSync(file, 'utf8'));
+  }
+
+  async create(wishes: PersonWishes = {}): Promise<Person> {
+    const username = wishes.username ?? `person_${randomBytes(4).toString('hex')}`;
+    const password = wishes.password ?? randomBytes(6).toString('base64url');
+    const stored = await storedPassword(password);
+    const account = createAccount(this.#core, {
+      username,
+      displayName: wishes.displayName ?? username,
+      email: (wishes.email ?? `${username}@example.com`).toLowerCase(),
+      phone: wishes.phone?.replace(/\D/g, '') ?? `7900${String(randomInt(10_000_000)).padStart(7, '0')}`,
+      phoneVerified: 1,
+      birthday: wishes.birthday ?? '1990-05-17',
+      bio: wishes.bio ?? null,
+      isDemo: 1,
+      ...stored,
+    });
+    this.#passwords[account.id] = { password, loginHash: stored.loginHash };
+    this.#save();
+    return this.#describe(account);
+  }
+
+  list(): Person[] {
+    return this.#core.db
+      .all<Account>('SELECT * FROM accounts WHERE isDemo = 1 AND deletedAt IS NULL ORDER BY createdAt, rowid')
+      .map((account) => this.#describe(account));
+  }
+
+  find(username: string) {
+    const account = findAccountByUsername(this.#core, username);
+    return account?.isDemo ? account : undefined;
+  }
+
+  forgetAll() {
+    this.#passwords = {};
+    this.#save();
+  }
+
+  #describe({ id }: Pick<Account, 'id'>): Person {
+    const account = findAccount(this.#core, id)!;
+    const known = this.#passwords[id];
+    return {
+      userId: id,
+      email: account.email,
+      phone: account.phone && `+${account.phone}`,
+      username: account.username,
+      displayName: account.displayName,
+      password: known && known.loginHash === account.loginHash ? known.password : null,
+      isBot: account.isBot === 1,
+    };
+  }
+
+  #save() {
+    if (this.#file) writeFileSync(this.#file, JSON.stringify(this.#passwords), { mode: 0o600 });
+  }
+}

@@ -1,0 +1,68 @@
+/** Signing in by a QR code that a signed-in device confirms. */
+import { randomBytes } from 'node:crypto';
+import type { AuthResponse } from '../../src/session/types';
+import { findAccount } from '../core/accounts.ts';
+import { fail } from '../core/errors.ts';
+import { text } from '../core/input.ts';
+import { perServer } from '../core/memory.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { startSession } from '../core/tokens.ts';
+
+const VALID_MS = 120_000;
+/** How long the answer is repeated: polls overlap, and one may get lost. */
+const REPEAT_MS = 10_000;
+
+interface QrSignIn {
+  ip: string;
+  expiresAt: number;
+  confirmedBy?: string;
+  answer?: AuthResponse;
+  answeredAt?: number;
+}
+
+const signIns = perServer(() => new Map<string, QrSignIn>());
+
+export const qrRoutes = defineRoutes((api) => {
+  api.post(
+    '/auth/qr/create',
+    ({ core, ip }) => {
+      const now = core.clock.now();
+      for (const [token, old] of signIns(core)) {
+        if (old.expiresAt + REPEAT_MS < now) signIns(core).delete(token);
+      }
+      const token = randomBytes(24).toString('base64url');
+      signIns(core).set(token, { ip, expiresAt: now + VALID_MS });
+      return { token, expiresAt: core.clock.iso(VALID_MS), expiresInMs: VALID_MS };
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/qr/status',
+    ({ core, body, ip }) => {
+      const signIn = signIns(core).get(text(body, 'token', { max: 200 }));
+      const now = core.clock.now();
+      if (!signIn || signIn.ip !== ip) return { status: 'expired' };
+      if (signIn.answer) {
+        if (now >= signIn.answeredAt! + REPEAT_MS) return { status: 'expired' };
+        return { status: 'confirmed', ...signIn.answer };
+      }
+      if (signIn.expiresAt <= now) return { status: 'expired' };
+      if (!signIn.confirmedBy) return { status: 'waiting' };
+      const account = findAccount(core, signIn.confirmedBy);
+      if (!account || account.bannedAt) return { status: 'expired' };
+      signIn.answer = startSession(core, account);
+      signIn.answeredAt = now;
+      return { status: 'confirmed', ...signIn.answer };
+    },
+    { noToken: true },
+  );
+
+  api.post('/auth/qr/confirm', ({ core, account, body }) => {
+    const signIn = signIns(core).get(text(body, 'token', { max: 200 }));
+    if (!signIn || signIn.expiresAt <= core.clock.now() || signIn.confirmedBy) {
+      throw fail(400, 'QR code unknown, expired or already used');
+    }
+    signIn.confirmedBy = account.id;
+  });
+});

@@ -1,0 +1,191 @@
+/** Registration: confirming an e-mail address and a phone number, then creating the account. */
+import {
+  createAccount,
+  isUsernameFree,
+  normalizeEmail,
+  normalizePhone,
+  USERNAME_FORM,
+} from '../core/accounts.ts';
+import { ageOn, isDate } from '../core/birthday.ts';
+import { checkCode, hasCode, sendCode } from '../core/codes.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { optionalText, text } from '../core/input.ts';
+import { keepProof, proofState, useUpProof } from '../core/proofs.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { startSession } from '../core/tokens.ts';
+import { readNewPassword } from './auth.ts';
+
+const EMAIL_FORM = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+const CALL_COOLDOWN_SECONDS = 120;
+const REGISTRATION_MINUTES = 60;
+const RESET_MINUTES = 10;
+const MIN_AGE = 14;
+
+export const registrationRoutes = defineRoutes((api) => {
+  api.post(
+    '/auth/email/request-verification',
+    ({ core, body }) => {
+      const email = readEmail(text(body, 'email', { max: 320 }));
+      sendCode(core, 'registration', email, {
+        to: email,
+        kind: 'email_code',
+        subject: 'Код подтверждения Kestrup',
+        intro: 'Код для подтверждения адреса:',
+      });
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/email/verify',
+    ({ core, body, ip }) => {
+      const email = readEmail(text(body, 'email', { max: 320 }));
+      const code = text(body, 'code', { max: 20 });
+      // One address can wait for both codes: each opens only what it was sent for.
+      const purposes = (['reset', 'registration'] as const).filter((purpose) =>
+        hasCode(core, purpose, email),
+      );
+      const right = purposes.find((purpose, index) => {
+        try {
+          checkCode(core, purpose, email, code);
+          return true;
+        } catch (error) {
+          if (index === purposes.length - 1) throw error;
+          return false;
+        }
+      });
+      if (!right) throw fail(400, 'no verification code');
+      if (right === 'reset') keepProof(core, 'reset_email', email, ip, RESET_MINUTES);
+      else keepProof(core, 'registration_email', email, ip, REGISTRATION_MINUTES);
+      return { email };
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/phone/request-call',
+    ({ core, body, ip }) => {
+      const phone = readPhone(text(body, 'phone', { max: 50 }));
+      checkPhoneFree(core, phone);
+      return expectCall(core, ip, phone);
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/phone/verify',
+    ({ core, body, ip }) => {
+      const phone = readPhone(text(body, 'phone', { max: 50 }));
+      if (proofState(core, 'phone', phone, ip) === 'valid') return { confirmed: true };
+      if (!didCall(core, ip, phone)) return { confirmed: false };
+      keepProof(core, 'phone', phone, ip, REGISTRATION_MINUTES);
+      return { confirmed: true };
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/activate-invite',
+    async ({ core, body, ip }) => {
+      const email = normalizeEmail(text(body, 'email', { max: 320 }));
+      const phone = normalizePhone(text(body, 'phone', { max: 50 }));
+      const username = typeof body.username === 'string' ? body.username : '';
+      const birthday = typeof body.birthday === 'string' ? body.birthday : '';
+
+      const phoneProof = proofState(core, 'phone', phone, ip);
+      const emailProof = proofState(core, 'registration_email', email, ip);
+      if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
+      if (phoneProof === 'none') throw fail(400, 'phone_not_verified');
+      if (emailProof === 'none') throw fail(400, 'email_not_verified');
+      if (phoneProof === 'expired' || emailProof === 'expired') throw fail(400, 'confirmation expired');
+      if (!birthday) throw fail(400, 'birthday_required');
+      if (!isDate(birthday)) throw fail(400, 'invalid birthday');
+      const age = ageOn(core.clock.iso(), birthday);
+      if (age < MIN_AGE) throw fail(400, 'birthday_min_age');
+      if (age > 150) throw fail(400, 'invalid birthday');
+      if (!USERNAME_FORM.test(username)) throw fail(400, 'username');
+      if (body.password !== undefined && body.password !== body.passwordConfirmation) {
+        throw fail(400, 'passwordConfirmation');
+      }
+      const displayName = text(body, 'displayName', { max: 100 }).trim();
+      const bio = optionalText(body, 'bio', { max: 1000 }) || null;
+      const password = await readNewPassword(body, {
+        loginKey: 'loginKey',
+        kdf: 'kdf',
+        password: 'password',
+      });
+
+      if (!isUsernameFree(core, username)) throw fail(409, 'nickname_taken');
+      checkPhoneFree(core, phone, 'phone_taken');
+      if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
+      const account = createAccount(core, {
+        email,
+        username,
+        displayName,
+        bio,
+        phone,
+        phoneVerified: 1,
+        birthday,
+        ...password,
+      });
+      useUpProof(core, 'phone', phone, ip);
+      useUpProof(core, 'registration_email', email, ip);
+      return startSession(core, account);
+    },
+    { noToken: true },
+  );
+});
+
+export function readEmail(typed: string) {
+  const email = normalizeEmail(typed);
+  if (!EMAIL_FORM.test(email)) throw fail(400, 'not an e-mail address');
+  return email;
+}
+
+export function isEmailTaken(core: Core, email: string) {
+  return !!core.db.one('SELECT 1 FROM accounts WHERE email = ?', email);
+}
+
+export function readPhone(typed: string) {
+  const phone = normalizePhone(typed);
+  if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
+  return phone;
+}
+
+/** A number belongs to the account that confirmed it. */
+export function checkPhoneFree(core: Core, phone: string, message = 'phone number in use') {
+  const owner = core.db.one(
+    'SELECT 1 FROM accounts WHERE phone = ? AND phoneVerified = 1 AND deletedAt IS NULL',
+    phone,
+  );
+  if (owner) throw fail(409, message, { errorCode: 'PHONE_TAKEN' });
+}
+
+/** `asker` = a client address, or the id of an account that changes its number. */
+export function expectCall(core: Core, asker: string, phone: string) {
+  const last = core.phoneCalls.find(asker, phone);
+  const waitMs = last ? last.requestedAt + CALL_COOLDOWN_SECONDS * 1000 - core.clock.now() : 0;
+  if (waitMs > 0) {
+    throw fail(429, 'a call was requested a moment ago', {
+      errorCode: 'PHONE_CALL_COOLDOWN',
+      retryAfterSeconds: Math.ceil(waitMs / 1000),
+    });
+  }
+  const { callPhone } = core.phoneCalls.expect(asker, phone);
+  const [, code, start, middle, end] = callPhone.match(/^7(\d{3})(\d{3})(\d{2})(\d{2})$/)!;
+  return {
+    callPhone,
+    callPhonePretty: `+7 (${code}) ${start}-${middle}-${end}`,
+    nextRetryAfterSeconds: CALL_COOLDOWN_SECONDS,
+  };
+}
+
+/** Whether the expected call came in; it counts once. */
+export function didCall(core: Core, asker: string, phone: string) {
+  const call = core.phoneCalls.find(asker, phone);
+  if (!call) throw fail(400, 'no verification call');
+  if (call.expiresAt <= core.clock.now()) throw fail(400, 'call expired');
+  if (call.cameIn) core.phoneCalls.forget(asker, phone);
+  return call.cameIn;
+}

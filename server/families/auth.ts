@@ -1,0 +1,193 @@
+/** Signing in, refreshing tokens, changing and resetting the password. */
+import { createHmac } from 'node:crypto';
+import {
+  type Account,
+  findAccountByLogin,
+  normalizeEmail,
+  normalizePhone,
+  sessionUser,
+} from '../core/accounts.ts';
+import { reserveCode, sendCode } from '../core/codes.ts';
+import type { Core } from '../core/core.ts';
+import { fail, Refusal } from '../core/errors.ts';
+import { type Fields, isRecord, optionalText, record, text } from '../core/input.ts';
+import { deriveLoginKey, hashLoginKey, isSameSecret, kdfOf, newSalt } from '../core/login-key.ts';
+import { perServer } from '../core/memory.ts';
+import { proofState, useUpProof } from '../core/proofs.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { refreshSession, startSession } from '../core/tokens.ts';
+import { readArchive, storeArchive } from './keys-account.ts';
+
+const LOGIN_KEY = { min: 44, max: 44, form: /^[A-Za-z0-9+/]{43}=$/ };
+const PASSWORD = { min: 1, max: 1000 };
+
+/** Wrong passwords in a row, by account and client address. */
+const MAX_FAILURES = 10;
+const FAILURE_WAIT_MS = 5 * 60_000;
+const failures = perServer(() => new Map<string, { count: number; lastAt: number }>());
+
+export const authRoutes = defineRoutes((api) => {
+  api.post(
+    '/auth/prelogin',
+    ({ core, body }) => {
+      const login = text(body, 'email', { max: 320 });
+      const account = findAccountByLogin(core, login);
+      if (account) return { kdf: account.loginHash ? kdfOf(account.loginSalt) : null };
+      return { kdf: kdfOf(inventSalt(core, login)) };
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/login',
+    async ({ core, body, ip }) => {
+      const login = text(body, 'email', { max: 320 });
+      const account = findAccountByLogin(core, login);
+      const name = `${account?.id ?? normalizeLogin(login)}|${ip}`;
+      checkFailures(core, name);
+      if (!(await provesPassword(account, body, 'loginKey', 'password')) || !account) {
+        const count = (failures(core).get(name)?.count ?? 0) + 1;
+        failures(core).set(name, { count, lastAt: core.clock.now() });
+        throw fail(401, 'wrong login or password');
+      }
+      failures(core).delete(name);
+      if (account.bannedAt) throw fail(403, 'account banned', { errorCode: 'ACCOUNT_BANNED' });
+      return startSession(core, account);
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/refresh',
+    ({ core, body }) => {
+      const deviceId = optionalText(body, 'deviceId', { max: 100 }) ?? undefined;
+      const refreshToken = body.refreshToken;
+      if (typeof refreshToken !== 'string') throw fail(401, 'refresh token missing');
+      return refreshSession(core, refreshToken, deviceId);
+    },
+    { noToken: true },
+  );
+
+  api.get('/auth/me', ({ core, account }) => ({ user: sessionUser(core, account) }));
+
+  api.post('/auth/change-password', async ({ core, account, body }) => {
+    if (!(await provesPassword(account, body, 'currentLoginKey', 'currentPassword'))) {
+      throw fail(400, 'current password wrong');
+    }
+    const next = await readNewPassword(body);
+    const archive = isRecord(body.newArchive) ? readArchive(body.newArchive) : null;
+    core.db.transaction(() => {
+      storePassword(core, account.id, next);
+      // The archive of the old password no longer opens; a stale one would pass for a good backup.
+      storeArchive(core, account.id, archive);
+    });
+  });
+
+  api.post(
+    '/auth/password/request-reset',
+    ({ core, body }) => {
+      const email = normalizeEmail(text(body, 'email', { max: 320 }));
+      if (!findAccountByLogin(core, email)) {
+        reserveCode(core, 'reset', email);
+        return;
+      }
+      sendCode(core, 'reset', email, {
+        to: email,
+        kind: 'reset_code',
+        subject: 'Сброс пароля Kestrup',
+        intro: 'Код для сброса пароля:',
+      });
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/password/reset',
+    async ({ core, body, ip }) => {
+      const email = normalizeEmail(text(body, 'email', { max: 320 }));
+      if (proofState(core, 'reset_email', email, ip) !== 'valid') throw fail(400, 'code not confirmed');
+      const next = await readNewPassword(body);
+      const account = findAccountByLogin(core, email);
+      if (!account) throw fail(404, 'no such account');
+      // Deriving the key took a moment: of two requests only one may use the confirmation.
+      if (proofState(core, 'reset_email', email, ip) !== 'valid') throw fail(400, 'code not confirmed');
+      useUpProof(core, 'reset_email', email, ip);
+      core.db.transaction(() => {
+        storePassword(core, account.id, next);
+        storeArchive(core, account.id, null);
+      });
+    },
+    { noToken: true },
+  );
+});
+
+export interface StoredPassword {
+  loginSalt: string;
+  loginHash: string;
+}
+
+/** {`newLoginKey`, `newKdf`} or {`newPassword`}; registration has the same without "new". */
+export async function readNewPassword(
+  body: Fields,
+  names = { loginKey: 'newLoginKey', kdf: 'newKdf', password: 'newPassword' },
+): Promise<StoredPassword> {
+  if (body[names.loginKey] !== undefined) {
+    return {
+      loginSalt: readKdfSalt(record(body, names.kdf)),
+      loginHash: hashLoginKey(text(body, names.loginKey, LOGIN_KEY)),
+    };
+  }
+  return storedPassword(text(body, names.password, { min: 8, max: 1000 }));
+}
+
+export async function storedPassword(password: string): Promise<StoredPassword> {
+  const loginSalt = newSalt();
+  return { loginSalt, loginHash: hashLoginKey(await deriveLoginKey(password, loginSalt)) };
+}
+
+/** Clients derive with the server's values; only the salt is theirs. */
+function readKdfSalt(kdf: Fields) {
+  const salt = text(kdf, 'salt', { form: /^[A-Za-z0-9+/]{22}==$/ });
+  for (const [name, value] of Object.entries(kdfOf(salt))) {
+    if (kdf[name] !== value) throw fail(400, `unsupported key derivation: ${name}`);
+  }
+  return salt;
+}
+
+function storePassword(core: Core, userId: string, { loginSalt, loginHash }: StoredPassword) {
+  core.db.run('UPDATE accounts SET loginSalt = ?, loginHash = ? WHERE id = ?', loginSalt, loginHash, userId);
+}
+
+async function provesPassword(
+  account: Account | undefined,
+  body: Fields,
+  keyName: string,
+  passwordName: string,
+) {
+  const isKey = body[keyName] !== undefined && body[passwordName] === undefined;
+  const loginKey = isKey
+    ? text(body, keyName, { max: 100 })
+    : // An unknown account costs the same time as a known one.
+      await deriveLoginKey(text(body, passwordName, PASSWORD), account?.loginSalt ?? newSalt());
+  return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
+}
+
+function checkFailures(core: Core, name: string) {
+  const failed = failures(core).get(name);
+  if (!failed) return;
+  const waitMs = failed.lastAt + FAILURE_WAIT_MS - core.clock.now();
+  if (waitMs <= 0) failures(core).delete(name);
+  else if (failed.count >= MAX_FAILURES) {
+    throw new Refusal(429, 'too many failed sign-ins', { retryAfterSeconds: Math.ceil(waitMs / 1000) });
+  }
+}
+
+function normalizeLogin(login: string) {
+  return login.includes('@') ? normalizeEmail(login) : normalizePhone(login);
+}
+
+/** Always the same for a login, so that nobody sees which accounts exist. */
+function inventSalt(core: Core, login: string) {
+  const digest = createHmac('sha256', core.secrets.unknownAccounts).update(normalizeLogin(login)).digest();
+  return digest.subarray(0, 16).toString('base64');
+}

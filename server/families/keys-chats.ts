@@ -1,0 +1,235 @@
+/**
+ * Chat keys: which version is active, which device lacks which, and the envelopes that carry them. A new
+ * version is first handed out and then activated; the first device to activate one wins.
+ */
+import type { Account } from '../core/accounts.ts';
+import {
+  activeKey,
+  askForKey,
+  isRotationNeeded,
+  keyDevices,
+  MESSAGE_SLOT,
+  META_SLOT,
+} from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, integer, KEY_ID_FORM, text } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { ownDevice } from './devices.ts';
+import { readEnvelopes } from './keys-envelopes.ts';
+
+const ELIGIBLE_KINDS = new Set(['direct', 'group', 'saved']);
+
+export const chatKeyRoutes = defineRoutes((api) => {
+  api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
+    const chat = core.directory.chat(id);
+    if (!chat || !core.directory.mayWrite(id, account.id)) checkMember(core, id, account);
+    const active = activeKey(core, id);
+    return {
+      keyVersion: active?.keyVersion ?? null,
+      keyId: active?.keyId ?? null,
+      eligible: active !== undefined || isEligible(core, id),
+      rotationNeeded: isRotationNeeded(core, id),
+      devices: describeDevices(core, id, MESSAGE_SLOT, active?.keyVersion ?? 0),
+    };
+  });
+
+  api.get('/conversations/:id/key-envelopes/mine', ({ core, account, params: { id }, query }) => {
+    checkMember(core, id, account);
+    const device = ownDevice(core, account.id, text(query, 'deviceId'));
+    const envelopes = core.db.all<object>(
+      `SELECT keyVersion, keyId, slot, encryptedKey FROM chat_key_envelopes
+         JOIN chat_keys USING (conversationId, slot, keyVersion, keyId)
+        WHERE conversationId = ? AND deviceId = ? ORDER BY slot, keyVersion`,
+      id,
+      device.id,
+    );
+    return { envelopes };
+  });
+
+  api.post('/conversations/:id/key-envelopes', ({ core, account, params: { id }, body }) => {
+    postEnvelopes(core, id, MESSAGE_SLOT, account, body);
+  });
+
+  api.post('/conversations/:id/e2e/activate', ({ core, account, params: { id }, body, deviceId }) => {
+    activate(core, id, MESSAGE_SLOT, account, body, deviceId);
+  });
+
+  api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body }) => {
+    checkMember(core, id, account);
+    askForKey(core, id, ownDevice(core, account.id, text(body, 'deviceId')).id);
+  });
+
+  api.get('/conversations/:id/e2e/slot/meta', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    const active = activeKey(core, id, META_SLOT);
+    return {
+      keyVersion: active?.keyVersion ?? null,
+      devices: describeDevices(core, id, META_SLOT, active?.keyVersion ?? 0),
+    };
+  });
+
+  api.post('/conversations/:id/e2e/slot/meta/envelopes', ({ core, account, params: { id }, body }) => {
+    postEnvelopes(core, id, META_SLOT, account, body);
+  });
+
+  api.post(
+    '/conversations/:id/e2e/slot/meta/activate',
+    ({ core, account, params: { id }, body, deviceId }) => {
+      activate(core, id, META_SLOT, account, body, deviceId);
+    },
+  );
+
+  // No bot here has a device of its own, so none can be handed a key.
+  api.get('/conversations/:id/e2e/guest-bots', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    return { bots: [] };
+  });
+  api.post('/conversations/:id/e2e/bot-wraps', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    throw fail(403, 'not an assistant of this account');
+  });
+});
+
+/** Not "Cannot GET …": clients take that for a server without encryption. */
+function checkMember(core: Core, conversationId: string, account: Account) {
+  if (!core.directory.memberIds(conversationId).includes(account.id)) throw fail(404, 'no such chat');
+}
+
+/** Who joins later, and readers who are no members, must be able to read open chats: those get no key. */
+function isEligible(core: Core, conversationId: string) {
+  const chat = core.directory.chat(conversationId);
+  if (!chat || chat.isOpen || !ELIGIBLE_KINDS.has(chat.kind)) return false;
+  const members = core.directory.memberIds(conversationId);
+  const ready = new Set(keyDevices(core, members).map(({ userId }) => userId));
+  return members.length > 0 && members.every((userId) => ready.has(userId));
+}
+
+function describeDevices(core: Core, conversationId: string, slot: string, activeVersion: number) {
+  const members = core.directory.memberIds(conversationId);
+  const held = core.db.all<{ deviceId: string; keyVersion: number }>(
+    `SELECT deviceId, keyVersion FROM chat_key_envelopes
+       JOIN chat_keys USING (conversationId, slot, keyVersion, keyId) WHERE conversationId = ? AND slot = ?`,
+    conversationId,
+    slot,
+  );
+  const isHeld = new Set(held.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
+  const firstVersions = slot === MESSAGE_SLOT ? firstVersionsOf(core, conversationId) : new Map();
+  return keyDevices(core, members).map(({ id, userId, identityPublicKey, signingPublicKey }) => {
+    const missingVersions: number[] = [];
+    for (let version = firstVersions.get(userId) ?? 1; version <= activeVersion; version += 1) {
+      if (!isHeld.has(`${id}:${version}`)) missingVersions.push(version);
+    }
+    return { deviceId: id, identityPublicKey, signingPublicKey, missingVersions };
+  });
+}
+
+function firstVersionsOf(core: Core, conversationId: string) {
+  const rows = core.db.all<{ userId: string; keyVersion: number }>(
+    'SELECT userId, keyVersion FROM chat_key_starts WHERE conversationId = ?',
+    conversationId,
+  );
+  return new Map(rows.map(({ userId, keyVersion }) => [userId, keyVersion]));
+}
+
+function postEnvelopes(core: Core, conversationId: string, slot: string, account: Account, body: Fields) {
+  checkMember(core, conversationId, account);
+  const keyVersion = integer(body, 'keyVersion', { min: 1 });
+  const keyId = text(body, 'keyId', { form: KEY_ID_FORM });
+  const envelopes = readEnvelopes(core, body, account.id);
+  const members = core.directory.memberIds(conversationId);
+  const memberDevices = new Set(keyDevices(core, members).map(({ id }) => id));
+  if (!envelopes.every(({ deviceId }) => memberDevices.has(deviceId)))
+    throw fail(403, 'not a device of a member');
+
+  const activeVersion = activeKey(core, conversationId, slot)?.keyVersion ?? 0;
+  if (keyVersion > activeVersion + 1 || (slot === META_SLOT && keyVersion > 1)) {
+    throw fail(400, 'this key version is not due');
+  }
+  const isHandOut = keyVersion <= activeVersion;
+  if (isHandOut && keyIdOf(core, conversationId, slot, keyVersion) !== keyId) {
+    throw fail(409, 'this key version has another key');
+  }
+  core.db.transaction(() => {
+    for (const { deviceId, encryptedKey } of envelopes) {
+      core.db.run(
+        `INSERT OR REPLACE INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
+         VALUES (?, ?, ?, ?, ?, ?)`,
+        conversationId,
+        slot,
+        keyVersion,
+        deviceId,
+        keyId,
+        encryptedKey,
+      );
+    }
+  });
+  if (!isHandOut) return;
+  core.events.sendToDevices(
+    envelopes.map(({ deviceId }) => deviceId),
+    'conversation.e2e_updated',
+    { conversationId },
+  );
+}
+
+function activate(
+  core: Core,
+  conversationId: string,
+  slot: string,
+  account: Account,
+  body: Fields,
+  actingDeviceId: string | null,
+) {
+  checkMember(core, conversationId, account);
+  const keyVersion = integer(body, 'keyVersion', { min: 1, max: slot === META_SLOT ? 1 : undefined });
+  const keyId = text(body, 'keyId', { form: KEY_ID_FORM });
+  const active = activeKey(core, conversationId, slot);
+  if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the answer had got lost
+  if (keyVersion !== (active?.keyVersion ?? 0) + 1) throw fail(409, 'another device was faster');
+  if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
+    throw fail(403, 'this chat has no end-to-end key');
+  }
+  core.db.transaction(() => {
+    const posted = core.db.one(
+      'SELECT 1 FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    if (!posted) throw fail(400, 'no envelopes were posted for this key');
+    core.db.run(
+      'INSERT INTO chat_keys (conversationId, slot, keyVersion, keyId) VALUES (?, ?, ?, ?)',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    core.db.run(
+      'DELETE FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId <> ?',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    if (slot === MESSAGE_SLOT) {
+      core.db.run('DELETE FROM chat_key_rotations WHERE conversationId = ?', conversationId);
+      core.directory.chatKeyChanged(conversationId);
+    }
+  });
+  core.events.sendToAccounts(
+    core.directory.memberIds(conversationId),
+    'conversation.e2e_updated',
+    { conversationId },
+    { exceptDeviceId: actingDeviceId },
+  );
+}
+
+function keyIdOf(core: Core, conversationId: string, slot: string, keyVersion: number) {
+  return core.db.one<{ keyId: string }>(
+    'SELECT keyId FROM chat_keys WHERE conversationId = ? AND slot = ? AND keyVersion = ?',
+    conversationId,
+    slot,
+    keyVersion,
+  )?.keyId;
+}

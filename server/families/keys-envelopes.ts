@@ -1,0 +1,33 @@
+/** Envelopes: a key sealed for one device, opaque to the server but for the sender it names. */
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, isRecord, records, text } from '../core/input.ts';
+import { ownDevice } from './devices.ts';
+
+export interface Envelope {
+  deviceId: string;
+  encryptedKey: string;
+}
+
+/** Refuses envelopes that name a sending device of somebody else. */
+export function readEnvelopes(core: Core, body: Fields, userId: string): Envelope[] {
+  const senders = new Set<string>();
+  const envelopes = records(body, 'envelopes', 200).map((envelope) => {
+    const encryptedKey = text(envelope, 'encryptedKey', { max: 5000 });
+    senders.add(senderOf(encryptedKey));
+    return { deviceId: text(envelope, 'deviceId', { max: 100 }), encryptedKey };
+  });
+  for (const sender of senders) ownDevice(core, userId, sender);
+  return envelopes;
+}
+
+function senderOf(encryptedKey: string) {
+  let content: unknown;
+  try {
+    content = JSON.parse(encryptedKey);
+  } catch {
+    throw fail(400, 'encryptedKey is not JSON');
+  }
+  if (!isRecord(content)) throw fail(400, 'encryptedKey is not an object');
+  return text(content, 'sd', { max: 100 });
+}

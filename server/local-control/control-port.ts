@@ -1,0 +1,176 @@
+/**
+ * The control port: a mailbox, a telephone, the clock and the switches of the local server, for people and
+ * tests. It weakens no check of the API. Only programs of this computer reach it, and no page of another site:
+ * no CORS is granted, foreign host names are refused, and changes need a header that plain forms cannot send.
+ */
+import type { AddressInfo } from 'node:net';
+import Fastify, { type FastifyInstance } from 'fastify';
+import { normalizePhone } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail, Refusal } from '../core/errors.ts';
+import { flag, integer, isRecord, optionalText, record, text } from '../core/input.ts';
+import { presenceChanged, sendTyping, wasSeen } from '../core/presence.ts';
+import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
+import { act } from '../demo/act.ts';
+import type { DemoPeople } from '../demo/demo-people.ts';
+import { CONTROL_PAGE } from './control-page.ts';
+
+export interface ControlOptions {
+  core: Core;
+  api: FastifyInstance;
+  people: DemoPeople;
+  port: number;
+  /** What the switches were at the start. */
+  switches: Switches;
+  fillDemoData: () => Promise<void>;
+}
+
+export async function openControlPort(options: ControlOptions) {
+  const { core, api, people } = options;
+  const control = Fastify({ forceCloseConnections: true });
+  control.removeContentTypeParser('application/json');
+  control.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
+    try {
+      done(null, body === '' ? {} : JSON.parse(String(body)));
+    } catch {
+      done(fail(400, 'the body is not JSON'));
+    }
+  });
+  control.addHook('onRequest', async (request) => {
+    if (!['localhost', '127.0.0.1'].includes(request.hostname)) throw fail(403, 'only for this computer');
+    if (request.method !== 'GET' && request.headers['x-local-control'] !== '1') {
+      throw fail(403, 'the header X-Local-Control: 1 is missing');
+    }
+  });
+  control.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
+    const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500);
+    if (status >= 500) console.error(error);
+    return reply.code(status).send({ message: error.message });
+  });
+
+  const person = (fields: Record<string, unknown>, name: string) => {
+    const account = people.find(text(fields, name));
+    if (!account) throw fail(404, `no such demo account: ${fields[name]}`);
+    return account;
+  };
+  type Handler = (body: Record<string, unknown>, query: Record<string, unknown>) => unknown;
+  const on = (method: string, url: string, handler: Handler) => {
+    control.route({
+      method,
+      url,
+      handler: async (request, reply) => {
+        const body = isRecord(request.body) ? request.body : {};
+        const answer = await handler(body, request.query as Record<string, unknown>);
+        return answer === undefined ? reply.code(204).send() : answer;
+      },
+    });
+  };
+
+  control.get('/', (_request, reply) => reply.type('text/html; charset=utf-8').send(CONTROL_PAGE));
+
+  on('GET', '/mails', (_body, query) => ({
+    mails: core.mails.list({
+      to: optionalText(query, 'to') ?? undefined,
+      after: optionalText(query, 'after') ?? undefined,
+    }),
+  }));
+  on('DELETE', '/mails', () => core.mails.clear());
+
+  on('GET', '/phone-calls', () => ({
+    pending: core.phoneCalls.pending().map(({ phone, callPhone, expiresAt }) => ({
+      phone,
+      callPhone,
+      expiresAt: new Date(expiresAt).toISOString(),
+    })),
+  }));
+  on('POST', '/phone-calls', (body) => ({
+    ok: core.phoneCalls.callCameIn(normalizePhone(text(body, 'phone'))),
+  }));
+
+  on('GET', '/accounts', () => ({ accounts: people.list() }));
+  on('POST', '/accounts', (body) => {
+    const wish = (name: string) => optionalText(body, name) ?? undefined;
+    return people.create({
+      username: wish('username'),
+      displayName: wish('displayName'),
+      email: wish('email'),
+      phone: wish('phone'),
+      birthday: wish('birthday'),
+    });
+  });
+  on('POST', '/act', (body) => {
+    const path = text(body, 'path', { form: /^\// });
+    return act(core, api, person(body, 'as'), text(body, 'method').toUpperCase(), path, body.body);
+  });
+
+  on('POST', '/typing', (body) => {
+    sendTyping(core, person(body, 'as').id, text(body, 'conversationId'), flag(body, 'isTyping'));
+  });
+  on('POST', '/presence', (body) => {
+    const { id } = person(body, 'as');
+    if (flag(body, 'online')) core.events.shownOnline.add(id);
+    else core.events.shownOnline.delete(id);
+    wasSeen(core, id);
+    presenceChanged(core, id);
+  });
+  on('POST', '/events', (body) => {
+    core.events.sendToAccount(person(body, 'to').id, text(body, 'event'), record(body, 'payload'));
+  });
+  on('POST', '/drop-connections', (body) => {
+    const only = optionalText(body, 'username')?.toLowerCase();
+    for (const connection of [...core.events.connections]) {
+      if (!only || connection.username.toLowerCase() === only) connection.drop();
+    }
+  });
+
+  on('POST', '/clock', (body) => {
+    if (body.reset === true) core.clock.reset();
+    else core.clock.advance(integer(body, 'advanceMs'));
+    return { now: core.clock.iso() };
+  });
+  on('GET', '/switches', () => core.switches);
+  on('PATCH', '/switches', (body) => {
+    checkSwitches(body);
+    return Object.assign(core.switches, body);
+  });
+  on('POST', '/reset', async (body) => {
+    const data = text(body, 'data', { form: /^(demo|empty)$/ });
+    for (const connection of [...core.events.connections]) connection.close();
+    core.events.shownOnline.clear();
+    core.db.clear();
+    core.memory.clear();
+    core.mails.clear();
+    core.phoneCalls.clear();
+    core.clock.reset();
+    people.forgetAll();
+    Object.assign(core.switches, structuredClone(options.switches));
+    if (data === 'demo') await options.fillDemoData();
+  });
+
+  on('GET', '/log', (_body, query) => ({
+    requests: core.log.list({
+      after: integer(query, 'after', { otherwise: 0 }),
+      path: optionalText(query, 'path') ?? '',
+    }),
+  }));
+  on('DELETE', '/log', () => core.log.clear());
+
+  await control.listen({ port: options.port, host: '127.0.0.1' });
+  return {
+    url: `http://localhost:${(control.server.address() as AddressInfo).port}`,
+    close: () => control.close(),
+  };
+}
+
+/** A switch keeps its kind of value; those that are null by default hold an object or null. */
+function checkSwitches(body: Record<string, unknown>) {
+  for (const [name, value] of Object.entries(body)) {
+    if (!Object.hasOwn(DEFAULT_SWITCHES, name)) throw fail(400, `no such switch: ${name}`);
+    const usual = DEFAULT_SWITCHES[name as keyof Switches];
+    const isRight =
+      usual === null
+        ? value === null || isRecord(value)
+        : typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
+    if (!isRight) throw fail(400, `wrong value for ${name}`);
+  }
+}

@@ -1,0 +1,41 @@
+/**
+ * The real local server for a test: in memory, on free ports, ready in a few hundred milliseconds.
+ *
+ *   const server = await startServer();
+ *   const anna = await server.createAccount({ username: 'anna_k' });   // sign in with anna.email, anna.password
+ *   await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503 } });
+ *   await server.close();
+ */
+import { createServer, type ServerOptions } from '../../server/create-server.ts';
+
+export type TestServer = Awaited<ReturnType<typeof startServer>>;
+
+export async function startServer(options: Partial<ServerOptions> = {}) {
+  const server = await createServer({
+    apiPort: 0,
+    controlPort: 0,
+    clientOrigins: ['http://localhost:8080'],
+    demoData: false,
+    ...options,
+  });
+  /** Calls the control port; what it can do stands in server/local-control/control-port.ts. */
+  async function control<Answer = unknown>(method: string, path: string, body?: object): Promise<Answer> {
+    const answer = await fetch(server.controlUrl + path, {
+      method,
+      headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
+      body: body && JSON.stringify(body),
+    });
+    if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`);
+    return (answer.status === 204 ? undefined : await answer.json()) as Answer;
+  }
+  return {
+    ...server,
+    control,
+    /** The newest code mailed to the address. */
+    async mailedCode(email: string) {
+      const code = server.core.mails.list({ to: email }).find((mail) => mail.code)?.code;
+      if (!code) throw new Error(`no code was mailed to ${email}`);
+      return code;
+    },
+  };
+}
