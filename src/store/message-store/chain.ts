@@ -35,15 +35,5 @@ export function areNeighbours(newer: ChainLink, older: ChainLink): boolean {
     : BigInt(newer.sequence) === BigInt(older.sequence) + 1n;
 }
 
-/** The records from the first one up to the first hole. `direction` is 1 for oldest first, -1 for newest first. */
-export function contiguousRun<T extends ChainLink>(records: T[], direction: 1 | -1): T[] {
-  const end = records.findIndex((record, index) => {
-    const before = records[index - 1];
-    if (!before) return false;
-    return direction === 1 ? !areNeighbours(record, before) : !areNeighbours(before, record);
-  });
-  return end === -1 ? records : records.slice(0, end);
-}
-
 export const bySequenceAscending = (a: ChainLink, b: ChainLink) => compareSequences(a.sequence, b.sequence);
 export const bySequenceDescending = (a: ChainLink, b: ChainLink) => compareSequences(b.sequence, a.sequence);

@@ -1,0 +1,40 @@
+/**
+ * The other side of client.ts: the app below the screens in a process of its own. Every request names a
+ * function, as text, that runs with the app's modules at hand.
+ */
+import * as appState from '@/platform/app-state';
+import * as network from '@/platform/network';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import * as messageStore from '@/store/message-store';
+import type { AppAccess, ClientRequest } from './client.ts';
+
+const app: AppAccess = {
+  appState,
+  network,
+  messageStore,
+  session: () => useAuthStore.getState(),
+  list: () => useConversationListStore.getState(),
+  messages: () => messageStore.useMessageStore.getState(),
+  async waitUntil(condition, timeoutMs = 10_000) {
+    const deadline = Date.now() + timeoutMs;
+    for (;;) {
+      const result = await condition();
+      if (result) return result;
+      if (Date.now() > deadline) throw new Error(`Nothing came of: ${condition}`);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  },
+};
+
+process.on('message', async ({ id, source, argument }: ClientRequest) => {
+  try {
+    // biome-ignore lint/security/noGlobalEval: the text is a function of the test that started this process
+    const task = globalThis.eval(`(${source})`);
+    process.send?.({ id, result: await task(app, argument) });
+  } catch (error) {
+    process.send?.({ id, error: error instanceof Error ? (error.stack ?? error.message) : String(error) });
+  }
+});
+process.on('disconnect', () => process.exit());
+process.send?.({ id: 0 });
