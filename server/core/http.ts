@@ -37,12 +37,11 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
     }
   });
 
-  api.addHook('onRequest', async (request, reply) => {
+  api.addHook('onRequest', async (_request, reply) => {
     // The client takes the server's time from here.
     reply.header('date', new Date(core.clock.now()).toUTCString());
     reply.header('cache-control', 'no-store');
     reply.header('x-content-type-options', 'nosniff');
-    request.raw.socket.setNoDelay(true);
   });
   await api.register(cors, {
     origin: clientOrigins,

@@ -1,0 +1,105 @@
+/**
+ * Starts the local server for a person: the web app, the API, the control port, and data that stay.
+ *
+ *   KESTRUP_WEB_PORT 8080, KESTRUP_API_PORT 4000, KESTRUP_CONTROL_PORT 4001, KESTRUP_DATA .data
+ *   KESTRUP_NO_WEB=1         the page comes from somewhere else, the bundler for example
+ *   KESTRUP_DEMO_PASSWORD    one password for all demo accounts made at the first start
+ *   KESTRUP_LOG=1            a line for every request
+ */
+import path from 'node:path';
+import type { LocalServer } from './create-server.ts';
+
+// The server shares a file of settings with the app, whose folder does not say that it holds modules: Node
+// remarks on that at every start, and nobody who starts Kestrup can do anything with it.
+process.removeAllListeners('warning');
+process.on('warning', (warning: Error & { code?: string }) => {
+  if (warning.code !== 'MODULE_TYPELESS_PACKAGE_JSON') console.warn(`${warning.name}: ${warning.message}`);
+});
+
+const root = path.dirname(import.meta.dirname);
+const ports = {
+  web: readPort('KESTRUP_WEB_PORT', 8080),
+  api: readPort('KESTRUP_API_PORT', 4000),
+  control: readPort('KESTRUP_CONTROL_PORT', 4001),
+};
+const dataFolder = path.resolve(root, process.env.KESTRUP_DATA || '.data');
+const webUrl = `http://localhost:${ports.web}`;
+
+try {
+  await start();
+} catch (error) {
+  console.error(explain(error as NodeJS.ErrnoException & { port?: number }));
+  process.exit(1);
+}
+
+async function start() {
+  const { createServer } = await import('./create-server.ts');
+  const server = await createServer({
+    dataFolder,
+    apiPort: ports.api,
+    controlPort: ports.control,
+    clientOrigins: [webUrl, `http://127.0.0.1:${ports.web}`],
+    demoData: true,
+    demoPassword: process.env.KESTRUP_DEMO_PASSWORD,
+    print: process.env.KESTRUP_LOG ? print : undefined,
+  });
+  const { serveWebApp } = await import('./web-server.ts');
+  const web = process.env.KESTRUP_NO_WEB
+    ? null
+    : await serveWebApp({ folder: path.join(root, 'dist', 'web'), port: ports.web, apiUrl: server.url });
+  greet(server);
+
+  let isStopping = false;
+  const stop = async () => {
+    if (isStopping) return;
+    isStopping = true;
+    await web?.close();
+    await server.close();
+    process.exit(0);
+  };
+  process.on('SIGINT', stop);
+  process.on('SIGTERM', stop);
+}
+
+function greet(server: LocalServer) {
+  const accounts = server.people.list().filter(({ isBot }) => !isBot);
+  const width = Math.max(0, ...accounts.map(({ email }) => email.length));
+  print(`\nKestrup: ${webUrl}\n`);
+  print('Sign in as one of these, with e-mail address and password:');
+  for (const { email, password, displayName } of accounts.slice(0, 8)) {
+    print(`  ${email.padEnd(width)}  ${password ?? '(changed)'}  ${displayName}`);
+  }
+  print(`\nMailed codes, expected phone calls, switches: ${server.controlUrl}`);
+  print('Ctrl+C ends it; the data stay.\n');
+}
+
+function print(line: string) {
+  process.stdout.write(`${line}\n`);
+}
+
+function readPort(name: string, usual: number) {
+  const text = process.env[name];
+  if (!text) return usual;
+  const port = Number(text);
+  if (Number.isInteger(port) && port > 0 && port < 65_536) return port;
+  console.error(`${name} must be a port number between 1 and 65535, not "${text}".`);
+  process.exit(1);
+}
+
+/** One line with the way out for what usually goes wrong. */
+function explain(error: NodeJS.ErrnoException & { port?: number }) {
+  if (error.code === 'EADDRINUSE' || error.code === 'EACCES') {
+    const name = (Object.keys(ports) as (keyof typeof ports)[]).find((key) => ports[key] === error.port);
+    if (name) {
+      const why = error.code === 'EACCES' ? 'may not be used' : 'is taken';
+      return `Port ${error.port} ${why}. Choose another: KESTRUP_${name.toUpperCase()}_PORT=${error.port! + 10} npm start`;
+    }
+  }
+  const isStorage =
+    ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(error.code ?? '') ||
+    /readonly database|unable to open database/.test(error.message);
+  if (isStorage) {
+    return `The data folder ${dataFolder} cannot be written. Choose another: KESTRUP_DATA=/some/folder npm start`;
+  }
+  return error.stack ?? String(error);
+}

@@ -1,0 +1,159 @@
+/**
+ * Serves the built web app. Unknown paths answer the page itself, which finds its screen by the address. Only
+ * files that were there at the start are served, so no path leads out of the folder.
+ */
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+
+interface WebFile {
+  content: Buffer;
+  type: string;
+  /** The bundler puts a hash of the content into the name. */
+  isHashed: boolean;
+  etag: string;
+  isPackable: boolean;
+  /** Made at the first request for them. */
+  packed: Partial<Record<'br' | 'gzip', Promise<Buffer>>>;
+}
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.txt': 'text/plain; charset=utf-8',
+};
+const PACKABLE = /\.(html|js|css|json|webmanifest|svg|wasm|ttf|otf|txt)$/;
+
+export async function serveWebApp({
+  folder,
+  port,
+  apiUrl,
+}: {
+  folder: string;
+  port: number;
+  apiUrl: string;
+}) {
+  const files = readFiles(folder);
+  const page = files.get('/index.html');
+  if (!page) throw new Error(`${folder} holds no index.html`);
+  const policy = contentPolicy(page.content.toString(), apiUrl);
+
+  const server = createServer(async (request, response) => {
+    const file = findFile(files, request);
+    const isPage = !file || file === page;
+    // A missing script must not be answered with the page.
+    if (!file && /\.[a-z0-9]{2,5}$/i.test(pathOf(request))) return response.writeHead(404).end();
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    response.setHeader('Referrer-Policy', 'no-referrer');
+    response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
+    if (isPage) response.setHeader('Content-Security-Policy', policy);
+    await send(file ?? page, request, response);
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    async close() {
+      server.closeAllConnections();
+      await promisify(server.close.bind(server))();
+    },
+  };
+}
+
+function readFiles(folder: string) {
+  const files = new Map<string, WebFile>();
+  if (!existsSync(folder)) return files;
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile() || entry.name.startsWith('.')) continue;
+    const full = path.join(entry.parentPath, entry.name);
+    const content = readFileSync(full);
+    files.set(`/${path.relative(folder, full).split(path.sep).join('/')}`, {
+      content,
+      type: TYPES[path.extname(entry.name)] ?? 'application/octet-stream',
+      isHashed: /[.-][0-9a-f]{20,}\./.test(entry.name),
+      etag: `"${createHash('sha256').update(content).digest('base64url').slice(0, 22)}"`,
+      isPackable: content.length > 1000 && PACKABLE.test(entry.name),
+      packed: {},
+    });
+  }
+  return files;
+}
+
+function pathOf(request: IncomingMessage) {
+  return (request.url ?? '/').split('?', 1)[0] ?? '/';
+}
+
+function findFile(files: Map<string, WebFile>, request: IncomingMessage) {
+  try {
+    return files.get(decodeURIComponent(pathOf(request)));
+  } catch {
+    return undefined;
+  }
+}
+
+async function send(file: WebFile, request: IncomingMessage, response: ServerResponse) {
+  if (request.method !== 'GET' && request.method !== 'HEAD') return response.writeHead(405).end();
+  response.setHeader('Content-Type', file.type);
+  response.setHeader('Cache-Control', file.isHashed ? 'public, max-age=31536000, immutable' : 'no-cache');
+  response.setHeader('ETag', file.etag);
+  if (request.headers['if-none-match'] === file.etag) return response.writeHead(304).end();
+  let { content } = file;
+  if (file.isPackable) {
+    const accepted = request.headers['accept-encoding'] ?? '';
+    const encoding = accepted.includes('br') ? 'br' : accepted.includes('gzip') ? 'gzip' : null;
+    response.setHeader('Vary', 'Accept-Encoding');
+    if (encoding) {
+      file.packed[encoding] ??= pack(content, encoding);
+      content = await file.packed[encoding];
+      response.setHeader('Content-Encoding', encoding);
+    }
+  }
+  response.setHeader('Content-Length', content.length);
+  response.end(request.method === 'HEAD' ? undefined : content);
+}
+
+function pack(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
+  if (encoding === 'gzip') return promisify(gzip)(content);
+  return promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } });
+}
+
+/** The page runs its own scripts only, and speaks with the API only. */
+function contentPolicy(page: string, apiUrl: string) {
+  const inlineScripts = [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([\s\S]*?)<\/script>/g)].map(
+    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
+  );
+  const channelUrl = apiUrl.replace(/^http/, 'ws');
+  return [
+    "default-src 'self'",
+    `script-src 'self' 'wasm-unsafe-eval' ${inlineScripts.join(' ')}`.trim(),
+    "worker-src 'self' blob:",
+    `connect-src 'self' blob: data: ${apiUrl} ${channelUrl}`,
+    `img-src 'self' blob: data: https: ${apiUrl}`,
+    `media-src 'self' blob: data: ${apiUrl}`,
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self' data:",
+    `frame-src https: ${apiUrl}`,
+    "object-src 'none'",
+    "base-uri 'self'",
+    "form-action 'self'",
+  ].join('; ');
+}
