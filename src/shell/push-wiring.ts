@@ -55,7 +55,7 @@ export function openPushTarget({ conversationId, messageId }: PushOpenTarget): b
 }
 
 function openChat(conversationId: string, messageId: string | undefined) {
-  openChatScreen({ conversationId, messageId, fromPush: true }).then(releaseSplash, releaseSplash);
+  openChatScreen(conversationId, { messageId, fromPush: true }).then(releaseSplash, releaseSplash);
 }
 
 /** One thing opens at most: an invite before a notification, a notification before a link. */

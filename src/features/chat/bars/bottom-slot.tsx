@@ -1,0 +1,97 @@
+import type { ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import { unblockUserWithToast } from '@/features/people/block-actions';
+import { useIsBlocked } from '@/store/blocked-users-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ComposerArea } from '../composer/composer-area';
+import { type ChatView, useChatState, useChatView } from '../contract';
+
+/** Below the timeline: the composer, or why there is none. */
+export function BottomSlot() {
+  const view = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  const person = detail?.type === 'direct' && !detail.isSaved ? detail.participant : null;
+  const blocked = useIsBlocked(person?.id ?? null);
+  const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
+
+  if (selecting || detail?.type === 'system') return <BottomInset />;
+  if (detail?.isChannel && !canPostInChannel(detail.myRole)) {
+    const muted = Boolean(detail.muted);
+    return (
+      <BarButton
+        label={muted ? 'Включить уведомления' : 'Отключить уведомления'}
+        onPress={() => void setMuted(view, !muted)}
+      />
+    );
+  }
+  if (person && blocked) {
+    return (
+      <BarButton label="Разблокировать" onPress={() => void unblockUserWithToast(person, name ?? 'Пользователь')} />
+    );
+  }
+  if (detail?.isBanned) {
+    return <BarNote text={`${detail.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`} />;
+  }
+  return <ComposerArea />;
+}
+
+async function setMuted(view: ChatView, muted: boolean) {
+  view.store.setState(({ detail }) => ({ detail: detail && { ...detail, muted, mutedUntil: null } }));
+  try {
+    await useConversationListStore.getState().setMuted(view.chatId, muted);
+    useMediaToastStore.getState().show(muted ? 'Уведомления выключены' : 'Уведомления включены');
+  } catch {
+    view.store.setState(({ detail }) => ({
+      detail: detail && { ...detail, muted: !muted },
+      errorLine: 'Не удалось изменить уведомления — проверьте соединение',
+    }));
+  }
+}
+
+function Bar({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  return <View style={[styles.bar, { paddingBottom: bottom + 10 }]}>{children}</View>;
+}
+
+function BarButton({ label, onPress }: { label: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Bar>
+      <Pressable
+        accessibilityRole="button"
+        style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+        onPress={onPress}
+      >
+        <Text style={styles.buttonText}>{label}</Text>
+      </Pressable>
+    </Bar>
+  );
+}
+
+function BarNote({ text }: { text: string }) {
+  const styles = useStyles();
+  return (
+    <Bar>
+      <Text style={styles.note}>{text}</Text>
+    </Bar>
+  );
+}
+
+function BottomInset() {
+  const { bottom } = useSafeAreaInsets();
+  return <View style={{ height: bottom }} />;
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: { paddingTop: 10, borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.surface },
+  button: { alignItems: 'center', paddingVertical: 6 },
+  pressed: { opacity: 0.7 },
+  buttonText: { color: colors.accent, fontSize: 16, fontWeight: '600' },
+  note: { paddingVertical: 6, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+}));

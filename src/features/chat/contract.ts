@@ -1,0 +1,137 @@
+import { createContext, use } from 'react';
+import { useStore } from 'zustand';
+import type { StoreApi } from 'zustand/vanilla';
+import type { MemberTag } from '@/features/groups/member-tags';
+import type {
+  ConversationContext,
+  ConversationDetail,
+  MessageAttachment,
+  MessageRow,
+  SendOptions,
+} from '@/messaging/types';
+
+/**
+ * One shown chat. The view creates it, every hook, component and action of the chat screen takes it
+ * from the context. Its state is what several of them share; what only one needs stays in that one.
+ */
+export interface ChatView {
+  readonly chatId: string;
+  /** In the right pane of the wide layout: leaving closes the pane instead of the route. */
+  readonly embedded: boolean;
+  readonly store: StoreApi<ChatViewState>;
+  /** Names the chat in every action of the message store. */
+  context(): ConversationContext;
+  /** The timeline and the composer hand themselves over while they are mounted. */
+  timeline: TimelineHandle | null;
+  composer: ComposerHandle | null;
+}
+
+export interface ChatViewState {
+  /** From the device first, then from the server. */
+  detail: ConversationDetail | null;
+  /** Decrypted; null for chats without a sealed title. */
+  groupTitle: string | null;
+  /** Replaces the content of the view, never its header. */
+  loadError: string | null;
+  /** One line under the timeline: what went wrong with the last action. */
+  errorLine: string | null;
+  people: ChatPeople;
+
+  replyTarget: ReplyTarget | null;
+  editTarget: EditTarget | null;
+
+  /** The message whose menu is open. */
+  menu: MessageMenuTarget | null;
+  /** Null outside selection mode. */
+  selectedIds: ReadonlySet<string> | null;
+
+  /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
+  highlight: { messageId: string; tick: number } | null;
+  /** The newest message is in view. */
+  atLiveEnd: boolean;
+  /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
+  unreadAnchorKey: string | null;
+  /** On the button that leads down. */
+  unreadBelow: number;
+}
+
+/** Everybody the chat shows by name. The records change only when a person does. */
+export interface ChatPeople {
+  /** Display name by user id: members, the other person, authors of forwarded messages. */
+  names: Readonly<Record<string, string>>;
+  avatars: Readonly<Record<string, string | null>>;
+  /** Chips beside the names in groups. */
+  tags: Readonly<Record<string, MemberTag>>;
+  botIds: ReadonlySet<string>;
+  /** User id by mention token in lower case, without "@". Groups only. */
+  mentions: Readonly<Record<string, string>>;
+}
+
+/** Where a quoted fragment lies in the plain text of the message answered. */
+export interface QuoteRange {
+  start: number;
+  length: number;
+}
+
+/** What the composer answers to. */
+export interface ReplyTarget {
+  messageId: string;
+  preview: string;
+  label: string;
+  quoted?: boolean;
+  quote?: QuoteRange | null;
+}
+
+/** The message in the composer, or an unsent one that was pulled back into it. */
+export interface EditTarget {
+  messageId: string;
+  initialText: string;
+  existingAttachments: MessageAttachment[];
+  isDraftRecall?: boolean;
+}
+
+export interface MessageMenuTarget {
+  /** As it was when the menu opened. */
+  row: MessageRow;
+  pageX: number | null;
+  pageY: number | null;
+  selectedText: string | null;
+}
+
+export interface TimelineHandle {
+  /** Loads the history around the message when it is not there yet. */
+  scrollToMessage(messageId: string): Promise<boolean>;
+  scrollToNewest(options?: { animated?: boolean }): void;
+  /** The user has seen what lies below, by opening a menu or selecting there. */
+  countBelowAsSeen(): void;
+}
+
+export interface ComposerHandle {
+  focus(): void;
+  blur(): void;
+  /** Puts a text back that could not be sent, before what was typed since. */
+  restoreText(markup: string): void;
+}
+
+/** How a text leaves the chat; `sends/` implements it, thread and topic are added there. */
+export interface OutgoingText {
+  text: string;
+  replyToMessageId?: string | null;
+  forwardedFromSenderId?: string | null;
+  options?: SendOptions;
+}
+
+export const EMPTY_PEOPLE: ChatPeople = { names: {}, avatars: {}, tags: {}, botIds: new Set(), mentions: {} };
+
+export const ChatViewContext = createContext<ChatView | null>(null);
+
+export function useChatView(): ChatView {
+  const view = use(ChatViewContext);
+  if (!view) throw new Error('only for parts of a shown chat');
+  return view;
+}
+
+/** Select a value that stands in the state, never a fresh object. */
+export function useChatState<T>(select: (state: ChatViewState) => T): T {
+  return useStore(useChatView().store, select);
+}

@@ -1,0 +1,1 @@
+export { ConversationMessageView } from './view/conversation-message-view';

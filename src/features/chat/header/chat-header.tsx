@@ -1,0 +1,49 @@
+import { Feather } from '@expo/vector-icons';
+import { Pressable, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
+import { useChatState, useChatView } from '../contract';
+import { type ChatOrigin, leaveChat } from '../view/leave-chat';
+import { ChatTitle } from './chat-title';
+
+export function ChatHeader({ origin }: { origin: ChatOrigin }) {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
+      <BackButton origin={origin} />
+      <ChatTitle />
+    </View>
+  );
+}
+
+function BackButton({ origin }: { origin: ChatOrigin }) {
+  const { colors } = useTheme();
+  const view = useChatView();
+  const hasParent = useChatState(({ detail }) => Boolean(detail?.discussionParentConversationId));
+  const closes = view.embedded && !hasParent;
+  return (
+    <Pressable
+      hitSlop={{ top: 12, bottom: 12, left: 8 }}
+      accessibilityRole="button"
+      accessibilityLabel={closes ? 'Закрыть чат' : 'Назад'}
+      onPress={() => leaveChat(view, origin)}
+    >
+      <Feather name={closes ? 'x' : 'chevron-left'} size={closes ? 24 : 28} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+}));

@@ -1,0 +1,191 @@
+import { Feather } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import type { ComponentProps, ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { autoDeleteBadgeLabel } from '@/messaging/auto-delete-labels';
+import { formatPresenceText, getAvatarColor } from '@/messaging/people';
+import type { ConversationDetail } from '@/messaging/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '@/store/message-store';
+import { usePresenceFor } from '@/store/presence-store';
+import { useTypingUsersFor } from '@/store/typing-store';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+import { commentsTitle, memberLine } from './header-texts';
+import { TypingDots } from './typing-dots';
+
+/** Who or what the chat is, and what happens there now. */
+export function ChatTitle() {
+  const detail = useChatState((state) => state.detail);
+  if (!detail) return null;
+  if (detail.type === 'system') return <TitleRow title="Уведомления" />;
+  if (detail.isSaved) return <SavedTitle />;
+  if (detail.isDiscussionThread) return <CommentsTitle detail={detail} />;
+  if (detail.type === 'direct' && detail.participant) return <PersonTitle detail={detail} />;
+  return <GroupTitle detail={detail} />;
+}
+
+function TitleRow({ avatar, title, subtitle }: { avatar?: ReactNode; title: string; subtitle?: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.row}>
+      {avatar}
+      <View style={styles.texts}>
+        <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
+          {title}
+        </Text>
+        {subtitle}
+      </View>
+    </View>
+  );
+}
+
+function SavedTitle() {
+  const { colors } = useTheme();
+  return (
+    <TitleRow
+      avatar={<Avatar size={50} name="Избранное" icon="bookmark" color={colors.notificationIcon} />}
+      title="Избранное"
+    />
+  );
+}
+
+function PersonTitle({ detail }: { detail: ConversationDetail }) {
+  const styles = useStyles();
+  const person = detail.participant!;
+  const name = useChatState(({ people }) => people.names[person.id]) ?? '';
+  const avatar = useChatState(({ people }) => people.avatars[person.id]) ?? null;
+  const presence = usePresenceFor(person);
+  const typing = useOthersTyping(detail.id).length > 0;
+
+  let subtitle = <Text style={[styles.subtitle, presence.isOnline && styles.lively]}>{formatPresenceText(presence, true)}</Text>;
+  if (person.isBot) subtitle = <Text style={styles.subtitle}>бот</Text>;
+  else if (typing) subtitle = <TypingLine text="печатает" />;
+  return (
+    <TitleRow
+      avatar={
+        <Avatar
+          size={50}
+          name={name}
+          color={getAvatarColor(person.id)}
+          uri={avatar}
+          isBot={person.isBot}
+          timerLabel={useTimerLabel(detail)}
+        />
+      }
+      title={name}
+      subtitle={subtitle}
+    />
+  );
+}
+
+function GroupTitle({ detail }: { detail: ConversationDetail }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const title = useChatState((state) => state.groupTitle) ?? detail.title ?? 'Группа';
+  const typingLine = useGroupTypingLine(detail.id);
+  const icon: ComponentProps<typeof Feather>['name'] = detail.isChannel ? 'volume-2' : 'users';
+  return (
+    <TitleRow
+      avatar={
+        <Avatar
+          size={50}
+          name={title}
+          color={getAvatarColor(detail.id)}
+          uri={detail.avatarRef ?? null}
+          timerLabel={useTimerLabel(detail)}
+        />
+      }
+      title={title}
+      subtitle={
+        typingLine ? (
+          <TypingLine text={typingLine} />
+        ) : (
+          <View style={styles.members}>
+            <Feather name={icon} size={12} color={colors.textSecondary} />
+            <Text style={styles.subtitle} numberOfLines={1}>
+              {memberLine(detail)}
+            </Text>
+          </View>
+        )
+      }
+    />
+  );
+}
+
+/** The comments under one post: the header leads to it. */
+function CommentsTitle({ detail }: { detail: ConversationDetail }) {
+  const router = useRouter();
+  const rows = useMessageStore((state) => state.byConversation[detail.id]?.rows);
+  const typingLine = useGroupTypingLine(detail.id);
+  const parentId = detail.discussionParentConversationId;
+  const parent = useConversationListStore((state) =>
+    state.conversations.find((conversation) => conversation.conversationId === parentId),
+  );
+  const openParent = () => {
+    if (!parentId) return;
+    const messageId = detail.discussionParentMessageId ?? undefined;
+    router.push({ pathname: '/chats/[chatId]', params: { chatId: parentId, messageId } });
+  };
+  return (
+    <Pressable style={{ flex: 1 }} accessibilityRole="button" hitSlop={8} onPress={openParent}>
+      <TitleRow
+        avatar={
+          <Avatar
+            size={50}
+            name={parent?.decryptedTitle ?? parent?.title ?? 'Комментарии'}
+            color={getAvatarColor(parentId ?? detail.id)}
+            uri={parent?.avatarRef ?? null}
+          />
+        }
+        title={commentsTitle(rows ?? [])}
+        subtitle={typingLine ? <TypingLine text={typingLine} /> : null}
+      />
+    </Pressable>
+  );
+}
+
+function TypingLine({ text }: { text: string }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.members} accessibilityLiveRegion="polite">
+      <TypingDots />
+      <Text style={[styles.subtitle, styles.lively]} numberOfLines={1}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+function useOthersTyping(chatId: string): string[] {
+  const ownId = useAuthStore((state) => state.user?.id);
+  return useTypingUsersFor(chatId).filter((id) => id !== ownId);
+}
+
+function useGroupTypingLine(chatId: string): string | null {
+  const typing = useOthersTyping(chatId);
+  const name = useChatState(({ people }) => (typing[0] ? people.names[typing[0]] : undefined));
+  if (typing.length === 0) return null;
+  if (typing.length > 1) return 'Несколько участников печатают';
+  return name ? `${name} печатает` : 'Печатает';
+}
+
+function useTimerLabel(detail: ConversationDetail): string | null {
+  const { chatId } = useChatView();
+  const listed = useConversationListStore(
+    (state) => state.conversations.find(({ conversationId }) => conversationId === chatId)?.autoDeleteSeconds,
+  );
+  return autoDeleteBadgeLabel(listed ?? detail.autoDeleteSeconds ?? null);
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1, gap: 1 },
+  title: { color: colors.text, fontSize: 17, fontWeight: '600' },
+  subtitle: { flexShrink: 1, color: colors.textSecondary, fontSize: 13 },
+  lively: { color: colors.accent },
+  members: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+}));

@@ -1,0 +1,9 @@
+import { useChatState } from '../contract';
+import type { ChatOrigin } from '../view/leave-chat';
+import { ChatHeader } from './chat-header';
+import { SelectionHeader } from './selection-header';
+
+export function HeaderBlock({ origin }: { origin: ChatOrigin }) {
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return selecting ? <SelectionHeader /> : <ChatHeader origin={origin} />;
+}

@@ -1,0 +1,57 @@
+import { useEffect, useRef, useState } from 'react';
+import { Animated, Text } from 'react-native';
+import { formatDateSeparator } from '@/messaging/people';
+import { makeStyles } from '@/ui/theme/make-styles';
+import type { ViewReport } from './timeline-list-types';
+
+const SHOWN_MS = 1500;
+/** The pill and a date in the list are never seen on top of each other. */
+const PILL_ROOM = 44;
+
+/** The day of the topmost message, while the reader scrolls. */
+export function useDatePill() {
+  const [label, setLabel] = useState<string | null>(null);
+  const opacity = useRef(new Animated.Value(0)).current;
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const lastTop = useRef<number | null>(null);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const fade = (toValue: number, duration: number) =>
+    Animated.timing(opacity, { toValue, duration, useNativeDriver: true }).start();
+
+  const notice = ({ visible, toStart }: ViewReport) => {
+    const moved = lastTop.current !== null && Math.abs(lastTop.current - toStart) > 1;
+    lastTop.current = toStart;
+    const topRow = visible.find(({ entry }) => entry.kind === 'row')?.entry;
+    if (!moved || topRow?.kind !== 'row') return;
+    setLabel(formatDateSeparator(topRow.row.createdAt));
+    const covered = visible.some(({ entry, top }) => entry.kind === 'date' && top > -PILL_ROOM && top < PILL_ROOM);
+    fade(covered ? 0 : 1, 120);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);
+  };
+  return { label, opacity, notice };
+}
+
+export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {
+  const styles = useStyles();
+  if (!pill.label) return null;
+  return (
+    <Animated.View pointerEvents="none" aria-hidden style={[styles.floating, { opacity: pill.opacity }]}>
+      <Text style={styles.text}>{pill.label}</Text>
+    </Animated.View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  floating: {
+    position: 'absolute',
+    top: 8,
+    alignSelf: 'center',
+    paddingHorizontal: 12,
+    paddingVertical: 5,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+  },
+  text: { color: colors.textSecondary, fontSize: 12, fontWeight: '600' },
+}));

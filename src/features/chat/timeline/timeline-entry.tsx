@@ -1,0 +1,84 @@
+import { useEffect, useRef } from 'react';
+import { Animated, Text, View } from 'react-native';
+import type { MessageRow } from '@/messaging/types';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ConversationRow } from '../bubble/conversation-row';
+import { useChatState } from '../contract';
+import type { TimelineEntry } from './entries';
+
+const HIGHLIGHT_STAYS_MS = 3000;
+const HIGHLIGHT_FADES_MS = 3000;
+
+/** One function for all chats, so that a row is drawn again only when it is another one. */
+export function renderTimelineEntry(entry: TimelineEntry) {
+  if (entry.kind === 'date') return <DateSeparator label={entry.label} />;
+  if (entry.kind === 'unread') return <UnreadRule />;
+  return <HighlightedRow row={entry.row} />;
+}
+
+function DateSeparator({ label }: { label: string }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.date}>
+      <Text style={styles.dateText}>{label}</Text>
+    </View>
+  );
+}
+
+function UnreadRule() {
+  const styles = useStyles();
+  return (
+    <View style={styles.unread}>
+      <Text style={styles.unreadText}>Непрочитанные сообщения</Text>
+    </View>
+  );
+}
+
+function HighlightedRow({ row }: { row: MessageRow }) {
+  const tick = useChatState(({ highlight }) => (highlight?.messageId === row.messageId ? highlight.tick : null));
+  return (
+    <View>
+      {tick === null ? null : <JumpHighlightBand key={tick} />}
+      <ConversationRow row={row} />
+    </View>
+  );
+}
+
+function JumpHighlightBand() {
+  const styles = useStyles();
+  const opacity = useRef(new Animated.Value(1)).current;
+  useEffect(() => {
+    const fade = Animated.timing(opacity, {
+      toValue: 0,
+      delay: HIGHLIGHT_STAYS_MS,
+      duration: HIGHLIGHT_FADES_MS,
+      useNativeDriver: true,
+    });
+    fade.start();
+    return () => fade.stop();
+  }, [opacity]);
+  return <Animated.View pointerEvents="none" style={[styles.highlight, { opacity }]} />;
+}
+
+const useStyles = makeStyles((colors) => ({
+  date: {
+    alignSelf: 'center',
+    marginVertical: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 5,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+  },
+  dateText: { color: colors.textSecondary, fontSize: 12, fontWeight: '600' },
+  unread: { marginVertical: 4, paddingVertical: 6, backgroundColor: colors.surfaceElevated },
+  unreadText: { color: colors.accent, fontSize: 12, fontWeight: '600', textAlign: 'center' },
+  highlight: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    borderRadius: 12,
+    backgroundColor: 'rgba(61, 155, 245, 0.42)',
+  },
+}));

@@ -1,0 +1,43 @@
+import type { ReactNode, Ref } from 'react';
+import type { TimelineEntry } from './entries';
+
+/** What is in view, measured after every scroll and every change of a height. */
+export interface ViewReport {
+  height: number;
+  /** From the lower edge of the view to the end of the newest entry. */
+  toEnd: number;
+  /** From the upper edge of the view to the top of the oldest entry. */
+  toStart: number;
+  /** Oldest first; edges count from the top of the view. */
+  visible: VisibleEntry[];
+}
+
+export interface VisibleEntry {
+  entry: TimelineEntry;
+  top: number;
+  bottom: number;
+}
+
+/** Where an entry is put: its top at a distance from the top of the view, or itself in the middle. */
+export type EntryPlace = { key: string; top: number } | { key: string; middle: true };
+
+export interface TimelineListHandle {
+  scrollToEnd(options?: { animated?: boolean }): void;
+  place(place: EntryPlace): void;
+}
+
+/**
+ * The list that carries the timeline. Rows that come, go or grow never move what the reader sees; at
+ * the end the list stays at the end. Each platform has the list that does this best.
+ */
+export interface TimelineListProps {
+  /** Oldest first. */
+  entries: TimelineEntry[];
+  renderEntry(entry: TimelineEntry): ReactNode;
+  /** Where the list stands at first; the end when null. */
+  start: EntryPlace | null;
+  /** False in a window of the history that newer messages are still missing from. */
+  followsEnd: boolean;
+  onReport(report: ViewReport): void;
+  ref?: Ref<TimelineListHandle>;
+}

@@ -1,0 +1,67 @@
+import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
+import { useImperativeHandle, useRef } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import { estimateHeight } from './estimate-height';
+import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
+
+export function TimelineList({ entries, renderEntry, start, followsEnd, onReport, ref }: TimelineListProps) {
+  const list = useRef<LegendListRef>(null);
+  const { width } = useWindowDimensions();
+  const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
+
+  const place = async (wanted: EntryPlace) => {
+    const index = entries.findIndex((entry) => entry.key === wanted.key);
+    if (index < 0) return;
+    const position =
+      'middle' in wanted ? { index, viewPosition: 0.5 } : { index, viewPosition: 0, viewOffset: wanted.top };
+    // The first call may land short while rows above are unmeasured; a second one corrects it.
+    await list.current?.scrollToIndex({ ...position, animated: false });
+    await list.current?.scrollToIndex({ ...position, animated: false });
+  };
+
+  useImperativeHandle(ref, () => ({
+    scrollToEnd: ({ animated = false } = {}) => void list.current?.scrollToEnd({ animated }),
+    place: (wanted) => void place(wanted),
+  }));
+
+  const report = () => {
+    const state = list.current?.getState();
+    if (!state || state.scrollLength === 0) return;
+    const { scroll, scrollLength, contentLength } = state;
+    const visible: VisibleEntry[] = [];
+    for (let index = Math.max(0, state.start); index <= state.end && index < entries.length; index++) {
+      const entry = entries[index]!;
+      const top = (state.positionAtIndex(index) ?? 0) - scroll;
+      const bottom = top + (state.sizeAtIndex(index) ?? 0);
+      if (bottom > 0 && top < scrollLength) visible.push({ entry, top, bottom });
+    }
+    onReport({
+      height: scrollLength,
+      visible,
+      toStart: scroll,
+      toEnd: Math.max(0, contentLength - scroll - scrollLength),
+    });
+  };
+
+  return (
+    <LegendList
+      ref={list}
+      data={entries}
+      keyExtractor={(entry) => entry.key}
+      renderItem={({ item }) => <View>{renderEntry(item)}</View>}
+      estimatedItemSize={72}
+      initialScrollAtEnd={startIndex < 0}
+      initialScrollIndex={
+        startIndex < 0 ? undefined : { index: startIndex, viewOffset: start && 'top' in start ? start.top : 0 }
+      }
+      alignItemsAtEnd
+      maintainScrollAtEnd={followsEnd}
+      maintainVisibleContentPosition
+      contentContainerStyle={{ paddingVertical: 12 }}
+      keyboardShouldPersistTaps="handled"
+      onScroll={report}
+      onLayout={report}
+      onItemSizeChanged={report}
+    />
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffect, useRef } from 'react';
+import { useMessageStore } from '@/store/message-store';
+import { useChatView } from '../contract';
+import { buildTimelineEntries, indexOfMessage } from './entries';
+import type { TimelineListHandle } from './timeline-list-types';
+import { shownRows } from './visible-rows';
+
+/** How long a message stays marked after a jump, the fade included. */
+const HIGHLIGHT_MS = 6100;
+
+/** The one way to a message of the chat: quotes, search results, pins and links all take it. */
+export function useJumps(list: React.RefObject<TimelineListHandle | null>, hold: () => void) {
+  const view = useChatView();
+  const loading = useRef(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const keyOf = (messageId: string) => {
+    const rows = useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
+    const entries = buildTimelineEntries(shownRows(rows, view.store.getState().detail), null);
+    return entries[indexOfMessage(entries, messageId)]?.key ?? null;
+  };
+
+  const highlight = (messageId: string) => {
+    clearTimeout(timer.current);
+    view.store.setState(({ highlight: last }) => ({ highlight: { messageId, tick: (last?.tick ?? 0) + 1 } }));
+    timer.current = setTimeout(() => view.store.setState({ highlight: null }), HIGHLIGHT_MS);
+  };
+
+  return async (messageId: string): Promise<boolean> => {
+    if (loading.current) return false;
+    if (!keyOf(messageId)) {
+      loading.current = true;
+      const found = await useMessageStore
+        .getState()
+        .jumpToMessage(view.context(), messageId)
+        .catch(() => null);
+      loading.current = false;
+      if (found === null) return false;
+    }
+    const key = keyOf(messageId);
+    if (!key) return false;
+    hold();
+    list.current?.place({ key, middle: true });
+    highlight(messageId);
+    return true;
+  };
+}

@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent } from 'react';
+import { ensureActiveKeyState } from '@/crypto/group-key-state';
+import { decryptGroupTitle } from '@/crypto/metadata';
+import { getConversation, upgradeGroupMetadataIfNeeded } from '@/messaging/conversations-api';
+import { prepareConversationOpenDetail } from '@/messaging/open-chat';
+import type { ConversationDetail } from '@/messaging/types';
+import { ApiError } from '@/session/api-client';
+import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
+import { setLocalConversationDiscussionsEnabled, upsertLocalConversationMembers } from '@/storage/conversations';
+import { useConnectionStore } from '@/store/connection-store';
+import { type ChatView, useChatState, useChatView } from '../contract';
+
+const LOAD_FAILED = 'Не удалось загрузить чат';
+
+/** Refusals of the server that another try does not change. */
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![401, 408, 429].includes(error.status);
+
+/** Brings the chat's detail up to date: from the device, then from the server. */
+export async function loadDetail(view: ChatView): Promise<void> {
+  const { chatId, store } = view;
+  if (isDecoyConversationId(chatId)) {
+    const detail = getDecoyConversationDetail(chatId);
+    store.setState({ detail, loadError: detail ? null : LOAD_FAILED });
+    return;
+  }
+  const prepared = await prepareConversationOpenDetail(chatId).catch(() => null);
+  if (prepared) {
+    store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
+  }
+  try {
+    const fresh = await getConversation(chatId);
+    store.setState(({ detail }) => ({
+      detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
+      loadError: null,
+    }));
+    await keepOnDevice(fresh);
+  } catch (error) {
+    if (isRefusal(error) || !store.getState().detail) store.setState({ loadError: LOAD_FAILED });
+  }
+}
+
+function withLocalMembers(shown: ConversationDetail | null, prepared: ConversationDetail): ConversationDetail {
+  if (!shown) return prepared;
+  if (shown.members?.length || !prepared.members?.length) return shown;
+  return { ...shown, members: prepared.members };
+}
+
+/** What other parts read from the device later. None of it may keep the chat from showing. */
+async function keepOnDevice(detail: ConversationDetail) {
+  const ignore = () => {};
+  void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
+  if (detail.type !== 'group') return;
+  if (detail.discussionsEnabled !== undefined) {
+    await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
+  }
+  if (detail.groupStateVersion) await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
+  if (detail.members) await upsertLocalConversationMembers(detail.id, detail.members).catch(ignore);
+}
+
+/** Loads again whenever the connection returns, and keeps the decrypted title. */
+export function useChatDetail() {
+  const view = useChatView();
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const reload = useEffectEvent(() => void loadDetail(view));
+  useEffect(() => {
+    if (isOnline) reload();
+  }, [isOnline]);
+
+  const sealedTitle = useChatState(({ detail }) => (detail?.type === 'group' ? detail.titleCiphertext : null));
+  useEffect(() => {
+    if (!sealedTitle) return view.store.setState({ groupTitle: null });
+    let dropped = false;
+    decryptGroupTitle(view.chatId, sealedTitle).then(
+      (groupTitle) => !dropped && view.store.setState({ groupTitle }),
+      () => {}, // the plain title, or "Группа", stands in
+    );
+    return () => {
+      dropped = true;
+    };
+  }, [view, sealedTitle]);
+}

@@ -1,0 +1,75 @@
+import { useEffect, useRef } from 'react';
+import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
+import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
+import { getPublicProfile } from '@/messaging/profile-cache';
+import type { Contact, ConversationDetail, MessageRow, UserSummary } from '@/messaging/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useMessageStore } from '@/store/message-store';
+import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
+
+/** Everybody the detail names, as the user's own contacts call them. */
+export function peopleOf(detail: ConversationDetail | null, contacts: ReadonlyMap<string, Contact>): ChatPeople {
+  if (!detail) return EMPTY_PEOPLE;
+  const people = {
+    names: {} as Record<string, string>,
+    avatars: {} as Record<string, string | null>,
+    tags: {} as Record<string, MemberTag>,
+    botIds: new Set<string>(),
+    mentions: {} as Record<string, string>,
+  };
+  const add = (user: UserSummary) => {
+    const contact = contacts.get(user.id);
+    people.names[user.id] = resolveContactName(user, contact?.displayAlias);
+    people.avatars[user.id] = resolveAvatarUri(user, contact?.customPhotoUri);
+    if (user.isBot) people.botIds.add(user.id);
+  };
+  if (detail.participant) add(detail.participant);
+  for (const member of detail.members ?? []) {
+    add(member.user);
+    const tag = resolveEffectiveMemberTag(member);
+    if (tag) people.tags[member.userId] = tag;
+    const token = getMentionToken(member.user);
+    if (detail.type === 'group' && token) people.mentions[token.toLowerCase()] = member.userId;
+  }
+  return people;
+}
+
+export function useChatPeople() {
+  const view = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const contacts = useContactsStore((state) => state.contacts);
+  useEffect(() => {
+    const byId = new Map(contacts.map((contact) => [contact.id, contact]));
+    view.store.setState(({ people }) => {
+      const fresh = peopleOf(detail, byId);
+      // Names that were asked for stay, unless the chat itself knows better now.
+      return { people: { ...fresh, names: { ...people.names, ...fresh.names } } };
+    });
+  }, [view, detail, contacts]);
+  useForwardedAuthors();
+}
+
+/** Authors of forwarded messages need not belong to the chat: their public names are asked for, once. */
+function useForwardedAuthors() {
+  const view = useChatView();
+  const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
+  const asked = useRef(new Set<string>());
+  useEffect(() => {
+    for (const id of unknownAuthors(rows ?? [], view.store.getState().people.names)) {
+      if (asked.current.has(id)) continue;
+      asked.current.add(id);
+      getPublicProfile(id).then(
+        (profile) =>
+          view.store.setState(({ people }) => ({
+            people: { ...people, names: { ...people.names, [id]: getDisplayName(profile) } },
+          })),
+        () => {}, // the label says only that the message was forwarded
+      );
+    }
+  }, [view, rows]);
+}
+
+function unknownAuthors(rows: MessageRow[], names: Readonly<Record<string, string>>): string[] {
+  const ids = rows.map((row) => row.forwardedFromSenderId);
+  return [...new Set(ids)].filter((id): id is string => Boolean(id) && !names[id!]);
+}

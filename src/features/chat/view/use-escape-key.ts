@@ -1,0 +1,2 @@
+/** Phones have a back button instead. */
+export function useEscapeKey(_onEscape: () => void) {}

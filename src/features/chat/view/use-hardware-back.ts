@@ -1,0 +1,37 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useEffectEvent } from 'react';
+import { BackHandler } from 'react-native';
+import { hapticTap } from '@/ui/haptics';
+import { useChatView } from '../contract';
+import { type ChatOrigin, leaveChat } from './leave-chat';
+import { useEscapeKey } from './use-escape-key';
+
+/** Closes what is open, one thing a press, and leaves the chat last. */
+export function useHardwareBack(origin: ChatOrigin) {
+  const view = useChatView();
+  const focused = useIsFocused();
+
+  const closeOne = useEffectEvent((): boolean => {
+    const { selectedIds, menu, editTarget, replyTarget } = view.store.getState();
+    if (menu) view.store.setState({ menu: null });
+    else if (selectedIds) view.store.setState({ selectedIds: null });
+    else if (editTarget) view.store.setState({ editTarget: null });
+    else if (replyTarget) view.store.setState({ replyTarget: null });
+    else return false;
+    return true;
+  });
+  const back = useEffectEvent(() => {
+    hapticTap();
+    if (!closeOne()) leaveChat(view, origin);
+    return true;
+  });
+
+  useEffect(() => {
+    if (!focused) return;
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
+    return () => subscription.remove();
+  }, [focused]);
+  useEscapeKey(() => {
+    if (!closeOne() && view.embedded) leaveChat(view, origin);
+  });
+}
