@@ -14,6 +14,7 @@ import {
   readEmail,
   readPhone,
 } from './auth-registration.ts';
+import { type Device, removeDevice } from './devices.ts';
 
 /** What each account is about to change to. */
 const newPhones = perServer(() => new Map<string, string>());
@@ -90,13 +91,17 @@ export const accountRoutes = defineRoutes((api) => {
         core.clock.iso(),
         account.id,
       );
-      const sessions = core.db.all<{ id: string }>('SELECT id FROM sessions WHERE userId = ?', account.id);
+      for (const device of core.db.all<Device>('SELECT * FROM devices WHERE userId = ?', account.id)) {
+        removeDevice(core, device);
+      }
+      const rest = core.db.all<{ id: string }>(
+        'SELECT id FROM sessions WHERE userId = ? AND endedAt IS NULL',
+        account.id,
+      );
       endSessions(
         core,
-        sessions.map(({ id }) => id),
-        'device',
+        rest.map(({ id }) => id),
       );
-      core.db.run('DELETE FROM devices WHERE userId = ?', account.id);
     });
   });
 });

@@ -62,10 +62,13 @@ export const deviceRoutes = defineRoutes((api) => {
     });
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: id });
     for (const chatId of core.directory.chatIdsOf(account.id)) askForKey(core, chatId, id);
-    core.directory.sendNotice(account.id, {
-      type: 'DEVICE_REGISTERED',
-      message: `Вход с нового устройства: ${text(body, 'name', { max: 200 })}`,
-    });
+    const isFirst = !core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);
+    if (!isFirst) {
+      core.directory.sendNotice(account.id, {
+        type: 'DEVICE_REGISTERED',
+        message: `Вход с нового устройства: ${text(body, 'name', { max: 200 })}`,
+      });
+    }
     return { device: { id } };
   });
 
@@ -188,7 +191,7 @@ export function ownDevice(core: Core, userId: string, deviceId: string) {
   return device;
 }
 
-function removeDevice(core: Core, device: Device, { keepSessionId }: { keepSessionId?: string } = {}) {
+export function removeDevice(core: Core, device: Device, { keepSessionId }: { keepSessionId?: string } = {}) {
   const sessions = core.db.all<{ id: string }>(
     'SELECT id FROM sessions WHERE deviceId = ? AND endedAt IS NULL AND id <> ?',
     device.id,

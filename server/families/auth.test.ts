@@ -1,0 +1,208 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+import { deriveLoginKey, kdfOf, newSalt } from '../core/login-key.ts';
+
+let server: TestServer;
+beforeEach(async () => {
+  server = await startServer();
+});
+afterEach(() => server.close());
+
+const post = (path: string, body: object) => request(server, 'POST', path, body);
+
+test('a login key signs in, by address or phone as typed; a wrong one does not', async () => {
+  const person = await server.createAccount({ phone: '79001234567' });
+  const { kdf } = (await post('/auth/prelogin', { email: person.email })).body;
+  const loginKey = await deriveLoginKey(person.password!, kdf.salt);
+  for (const email of [person.email.toUpperCase(), '8 (900) 123-45-67', '+7 900 1234567']) {
+    expect((await post('/auth/login', { email, loginKey })).body.user.id).toBe(person.userId);
+  }
+  expect((await post('/auth/login', { email: person.email, loginKey: `A${loginKey.slice(1)}` })).status).toBe(
+    401,
+  );
+  expect((await post('/auth/login', { email: person.email, password: 'wrong' })).status).toBe(401);
+});
+
+test('nobody learns from the answers which accounts exist', async () => {
+  const stranger = { email: 'nobody@example.com' };
+  const first = await post('/auth/prelogin', stranger);
+  expect(first.body.kdf).toEqual(kdfOf(first.body.kdf.salt));
+  expect((await post('/auth/prelogin', { email: ' Nobody@example.com' })).body).toEqual(first.body);
+  const { email } = await server.createAccount();
+  for (const body of [stranger, { email }]) {
+    expect((await post('/auth/password/request-reset', body)).status).toBe(204);
+    expect((await post('/auth/password/request-reset', body)).status).toBe(429);
+    expect((await post('/auth/email/verify', { ...body, code: 'x' })).body).toMatchObject({
+      attemptsLeft: 4,
+    });
+  }
+});
+
+test('guessing passwords is slowed down, for the guesser only', async () => {
+  const person = await server.createAccount();
+  const loginKey = Buffer.alloc(32).toString('base64');
+  for (let i = 0; i < 10; i += 1) await post('/auth/login', { email: person.email, loginKey });
+  expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(429);
+  await server.control('POST', '/clock', { advanceMs: 301_000 });
+  expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(200);
+});
+
+test('a refresh whose answer got lost can be repeated; a used up token ends nothing else', async () => {
+  const person = await server.createAccount();
+  const first = (await post('/auth/login', { email: person.email, password: person.password })).body;
+  await post('/auth/refresh', { refreshToken: first.refreshToken }); // this answer got lost
+  const second = await post('/auth/refresh', { refreshToken: first.refreshToken });
+  expect(second.status).toBe(200);
+  expect((await request(server, 'GET', '/auth/me', undefined, second.body.accessToken)).status).toBe(200);
+  expect((await post('/auth/refresh', { refreshToken: first.refreshToken })).status).toBe(401);
+  expect((await post('/auth/refresh', { refreshToken: second.body.refreshToken })).status).toBe(200);
+});
+
+test('an access token expires, and one that was tampered with is refused', async () => {
+  const anna = await signIn(server);
+  const [header, payload, signature] = anna.token.split('.');
+  const claims = JSON.parse(Buffer.from(payload!, 'base64url').toString());
+  const forged = Buffer.from(JSON.stringify({ ...claims, exp: claims.exp + 1e6 })).toString('base64url');
+  for (const token of [
+    `${header}.${forged}.${signature}`,
+    `${header}.${payload}.`,
+    'x',
+    `${header}.${payload}`,
+  ]) {
+    expect((await request(server, 'GET', '/auth/me', undefined, token)).status).toBe(401);
+  }
+  await server.control('POST', '/clock', { advanceMs: 901_000 });
+  expect((await anna.call('GET', '/auth/me')).status).toBe(401);
+  expect((await anna.refresh()).status).toBe(200);
+  expect((await anna.call('GET', '/auth/me')).status).toBe(200);
+});
+
+test('registration needs a confirmed address and phone, once', async () => {
+  const email = 'vera@example.com';
+  const phone = '+7 912 000-11-22';
+  const salt = newSalt();
+  const account = {
+    email,
+    phone,
+    username: 'vera_m',
+    displayName: 'Вера',
+    birthday: '1991-02-03',
+    loginKey: await deriveLoginKey('длинный пароль', salt),
+    kdf: kdfOf(salt),
+  };
+  const refusal = async (change = {}) =>
+    (await post('/auth/activate-invite', { ...account, ...change })).body.message;
+
+  expect(await refusal()).toContain('phone_not_verified');
+  const call = await post('/auth/phone/request-call', { phone });
+  expect(call.body.callPhone).toMatch(/^\d{11}$/);
+  expect((await post('/auth/phone/verify', { phone })).body).toEqual({ confirmed: false });
+  await server.control('POST', '/phone-calls', { phone });
+  expect((await post('/auth/phone/verify', { phone })).body).toEqual({ confirmed: true });
+
+  expect(await refusal()).toContain('email_not_verified');
+  await post('/auth/email/request-verification', { email });
+  expect((await post('/auth/email/verify', { email, code: '000' })).body.errorCode).toBe('CODE_INVALID');
+  const code = await server.mailedCode(email);
+  expect((await post('/auth/email/verify', { email: 'VERA@example.com ', code })).body).toEqual({ email });
+
+  const taken = await server.createAccount({ username: 'taken_name' });
+  expect(await refusal({ username: 'Taken_Name' })).toContain('nickname_taken');
+  expect(await refusal({ username: 'вера' })).toBe('username');
+  expect(await refusal({ birthday: '2020-01-01' })).toContain('birthday_min_age');
+  expect(await refusal({ birthday: '1991-02-30' })).toContain('invalid birthday');
+  expect(await refusal({ email: taken.email })).toContain('email_not_verified');
+
+  const registered = await post('/auth/activate-invite', account);
+  expect(registered.body.user).toMatchObject({ email, phone: '+79120001122', phoneVerified: true });
+  expect(await refusal({ username: 'vera_2' })).toContain('phone_not_verified');
+  expect((await post('/auth/login', { email, password: 'длинный пароль' })).status).toBe(200);
+});
+
+test('a reset needs the code mailed for it, and drops the archive of the old password', async () => {
+  const person = await server.createAccount();
+  const anna = await signIn(server, person);
+  const { email } = person;
+  const newPassword = 'совсем другой';
+  const archive = { keyVersion: 1, keyId: 'a'.repeat(32), n: 'n', c: 'c' };
+  expect((await anna.call('PUT', '/account-keys/archive', archive)).status).toBe(204);
+
+  await post('/auth/email/request-verification', { email });
+  await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
+  expect((await post('/auth/password/reset', { email, newPassword })).status).toBe(400);
+
+  await post('/auth/password/request-reset', { email });
+  await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
+  const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
+  expect(resets.map(({ status }) => status).sort()).toEqual([204, 400]);
+  expect((await post('/auth/login', { email, password: newPassword })).status).toBe(200);
+  expect((await anna.call('GET', '/account-keys/archive')).body.current.archive).toBe(null);
+});
+
+test('a QR code signs one device in, with the same answer to overlapping polls', async () => {
+  const anna = await signIn(server);
+  const { token } = (await post('/auth/qr/create', {})).body;
+  expect((await post('/auth/qr/status', { token })).body).toEqual({ status: 'waiting' });
+  expect((await anna.call('POST', '/auth/qr/confirm', { token })).status).toBe(204);
+  expect((await anna.call('POST', '/auth/qr/confirm', { token })).status).toBe(400);
+  const [first, second] = await Promise.all([1, 2].map(() => post('/auth/qr/status', { token })));
+  expect(first!.body).toMatchObject({ status: 'confirmed', user: { id: anna.id } });
+  expect(second!.body).toEqual(first!.body);
+  await server.control('POST', '/clock', { advanceMs: 11_000 });
+  expect((await post('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
+});
+
+test('a deleted account is signed out everywhere and its address is free again', async () => {
+  const anna = await signIn(server);
+  await anna.connect();
+  await anna.call('POST', '/users/me/delete/request');
+  expect((await anna.call('POST', '/users/me/delete/confirm', { code: '1' })).status).toBe(400);
+  const code = await server.mailedCode(anna.email);
+  expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
+  expect((await anna.call('GET', '/auth/me')).status).toBe(401);
+  expect((await post('/auth/login', { email: anna.email, password: anna.password })).status).toBe(401);
+  await server.createAccount({ email: anna.email, username: anna.username });
+});
+
+test('a removed device is told so, loses its channel and may come again with the same keys', async () => {
+  const person = await server.createAccount();
+  const phone = await signIn(server, person, { device: false });
+  const keys = newDeviceKeys();
+  await phone.registerDevice(keys);
+  const firstId = phone.deviceId;
+  await phone.registerDevice(keys);
+  expect(phone.deviceId).toBe(firstId);
+
+  const laptop = await signIn(server, person);
+  const socket = await phone.connect();
+  const closed = new Promise((resolve) => socket.once('disconnect', resolve));
+  expect((await laptop.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(2);
+  await server.control('PATCH', '/switches', { revokeLockDays: 3 });
+  expect((await laptop.call('DELETE', `/devices/${firstId}`)).body.errorCode).toBe(
+    'NEW_DEVICE_REVOKE_LOCKED',
+  );
+  await server.control('PATCH', '/switches', { revokeLockDays: 0 });
+  expect((await laptop.call('DELETE', `/devices/${firstId}`)).status).toBe(204);
+  expect(await closed).toBe('io server disconnect');
+  expect((await phone.refresh()).body.message).toContain('Device session has ended');
+
+  const again = await signIn(server, person, { device: false });
+  await again.registerDevice(keys);
+  expect(again.deviceId).not.toBe(firstId);
+});
+
+test('a device with a prekey that it did not sign is refused, and so are devices of others', async () => {
+  const anna = await signIn(server);
+  const boris = await signIn(server);
+  const wrong = { ...newDeviceKeys(), signedPrekeySignature: newDeviceKeys().signedPrekeySignature };
+  await expect(boris.registerDevice(wrong)).rejects.toThrow('400');
+  for (const [method, path, body] of [
+    ['DELETE', `/devices/${anna.deviceId}`],
+    ['GET', `/devices/me/prekeys/status?deviceId=${anna.deviceId}`],
+    ['GET', `/devices/account-key?deviceId=${anna.deviceId}`],
+    ['POST', `/devices/${anna.deviceId}/push-token`, { token: 'x', platform: 'android' }],
+  ] as const) {
+    expect((await boris.call(method, path, body)).status).toBe(404);
+  }
+});

@@ -1,0 +1,125 @@
+/**
+ * Somebody who speaks with the server directly, for tests of the server itself:
+ *
+ *   const anna = await signIn(server);                          // a fresh person with a registered device
+ *   const { status, body } = await anna.call('GET', '/contacts');
+ *   await anna.connect();
+ *   const payload = await anna.event('message.new');            // the next one not looked at yet
+ */
+import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
+import { io, type Socket } from 'socket.io-client';
+import type { Person } from '../../server/demo/demo-people.ts';
+import type { TestServer } from './server.ts';
+
+// Answers are read field by field in tests: naming a type for each would repeat the client's.
+// biome-ignore lint/suspicious/noExplicitAny: see above
+type Json = any;
+export interface Answer {
+  status: number;
+  body: Json;
+}
+
+const EVENT_TIMEOUT_MS = 3000;
+
+export async function request(
+  server: Pick<TestServer, 'url'>,
+  method: string,
+  path: string,
+  body?: unknown,
+  token?: string,
+): Promise<Answer> {
+  const answer = await fetch(server.url + path, {
+    method,
+    headers: { 'Content-Type': 'application/json', ...(token ? { Authorization: `Bearer ${token}` } : {}) },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  const text = await answer.text();
+  return { status: answer.status, body: text ? JSON.parse(text) : null };
+}
+
+/** What a device publishes at its registration. */
+export function newDeviceKeys() {
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+  const signedPrekey = randomBytes(32);
+  return {
+    identityPublicKey: randomBytes(32).toString('base64'),
+    signingPublicKey: publicKey.export({ format: 'der', type: 'spki' }).subarray(12).toString('base64'),
+    signedPrekeyPublic: signedPrekey.toString('base64'),
+    signedPrekeySignature: sign(null, signedPrekey, privateKey).toString('base64'),
+  };
+}
+
+export type ApiUser = Awaited<ReturnType<typeof signIn>>;
+
+export async function signIn(server: TestServer, person?: Person, { device = true } = {}) {
+  const who = person ?? (await server.createAccount());
+  const login = await request(server, 'POST', '/auth/login', { email: who.email, password: who.password });
+  if (login.status !== 200) throw new Error(`signing in: ${login.status} ${JSON.stringify(login.body)}`);
+  let { accessToken, refreshToken } = login.body;
+  let deviceId = '';
+  let socket: Socket | undefined;
+  const received: { event: string; payload: Json }[] = [];
+
+  const user = {
+    ...who,
+    id: who.userId,
+    get token(): string {
+      return accessToken;
+    },
+    get deviceId() {
+      return deviceId;
+    },
+    received,
+    call: (method: string, path: string, body?: unknown) => request(server, method, path, body, accessToken),
+    async refresh() {
+      const answer = await request(server, 'POST', '/auth/refresh', {
+        refreshToken,
+        deviceId: deviceId || undefined,
+      });
+      if (answer.status === 200) ({ accessToken, refreshToken } = answer.body);
+      return answer;
+    },
+    async registerDevice(keys = newDeviceKeys()) {
+      const body = { ...keys, name: 'Test', platform: 'web', capabilities: ['e2e_v2'] };
+      const answer = await user.call('POST', '/devices/register', body);
+      if (answer.status !== 200) throw new Error(`registering: ${answer.status} ${answer.body.message}`);
+      deviceId = answer.body.device.id;
+      const prekeys = Array.from({ length: 10 }, () => ({ publicKey: randomBytes(32).toString('base64') }));
+      await user.call('POST', '/devices/prekeys', { deviceId, prekeys });
+      await user.refresh();
+    },
+    async connect(auth: object = {}) {
+      const connecting = io(server.url, {
+        path: '/ws',
+        transports: ['websocket'],
+        reconnection: false,
+        forceNew: true,
+        auth: { token: accessToken, deviceId, ...auth },
+      });
+      socket = connecting;
+      connecting.onAny((event: string, payload: Json) => received.push({ event, payload }));
+      await new Promise<void>((resolve, reject) => {
+        connecting.once('connect', resolve);
+        connecting.once('connect_error', reject);
+      });
+      return connecting;
+    },
+    disconnect: () => socket?.disconnect(),
+    /** Takes the first event of that name out of what has come, or waits for it. */
+    async event(name: string): Promise<Json> {
+      const deadline = Date.now() + EVENT_TIMEOUT_MS;
+      for (;;) {
+        const index = received.findIndex(({ event }) => event === name);
+        if (index >= 0) return received.splice(index, 1)[0]!.payload;
+        if (Date.now() > deadline) {
+          throw new Error(
+            `no ${name} came, only: ${received.map(({ event }) => event).join(', ') || 'nothing'}`,
+          );
+        }
+        await new Promise((resolve) => setTimeout(resolve, 5));
+      }
+    },
+  };
+  if (device) await user.registerDevice();
+  return user;
+}
