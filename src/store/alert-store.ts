@@ -1,0 +1,62 @@
+import { create } from 'zustand';
+
+export interface AppAlertButton {
+  /** "ОК" when absent. */
+  text?: string;
+  style?: 'default' | 'cancel' | 'destructive';
+  /** Runs after the alert has left the queue; `checked` is the state of the alert's tick box, if it has one. */
+  onPress?: (value?: undefined, checked?: boolean) => void;
+}
+
+export interface AppAlertOptions {
+  /** A tap beside the dialog closes it. Absent: only when there is one button. */
+  cancelable?: boolean;
+  /** The cancel button stands alone below a row of the others. */
+  cancelBelow?: boolean;
+  checkbox?: { label: string; initial?: boolean };
+  /** The alert was dismissed and no button answers for that. */
+  onDismiss?: () => void;
+}
+
+export interface AppAlertRequest {
+  id: number;
+  title: string;
+  message?: string;
+  /** One to three. */
+  buttons: AppAlertButton[];
+  options?: AppAlertOptions;
+}
+
+interface AppAlertState {
+  /** Oldest first; the first one is on show. */
+  queue: AppAlertRequest[];
+  push(request: AppAlertRequest): void;
+  shift(): void;
+}
+
+const MAX_BUTTONS = 3;
+
+export const useAppAlertStore = create<AppAlertState>()((set) => ({
+  queue: [],
+  push: (request) => set((state) => ({ queue: [...state.queue, request] })),
+  shift: () => set((state) => (state.queue.length === 0 ? state : { queue: state.queue.slice(1) })),
+}));
+
+let lastId = 0;
+
+/** Shows a dialog above every screen, after those that already wait. Returns at once. */
+export function appAlert(
+  title: string,
+  message?: string,
+  buttons?: AppAlertButton[],
+  options?: AppAlertOptions,
+) {
+  lastId += 1;
+  useAppAlertStore.getState().push({
+    id: lastId,
+    title,
+    message: message || undefined,
+    buttons: buttons?.length ? buttons.slice(0, MAX_BUTTONS) : [{ text: 'ОК' }],
+    options,
+  });
+}

@@ -1,0 +1,76 @@
+import { create } from 'zustand';
+
+/** Settings pages that can stand in the right pane of a wide window. */
+export type WidePageId =
+  | 'account'
+  | 'devices'
+  | 'storage'
+  | 'notifications'
+  | 'spaces'
+  | 'security'
+  | 'privacy'
+  | 'secretaries'
+  | 'parental'
+  | 'appearance';
+
+/** The parameters with which the join route was opened. */
+export interface JoinPreview {
+  chatId: string;
+  [param: string]: string | undefined;
+}
+
+export type ListFolder = 'archived' | 'secret';
+
+interface WidePaneState {
+  /** At most one of `chatId`, `joinPreview` and `page` is set. */
+  chatId: string | null;
+  /** The message at which the chat opens. */
+  targetMessageId: string | null;
+  startInSearch: boolean;
+  joinPreview: JoinPreview | null;
+  page: WidePageId | null;
+  /** Lies over the chat list, so it does not depend on what the pane shows. */
+  listFolder: ListFolder | null;
+
+  select(chatId: string, targetMessageId?: string | null, startInSearch?: boolean): void;
+  openJoinPreview(preview: JoinPreview): void;
+  openPage(page: WidePageId): void;
+  closePage(): void;
+  clear(): void;
+  setListFolder(folder: ListFolder | null): void;
+}
+
+const EMPTY_PANE = {
+  chatId: null,
+  targetMessageId: null,
+  startInSearch: false,
+  joinPreview: null,
+  page: null,
+};
+
+/** What stands beside the chat list on a wide window. */
+export const useWidePaneStore = create<WidePaneState>()((set) => ({
+  ...EMPTY_PANE,
+  listFolder: null,
+
+  select: (chatId, targetMessageId = null, startInSearch = false) =>
+    set({ ...EMPTY_PANE, chatId, targetMessageId, startInSearch }),
+  openJoinPreview: (joinPreview) => set({ ...EMPTY_PANE, joinPreview }),
+  openPage: (page) => set({ ...EMPTY_PANE, page }),
+  closePage: () => set({ page: null }),
+  clear: () => set(EMPTY_PANE),
+  setListFolder: (listFolder) => set({ listFolder }),
+}));
+
+interface WideListWidthState {
+  width: number | null;
+  hydrate(): void;
+  setWidth(width: number): void;
+}
+
+/** A chat-list width chosen by hand; nothing offers that choice yet, so the proportional width stands. */
+export const useWideListWidthStore = create<WideListWidthState>()((set) => ({
+  width: null,
+  hydrate: () => set({ width: null }),
+  setWidth: (width) => set({ width }),
+}));

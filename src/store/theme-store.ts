@@ -1,0 +1,199 @@
+import { create } from 'zustand';
+import { getItemSync, setItem } from '@/platform/secure-store';
+import { SecureVaultKeys } from '@/session/secure-vault';
+
+export const COLOR_THEME_IDS = [
+  'classic',
+  'ocean',
+  'forest',
+  'sunset',
+  'lavender',
+  'neon',
+  'graphite',
+] as const;
+export type ColorThemeId = (typeof COLOR_THEME_IDS)[number];
+export const DEFAULT_COLOR_THEME: ColorThemeId = 'classic';
+
+export function isColorThemeId(value: unknown): value is ColorThemeId {
+  return (COLOR_THEME_IDS as readonly unknown[]).includes(value);
+}
+
+export type ThemeMode = 'light' | 'dark' | 'system';
+export type ThemeScheme = 'light' | 'dark';
+export type WallpaperPatternId = 1 | 2;
+
+/** A solid colour, or a diagonal gradient when there is a second one. */
+export interface WallpaperColor {
+  color: string;
+  color2: string | null;
+}
+
+export type WallpaperChoice =
+  | { kind: 'pattern'; id: WallpaperPatternId }
+  | { kind: 'photo'; uri: string }
+  | ({ kind: 'color' } & WallpaperColor);
+
+export interface WallpaperSetting {
+  choice: WallpaperChoice;
+  /** The last photo and colour, kept while something else is shown, so that they can be chosen again. */
+  photo: string | null;
+  color: WallpaperColor | null;
+}
+
+interface ThemeState {
+  mode: ThemeMode;
+  colorTheme: ColorThemeId;
+  /** The side to which a message row is dragged to reply to it. */
+  replySwipe: 'left' | 'right';
+  quickReactionEnabled: boolean;
+  quickReactionEmoji: string;
+  discoverEnabled: boolean;
+  animateStickers: boolean;
+  animateEmoji: boolean;
+  animateReactionMenu: boolean;
+  wallpapers: Record<ThemeScheme, WallpaperSetting>;
+
+  setMode(mode: ThemeMode): void;
+  setColorTheme(id: ColorThemeId): void;
+  setReplySwipe(side: 'left' | 'right'): void;
+  setQuickReactionEnabled(enabled: boolean): void;
+  setQuickReactionEmoji(emoji: string): void;
+  setDiscoverEnabled(enabled: boolean): void;
+  setAnimateStickers(enabled: boolean): void;
+  setAnimateEmoji(enabled: boolean): void;
+  setAnimateReactionMenu(enabled: boolean): void;
+  selectPattern(scheme: ThemeScheme, id: WallpaperPatternId): void;
+  /** Without an address the remembered photo comes back. */
+  selectPhoto(scheme: ThemeScheme, uri?: string): void;
+  selectColor(scheme: ThemeScheme, color: WallpaperColor): void;
+}
+
+const WALLPAPER_ENTRIES: Record<ThemeScheme, string> = {
+  light: SecureVaultKeys.chatWallpaperLight,
+  dark: SecureVaultKeys.chatWallpaperDark,
+};
+
+const DEFAULT_WALLPAPERS: Record<ThemeScheme, WallpaperSetting> = {
+  light: { choice: { kind: 'pattern', id: 1 }, photo: null, color: null },
+  dark: { choice: { kind: 'pattern', id: 2 }, photo: null, color: null },
+};
+
+/** Synchronous, so that the first frame is drawn in the chosen theme. Only first-frame entries answer. */
+export function readThemePref(entry: string): string | null {
+  try {
+    return getItemSync(entry);
+  } catch {
+    return null; // no store, or one that cannot be read: the defaults serve
+  }
+}
+
+export function writeThemePref(entry: string, text: string) {
+  // A value that could not be written stays in force until the app ends.
+  setItem(entry, text).catch(() => {});
+}
+
+const isHexColor = (value: unknown): value is string =>
+  typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
+
+function readColor(stored: unknown): WallpaperColor | null {
+  const { color, color2 } = (stored ?? {}) as Partial<WallpaperColor>;
+  return isHexColor(color) ? { color, color2: isHexColor(color2) ? color2 : null } : null;
+}
+
+function readWallpaper(scheme: ThemeScheme): WallpaperSetting {
+  const text = readThemePref(WALLPAPER_ENTRIES[scheme]);
+  let stored: Partial<Record<keyof WallpaperSetting, unknown>> | null = null;
+  try {
+    stored = text ? JSON.parse(text) : null;
+  } catch {
+    // A damaged entry counts as none.
+  }
+  const photo = typeof stored?.photo === 'string' && stored.photo ? stored.photo : null;
+  const color = readColor(stored?.color);
+  const choice = (stored?.choice ?? {}) as { kind?: unknown; id?: unknown };
+  if (choice.kind === 'pattern' && (choice.id === 1 || choice.id === 2)) {
+    return { choice: { kind: 'pattern', id: choice.id }, photo, color };
+  }
+  if (choice.kind === 'photo' && photo) return { choice: { kind: 'photo', uri: photo }, photo, color };
+  if (choice.kind === 'color' && color) return { choice: { kind: 'color', ...color }, photo, color };
+  return DEFAULT_WALLPAPERS[scheme];
+}
+
+function readMode(): ThemeMode {
+  const text = readThemePref(SecureVaultKeys.themeMode);
+  return text === 'light' || text === 'system' ? text : 'dark';
+}
+
+function readColorTheme(): ColorThemeId {
+  const text = readThemePref(SecureVaultKeys.colorTheme);
+  return isColorThemeId(text) ? text : DEFAULT_COLOR_THEME;
+}
+
+const readSwitch = (entry: string) => readThemePref(entry) !== 'off';
+
+/** How this device looks and answers to touches. Belongs to the device: sign-in and sign-out leave it alone. */
+export const useThemeStore = create<ThemeState>()((set, get) => {
+  function setSwitch(
+    field:
+      | 'quickReactionEnabled'
+      | 'discoverEnabled'
+      | 'animateStickers'
+      | 'animateEmoji'
+      | 'animateReactionMenu',
+  ) {
+    return (enabled: boolean) => {
+      set({ [field]: enabled });
+      writeThemePref(SecureVaultKeys[field], enabled ? 'on' : 'off');
+    };
+  }
+
+  function setWallpaper(scheme: ThemeScheme, change: Partial<WallpaperSetting>) {
+    const { choice, photo, color } = { ...get().wallpapers[scheme], ...change };
+    const setting: WallpaperSetting = { choice, photo, color };
+    set((state) => ({ wallpapers: { ...state.wallpapers, [scheme]: setting } }));
+    writeThemePref(WALLPAPER_ENTRIES[scheme], JSON.stringify(setting));
+  }
+
+  return {
+    mode: readMode(),
+    colorTheme: readColorTheme(),
+    replySwipe: readThemePref(SecureVaultKeys.replySwipe) === 'right' ? 'right' : 'left',
+    quickReactionEnabled: readSwitch(SecureVaultKeys.quickReactionEnabled),
+    quickReactionEmoji: readThemePref(SecureVaultKeys.quickReactionEmoji) || '👍',
+    discoverEnabled: readSwitch(SecureVaultKeys.discoverEnabled),
+    animateStickers: readSwitch(SecureVaultKeys.animateStickers),
+    animateEmoji: readSwitch(SecureVaultKeys.animateEmoji),
+    animateReactionMenu: readSwitch(SecureVaultKeys.animateReactionMenu),
+    wallpapers: { light: readWallpaper('light'), dark: readWallpaper('dark') },
+
+    setMode: (mode) => {
+      set({ mode });
+      writeThemePref(SecureVaultKeys.themeMode, mode);
+    },
+    setColorTheme: (colorTheme) => {
+      set({ colorTheme });
+      writeThemePref(SecureVaultKeys.colorTheme, colorTheme);
+    },
+    setReplySwipe: (replySwipe) => {
+      set({ replySwipe });
+      writeThemePref(SecureVaultKeys.replySwipe, replySwipe);
+    },
+    setQuickReactionEmoji: (quickReactionEmoji) => {
+      set({ quickReactionEmoji });
+      writeThemePref(SecureVaultKeys.quickReactionEmoji, quickReactionEmoji);
+    },
+    setQuickReactionEnabled: setSwitch('quickReactionEnabled'),
+    setDiscoverEnabled: setSwitch('discoverEnabled'),
+    setAnimateStickers: setSwitch('animateStickers'),
+    setAnimateEmoji: setSwitch('animateEmoji'),
+    setAnimateReactionMenu: setSwitch('animateReactionMenu'),
+
+    selectPattern: (scheme, id) => setWallpaper(scheme, { choice: { kind: 'pattern', id } }),
+    selectPhoto: (scheme, uri) => {
+      const photo = uri ?? get().wallpapers[scheme].photo;
+      if (photo) setWallpaper(scheme, { choice: { kind: 'photo', uri: photo }, photo });
+    },
+    selectColor: (scheme, { color, color2 }) =>
+      setWallpaper(scheme, { choice: { kind: 'color', color, color2 }, color: { color, color2 } }),
+  };
+});
