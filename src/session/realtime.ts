@@ -1,0 +1,296 @@
+import { io, type Socket } from 'socket.io-client';
+import { getLocalDeviceState } from '@/crypto/device-state';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { settings } from '@/settings';
+import { useBotDraftStore } from '@/store/bot-draft-store';
+import { usePresenceStore } from '@/store/presence-store';
+import { useTypingStore } from '@/store/typing-store';
+import { refreshAccessTokenNow } from './api-client';
+import { createDevLogger } from './dev-logger';
+import { addScreenStateListener, isScreenOn } from './native-push';
+import { installEventRoutes, tellReconnected } from './realtime-events';
+import { getAccessToken } from './secure-vault';
+
+const log = createDevLogger('presence');
+
+const HEARTBEAT_INTERVAL_MS = 20_000;
+const PAUSE_DELAY_MS = 3000;
+const BACKGROUND_CONFIRMATION_MS = 15_000;
+const DEVICE_ID_WAIT_MS = 1000;
+const TYPING_INTERVAL_MS = 3000;
+
+type Timer = ReturnType<typeof setTimeout>;
+
+/** A signed-in session wants the channel. While false, changes of the app's state mean nothing here. */
+let connectionWanted = false;
+let socket: Socket | null = null;
+/** The socket is, or is about to be, a background connection. */
+let backgroundMode = false;
+let backgroundWanted = false;
+/** Found out once, true until the process ends. */
+let backgroundUnsupported = false;
+/** One refresh for each streak of failed attempts. */
+let tokenRefreshTried = false;
+let heartbeatTimer: Timer | undefined;
+let confirmationTimer: Timer | undefined;
+let pauseTimer: Timer | undefined;
+/** Reasons to stay connected although the app is not in front. */
+const holds = new Set<string>();
+const typingSentAt = new Map<string, number>();
+
+// --- Connection
+
+async function readDeviceId(): Promise<string> {
+  let timer: Timer | undefined;
+  const tooLate = new Promise<null>((resolve) => {
+    timer = setTimeout(() => resolve(null), DEVICE_ID_WAIT_MS);
+  });
+  const state = await Promise.race([getLocalDeviceState(), tooLate]).catch(() => null);
+  clearTimeout(timer);
+  return state?.deviceId ?? '';
+}
+
+/** Asked for at every attempt, so that each one carries the newest token. */
+async function buildHandshake() {
+  const [token, deviceId] = await Promise.all([getAccessToken().catch(() => null), readDeviceId()]);
+  return { token: token ?? '', deviceId, ...(backgroundMode ? { background: true } : {}) };
+}
+
+function openSocket() {
+  if (socket) return;
+  // Follows the scheme of the address: wss for https, ws for http.
+  const created = io(settings.apiBaseUrl, {
+    path: '/ws',
+    transports: ['websocket', 'polling'],
+    forceNew: true,
+    auth: (send) => void buildHandshake().then(send),
+  });
+  socket = created;
+  created.on('connect', handleConnect);
+  created.on('disconnect', (reason) => {
+    log('disconnected', { reason });
+    usePresenceStore.getState().setSocketConnected(false);
+  });
+  created.on('connect_error', handleConnectError);
+  installEventRoutes(created, { isInBackgroundMode: () => backgroundMode, confirmBackground });
+  heartbeatTimer = setInterval(() => {
+    if (!backgroundMode) emitNow('presence.heartbeat');
+  }, HEARTBEAT_INTERVAL_MS);
+}
+
+function closeSocket() {
+  clearInterval(heartbeatTimer);
+  clearTimeout(confirmationTimer);
+  backgroundMode = false;
+  typingSentAt.clear();
+  socket?.disconnect();
+  socket = null;
+}
+
+/** The same socket with a new handshake. */
+function reopenSocket() {
+  socket?.disconnect().connect();
+}
+
+/** Does nothing for a socket that is connected or already trying by itself. */
+function wakeSocket() {
+  if (socket && !socket.active) socket.connect();
+}
+
+function handleConnect() {
+  tokenRefreshTried = false;
+  usePresenceStore.getState().setSocketConnected(true);
+  if (backgroundMode) {
+    clearTimeout(confirmationTimer);
+    confirmationTimer = setTimeout(giveUpBackground, BACKGROUND_CONFIRMATION_MS);
+  }
+  tellReconnected();
+}
+
+function handleConnectError(error: Error) {
+  log('connection failed', { error: error.message });
+  usePresenceStore.getState().setSocketConnected(false);
+  if (tokenRefreshTried) return;
+  tokenRefreshTried = true;
+  void refreshAccessTokenNow().then((renewed) => {
+    if (renewed) wakeSocket();
+  });
+}
+
+export function connectPresenceSocket() {
+  connectionWanted = true;
+  openSocket();
+}
+
+export function disconnectPresenceSocket() {
+  connectionWanted = false;
+  closeSocket();
+  usePresenceStore.getState().reset();
+  useTypingStore.getState().reset();
+  useBotDraftStore.getState().reset();
+}
+
+/** After a change of the token. */
+export function reconnectPresenceSocket() {
+  if (!connectionWanted || !socket) return;
+  tokenRefreshTried = false;
+  reopenSocket();
+}
+
+export async function ensureSocketConnected(timeoutMs = 6000): Promise<boolean> {
+  if (socket?.connected) return true;
+  if (!connectionWanted) return false;
+  if (socket) {
+    await refreshAccessTokenNow();
+    wakeSocket();
+  } else {
+    openSocket();
+  }
+  const awaited = socket;
+  if (!awaited) return false; // signed out meanwhile
+  if (awaited.connected) return true;
+  return new Promise((resolve) => {
+    const finish = (connected: boolean) => {
+      clearTimeout(timer);
+      awaited.off('connect', succeed);
+      resolve(connected);
+    };
+    const succeed = () => finish(true);
+    const timer = setTimeout(() => finish(false), timeoutMs);
+    awaited.on('connect', succeed);
+  });
+}
+
+// --- Foreground and background
+
+function isInFront() {
+  return getAppState() === 'active' && isScreenOn();
+}
+
+function returnToFront() {
+  if (!socket) {
+    openSocket();
+  } else if (backgroundMode) {
+    backgroundMode = false;
+    clearTimeout(confirmationTimer);
+    reopenSocket();
+  }
+}
+
+function switchToBackground() {
+  if (backgroundMode) return;
+  backgroundMode = true;
+  reopenSocket();
+}
+
+function pauseForBackground(reason: string) {
+  if (!socket || holds.size > 0) return;
+  if (backgroundWanted && !backgroundUnsupported) {
+    switchToBackground();
+    return;
+  }
+  log(reason);
+  closeSocket();
+}
+
+function confirmBackground() {
+  clearTimeout(confirmationTimer);
+}
+
+function giveUpBackground() {
+  if (!backgroundMode) return;
+  log('the server does not confirm background connections');
+  backgroundUnsupported = true;
+  closeSocket();
+}
+
+onAppStateChange((state) => {
+  if (!connectionWanted) return;
+  if (state === 'active') {
+    clearTimeout(pauseTimer);
+    pauseTimer = undefined;
+    returnToFront();
+  } else if (socket && holds.size > 0) {
+    log('staying connected in the background', { holds: [...holds] });
+  } else if (socket) {
+    pauseTimer ??= setTimeout(() => {
+      pauseTimer = undefined;
+      if (connectionWanted && getAppState() !== 'active') pauseForBackground('pausing (app backgrounded)');
+    }, PAUSE_DELAY_MS);
+  }
+});
+
+addScreenStateListener((on) => {
+  if (!connectionWanted) return;
+  if (!on) pauseForBackground('pausing (screen off)');
+  else if (getAppState() === 'active') returnToFront();
+});
+
+/** Whether to stay connected while the app is not in front; `connect` also starts the channel. */
+export function setBackgroundConnectionWanted(wanted: boolean, { connect = false } = {}) {
+  backgroundWanted = wanted;
+  if (connect) connectionWanted = true;
+  if (!connectionWanted || isInFront()) return; // in front, the wish waits for the next pause
+  if (!wanted) {
+    if (!backgroundMode) return;
+    log('background connection turned off');
+    closeSocket();
+  } else if (backgroundUnsupported) {
+    return;
+  } else if (!socket) {
+    backgroundMode = true;
+    openSocket();
+  } else if (holds.size === 0) {
+    switchToBackground();
+  }
+}
+
+export function holdSocketAlive(reason: string) {
+  holds.add(reason);
+}
+
+/** Takes effect at the next change of the app's or the screen's state. */
+export function releaseSocketAlive(reason: string) {
+  holds.delete(reason);
+}
+
+// --- Sending
+
+/** Never later: a heartbeat or a typing notice of the past would be wrong. */
+function emitNow(event: string, payload?: object) {
+  if (!socket?.connected) return;
+  if (payload) socket.emit(event, payload);
+  else socket.emit(event);
+}
+
+/** Resolves with the server's acknowledgement, with null when none came in time. */
+export async function emitCall<Answer = unknown>(
+  event: string,
+  payload: object,
+  timeoutMs = 10_000,
+): Promise<Answer | null> {
+  if (!socket) return null;
+  wakeSocket();
+  // When the time is up, an event that still waits for the connection is not sent any more.
+  return socket
+    .timeout(timeoutMs)
+    .emitWithAck(event, payload)
+    .catch(() => null);
+}
+
+export function emitCallSilent(event: string, payload: object) {
+  socket?.emit(event, payload);
+}
+
+export function notifyTypingStart(conversationId: string) {
+  if (!socket) return;
+  const now = Date.now();
+  if (now - (typingSentAt.get(conversationId) ?? 0) < TYPING_INTERVAL_MS) return;
+  typingSentAt.set(conversationId, now);
+  emitNow('typing.start', { conversationId });
+}
+
+export function notifyTypingStop(conversationId: string) {
+  typingSentAt.delete(conversationId);
+  emitNow('typing.stop', { conversationId });
+}
