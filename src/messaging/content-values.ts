@@ -1,0 +1,39 @@
+/*
+ * Reads values out of contents that somebody else wrote: a value of the wrong type counts as
+ * absent, so that no later reader meets it.
+ */
+
+export type JsonObject = Record<string, unknown>;
+
+export function asObject(value: unknown): JsonObject | null {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : null;
+}
+
+export function asList(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+export function asText(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
+/** Trimmed; blank counts as absent. */
+export function asFilledText(value: unknown): string | undefined {
+  return asText(value)?.trim() || undefined;
+}
+
+/** Also out of a numeric text. */
+export function asNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+/** The JSON object behind a tag; null when the text has another form. */
+export function parseTagged(text: string | null | undefined, tag: string): JsonObject | null {
+  if (!text?.startsWith(tag)) return null;
+  try {
+    return asObject(JSON.parse(text.slice(tag.length)));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,391 @@
+/*
+ * Formatted text travels as plain text with tags in brackets: "[b]bold[/b] [url=https://a]link[/url]".
+ * On the device it is a text with styled ranges. Every reader parses what strangers wrote, so
+ * nothing here throws and everything takes time in proportion to the text.
+ */
+
+export type MarkupSpanType = 'quote' | 'link' | 'bold' | 'italic' | 'underline' | 'strike' | 'mono';
+
+/** Offsets count UTF-16 code units, as text inputs report selections. */
+export interface MarkupSpan {
+  type: MarkupSpanType;
+  start: number;
+  end: number;
+  /** Links only. */
+  url?: string;
+}
+
+export interface MarkupDoc {
+  text: string;
+  spans: MarkupSpan[];
+}
+
+export interface MarkupTag {
+  closing: boolean;
+  type: MarkupSpanType;
+  /** Opening links only. */
+  url?: string;
+  /** Characters of the whole tag, brackets included. */
+  length: number;
+}
+
+export const EMPTY_DOC: MarkupDoc = { text: '', spans: [] };
+
+/** The order in which spans are listed and tags opened when nothing else decides. */
+const TYPE_ORDER: MarkupSpanType[] = ['quote', 'link', 'bold', 'italic', 'underline', 'strike', 'mono'];
+
+const TAG_NAMES: Record<MarkupSpanType, string> = {
+  quote: 'q',
+  link: 'url',
+  bold: 'b',
+  italic: 'i',
+  underline: 'u',
+  strike: 's',
+  mono: 'm',
+};
+
+const TYPES_BY_TAG = new Map(TYPE_ORDER.map((type) => [TAG_NAMES[type], type]));
+
+/** A pair that every reader drops: it keeps a "[" of the text from beginning a tag. */
+const EMPTY_PAIR = '[b][/b]';
+
+export function isAllowedLinkUrl(url: string): boolean {
+  return /^(?:https?|kestrup):\/\/\S+$/i.test(url.trim());
+}
+
+// Reading
+
+interface FoundTag {
+  closing: boolean;
+  type: MarkupSpanType;
+  end: number;
+  /** Where an opening link's address stands; cut out only for tags that count. */
+  urlStart: number;
+  urlEnd: number;
+}
+
+interface TextRange {
+  start: number;
+  end: number;
+}
+
+const NOWHERE: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY };
+
+/**
+ * Finds the next match from a position on. Positions must not go back: what was found ahead is
+ * remembered, so that a text of many unfinished tags is still read only once.
+ */
+function createFinder(text: string, pattern: RegExp): (from: number) => TextRange {
+  let found: TextRange = { start: -1, end: -1 };
+  return (from) => {
+    if (found.start >= from) return found;
+    pattern.lastIndex = from;
+    const match = pattern.exec(text);
+    found = match ? { start: match.index, end: match.index + match[0].length } : NOWHERE;
+    return found;
+  };
+}
+
+/** Finds the tag that begins at a position; positions must not go back. */
+function createTagFinder(text: string): (position: number) => FoundTag | null {
+  const findBracket = createFinder(text, /\]/g);
+  const findLineFeed = createFinder(text, /\n/g);
+  const findWhiteSpace = createFinder(text, /\s+/g);
+  const tagStart = /\[(\/?)([biusmq]|url)([=\]])/y;
+  const linkStart = /\s*(?:https?|kestrup):\/\//iy;
+
+  return (position) => {
+    tagStart.lastIndex = position;
+    const match = tagStart.exec(text);
+    if (!match) return null;
+    const closing = match[1] === '/';
+    const type = TYPES_BY_TAG.get(match[2]!)!;
+    const afterName = tagStart.lastIndex;
+    if (match[3] === ']') {
+      if (type === 'link' && !closing) return null;
+      return { closing, type, end: afterName, urlStart: 0, urlEnd: 0 };
+    }
+    if (type !== 'link' || closing) return null;
+
+    linkStart.lastIndex = afterName;
+    if (!linkStart.test(text)) return null;
+    const addressStart = linkStart.lastIndex;
+    const bracket = findBracket(afterName).start;
+    if (bracket === NOWHERE.start || findLineFeed(afterName).start < bracket) return null;
+    const space = findWhiteSpace(addressStart);
+    // White space may only stand at the very end.
+    if (space.start < bracket && space.end < bracket) return null;
+    const urlEnd = Math.min(space.start, bracket);
+    if (urlEnd <= addressStart) return null;
+    return { closing, type, end: bracket + 1, urlStart: afterName, urlEnd };
+  };
+}
+
+export function matchTagAt(text: string, position: number): MarkupTag | null {
+  const tag = createTagFinder(text)(position);
+  if (!tag) return null;
+  const { closing, type } = tag;
+  return { closing, type, ...urlOf(text, tag), length: tag.end - position };
+}
+
+function urlOf(text: string, tag: FoundTag): { url?: string } {
+  return tag.type === 'link' && !tag.closing ? { url: text.slice(tag.urlStart, tag.urlEnd).trim() } : {};
+}
+
+interface TagPiece {
+  tag: FoundTag;
+  raw: string;
+  url?: string;
+  /** The other half of the pair. */
+  partner: TagPiece | null;
+  /** Where the piece stands in the plain text. */
+  offset: number;
+}
+
+export function parseMarkup(markup: string | null | undefined): MarkupDoc {
+  if (!markup) return EMPTY_DOC;
+  if (!markup.includes('[')) return { text: markup, spans: [] };
+
+  const pieces = cutIntoPieces(markup);
+  const waiting = new Map<MarkupSpanType, TagPiece[]>(TYPE_ORDER.map((type) => [type, []]));
+  for (const piece of pieces) {
+    if (typeof piece === 'string') continue;
+    const sameType = waiting.get(piece.tag.type)!;
+    if (!piece.tag.closing) {
+      sameType.push(piece);
+      continue;
+    }
+    piece.partner = sameType.pop() ?? null;
+    if (piece.partner) piece.partner.partner = piece;
+  }
+
+  const texts: string[] = [];
+  const spans: MarkupSpan[] = [];
+  let length = 0;
+  for (const piece of pieces) {
+    const text = typeof piece === 'string' ? piece : piece.partner ? '' : piece.raw;
+    if (typeof piece !== 'string') {
+      piece.offset = length;
+      if (piece.tag.closing && piece.partner) {
+        const { tag, url, offset } = piece.partner;
+        spans.push({ type: tag.type, start: offset, end: length, ...(url !== undefined && { url }) });
+      }
+    }
+    texts.push(text);
+    length += text.length;
+  }
+  return { text: texts.join(''), spans: normalizeSpans(spans, length) };
+}
+
+/** Texts and tags in their order; escaped tags are texts already. */
+function cutIntoPieces(markup: string): (string | TagPiece)[] {
+  const pieces: (string | TagPiece)[] = [];
+  const findTag = createTagFinder(markup);
+  const special = /\\+|\[/g;
+  let textStart = 0;
+  for (let match = special.exec(markup); match; match = special.exec(markup)) {
+    const isEscape = match[0] !== '[';
+    const bracket = isEscape ? special.lastIndex : match.index;
+    const tag = findTag(bracket);
+    if (!tag) continue;
+    if (isEscape) {
+      // Half of the backslashes are text; an odd one makes the tag text, too.
+      pieces.push(markup.slice(textStart, match.index + Math.floor(match[0].length / 2)));
+      textStart = bracket;
+      special.lastIndex = match[0].length % 2 === 1 ? tag.end : bracket;
+      continue;
+    }
+    pieces.push(markup.slice(textStart, bracket));
+    const raw = markup.slice(bracket, tag.end);
+    pieces.push({ tag, raw, ...urlOf(markup, tag), partner: null, offset: 0 });
+    textStart = tag.end;
+    special.lastIndex = tag.end;
+  }
+  pieces.push(markup.slice(textStart));
+  return pieces;
+}
+
+/** What a reader sees of the text. */
+export function stripMarkup<Text extends string | null | undefined>(markup: Text): Text | string {
+  return markup?.includes('[') ? parseMarkup(markup).text : markup;
+}
+
+export function hasFormatting(doc: MarkupDoc): boolean {
+  return doc.spans.length > 0;
+}
+
+// Spans in order
+
+function compareSpans(a: MarkupSpan, b: MarkupSpan): number {
+  return a.start - b.start || b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type);
+}
+
+/**
+ * Clips the spans to the text, joins those of one kind that overlap or touch, and sorts them.
+ * Two links never overlap: the later one in the list wins.
+ */
+export function normalizeSpans(spans: MarkupSpan[], textLength: number): MarkupSpan[] {
+  const clipped = spans
+    .map((span) => ({ ...span, start: Math.max(0, span.start), end: Math.min(textLength, span.end) }))
+    .filter((span) => span.end > span.start);
+  return TYPE_ORDER.flatMap((type) => {
+    const ofType = clipped.filter((span) => span.type === type);
+    return mergeTouching((type === 'link' ? cutOverlaps(ofType) : ofType).sort(compareSpans));
+  }).sort(compareSpans);
+}
+
+function mergeTouching(sorted: MarkupSpan[]): MarkupSpan[] {
+  const merged: MarkupSpan[] = [];
+  for (const span of sorted) {
+    const last = merged.at(-1);
+    if (last && last.url === span.url && span.start <= last.end) last.end = Math.max(last.end, span.end);
+    else merged.push(span);
+  }
+  return merged;
+}
+
+/** Gives every stretch of text to the last link over it. */
+function cutOverlaps(links: MarkupSpan[]): MarkupSpan[] {
+  const cuts = [...new Set(links.flatMap(({ start, end }) => [start, end]))].sort((a, b) => a - b);
+  const indexOf = new Map(cuts.map((cut, index) => [cut, index]));
+  /** From a stretch to the next one without an owner; paths are shortened as they are walked. */
+  const nextFree = cuts.map((_, index) => index);
+  const findFree = (index: number) => {
+    let free = index;
+    while (nextFree[free] !== free) free = nextFree[free]!;
+    for (let at = index; at !== free; ) {
+      const next = nextFree[at]!;
+      nextFree[at] = free;
+      at = next;
+    }
+    return free;
+  };
+  const pieces: MarkupSpan[] = [];
+  for (const link of [...links].reverse()) {
+    const end = indexOf.get(link.end)!;
+    for (let at = findFree(indexOf.get(link.start)!); at < end; at = findFree(at)) {
+      pieces.push({ ...link, start: cuts[at]!, end: cuts[at + 1]! });
+      nextFree[at] = at + 1;
+    }
+  }
+  return pieces;
+}
+
+// Writing
+
+export function serializeMarkup(doc: MarkupDoc): string {
+  const { text } = doc;
+  const spans = normalizeSpans(doc.spans, text.length);
+  const { output, tags } = writeTags(text, spans);
+  if (!output.includes('[') || readsAs(output, text, spans)) return output;
+  const escaped = escapeText(output, tags, false);
+  return readsAs(escaped, text, spans) ? escaped : escapeText(output, tags, true);
+}
+
+function readsAs(markup: string, text: string, spans: MarkupSpan[]): boolean {
+  const read = parseMarkup(markup);
+  return (
+    read.text === text &&
+    read.spans.length === spans.length &&
+    read.spans.every((span, index) => {
+      const wanted = spans[index]!;
+      return (
+        span.type === wanted.type &&
+        span.start === wanted.start &&
+        span.end === wanted.end &&
+        span.url === wanted.url
+      );
+    })
+  );
+}
+
+/** The text with its tags, and where in it the tags stand. */
+function writeTags(text: string, spans: MarkupSpan[]): { output: string; tags: TextRange[] } {
+  const parts: string[] = [];
+  const tags: TextRange[] = [];
+  let length = 0;
+  const write = (part: string) => {
+    parts.push(part);
+    length += part.length;
+  };
+  const writeTag = (tag: string) => {
+    tags.push({ start: length, end: length + tag.length });
+    write(tag);
+  };
+
+  const cuts = [...new Set([0, text.length, ...spans.flatMap(({ start, end }) => [start, end])])];
+  cuts.sort((a, b) => a - b);
+  let open: MarkupSpan[] = [];
+  let nextSpan = 0;
+  cuts.forEach((from, index) => {
+    const firstEnded = open.findIndex((span) => span.end <= from);
+    const reopened = firstEnded < 0 ? [] : open.slice(firstEnded);
+    open = open.slice(0, open.length - reopened.length);
+    for (const span of [...reopened].reverse()) writeTag(`[/${TAG_NAMES[span.type]}]`);
+
+    const opening = reopened.filter((span) => span.end > from);
+    for (; spans[nextSpan]?.start === from; nextSpan += 1) opening.push(spans[nextSpan]!);
+    opening.sort((a, b) => b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type));
+    for (const span of opening) writeTag(openingTag(span));
+    open.push(...opening);
+
+    write(text.slice(from, cuts[index + 1] ?? from));
+  });
+  return { output: parts.join(''), tags };
+}
+
+function openingTag({ type, url = '' }: MarkupSpan): string {
+  if (type !== 'link') return `[${TAG_NAMES[type]}]`;
+  return `[url=${url.replace(/\s/g, '').replaceAll('[', '%5B').replaceAll(']', '%5D')}]`;
+}
+
+/**
+ * Makes readers take every "[" of the text as text. `unfinishedLinks` also guards link tags of the
+ * text that are not valid as they stand, but would become so by a guard further on.
+ */
+function escapeText(output: string, tags: TextRange[], unfinishedLinks: boolean): string {
+  const findTag = createTagFinder(output);
+  const findClosingBracket = createFinder(output, /\]/g);
+  const isUnfinishedLink = (bracket: number, textEnd: number) =>
+    output.startsWith('[url=', bracket) && findClosingBracket(bracket).start >= textEnd;
+  const parts: string[] = [];
+  const special = /\\+|\[/g;
+  let copied = 0;
+  /** Copies up to a position, and goes on reading there. */
+  const copyTo = (position: number) => {
+    parts.push(output.slice(copied, position));
+    copied = position;
+    special.lastIndex = position;
+  };
+  /** The first written tag that does not end before the present position. */
+  let nextTag = 0;
+
+  for (let match = special.exec(output); match; match = special.exec(output)) {
+    while (tags[nextTag] && tags[nextTag]!.end <= match.index) nextTag += 1;
+    const written = tags[nextTag] ?? { start: output.length, end: output.length };
+    if (written.start <= match.index) {
+      copyTo(written.end);
+      continue;
+    }
+    const isRun = match[0] !== '[';
+    const bracket = isRun ? special.lastIndex : match.index;
+    const tag = findTag(bracket);
+    if (isRun) {
+      const isWrittenTag = bracket === written.start;
+      if (!tag || !(isWrittenTag || tag.end <= written.start)) continue;
+      copyTo(bracket);
+      parts.push(match[0]);
+      continue;
+    }
+    if (tag && tag.end <= written.start) {
+      copyTo(bracket);
+      parts.push('\\');
+      copyTo(tag.end);
+    } else if (tag || (unfinishedLinks && isUnfinishedLink(bracket, written.start))) {
+      copyTo(bracket + 1);
+      parts.push(EMPTY_PAIR);
+    }
+  }
+  copyTo(output.length);
+  return parts.join('');
+}

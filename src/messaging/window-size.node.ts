@@ -1,0 +1,3 @@
+export function getWindowSize(): { width: number; height: number } {
+  return { width: 390, height: 844 };
+}
