@@ -1,3 +1,257 @@
-/** Tables of people, contacts, chats, messages and spaces. */
+/**
+ * Tables of people, contacts, spaces, chats and messages. Times are ISO texts in UTC, flags 0 or 1.
+ * Every statement must stand being run again at the next start.
+ */
 export const MESSAGING_TABLES = `
+CREATE TABLE IF NOT EXISTS privacy_settings (
+  userId TEXT PRIMARY KEY REFERENCES accounts (id),
+  settings TEXT NOT NULL                   -- JSON, only what differs from the defaults
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS contacts (
+  ownerId TEXT NOT NULL REFERENCES accounts (id),
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  isImported INTEGER NOT NULL,             -- came with the phone book and was never added by hand
+  aliasCiphertext TEXT,
+  aliasVersion INTEGER NOT NULL DEFAULT 0,
+  noteCiphertext TEXT,
+  noteVersion INTEGER NOT NULL DEFAULT 0,
+  photoCiphertext TEXT,
+  photoVersion INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (ownerId, userId)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS contacts_user ON contacts (userId);
+CREATE TABLE IF NOT EXISTS phonebook_entries (
+  ownerId TEXT NOT NULL REFERENCES accounts (id),
+  position INTEGER NOT NULL,
+  phone TEXT NOT NULL,
+  nameCiphertext TEXT NOT NULL,
+  PRIMARY KEY (ownerId, position)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS blocks (
+  number INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  blockedId TEXT NOT NULL REFERENCES accounts (id),
+  UNIQUE (userId, blockedId)
+);
+CREATE TABLE IF NOT EXISTS reports (
+  id TEXT PRIMARY KEY,
+  reporterId TEXT NOT NULL REFERENCES accounts (id),
+  reason TEXT NOT NULL,
+  details TEXT NOT NULL,                   -- JSON
+  createdAt TEXT NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS spaces (
+  id TEXT PRIMARY KEY,
+  nameCiphertext TEXT,
+  nameCryptoFormat TEXT,
+  descriptionCiphertext TEXT,
+  avatarRef TEXT,
+  createdAt TEXT NOT NULL
+);
+CREATE TABLE IF NOT EXISTS space_members (
+  spaceId TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  role TEXT NOT NULL,
+  tag TEXT,
+  displayName TEXT,                        -- the person's name in this space
+  botRights TEXT,                          -- JSON list
+  joinedAt TEXT NOT NULL,
+  position INTEGER NOT NULL DEFAULT 0,     -- in the person's own list
+  muted INTEGER NOT NULL DEFAULT 0,
+  mutedUntil TEXT,
+  dndDays INTEGER,
+  dndFromMinutes INTEGER,
+  dndToMinutes INTEGER,
+  dndTimezone TEXT,
+  PRIMARY KEY (spaceId, userId)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS space_members_user ON space_members (userId);
+CREATE TABLE IF NOT EXISTS space_join_requests (
+  id TEXT PRIMARY KEY,
+  spaceId TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+  inviterId TEXT NOT NULL REFERENCES accounts (id),
+  inviteeId TEXT NOT NULL REFERENCES accounts (id),
+  status TEXT NOT NULL,
+  createdAt TEXT NOT NULL,
+  expiresAt TEXT NOT NULL
+);
+CREATE INDEX IF NOT EXISTS space_join_requests_inviter ON space_join_requests (inviterId);
+CREATE INDEX IF NOT EXISTS space_join_requests_invitee ON space_join_requests (inviteeId, spaceId);
+CREATE TABLE IF NOT EXISTS hidden_spaces (
+  deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
+  spaceId TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+  PRIMARY KEY (deviceId, spaceId)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS hiding_secrets (
+  userId TEXT PRIMARY KEY REFERENCES accounts (id),
+  codeWordHash TEXT,
+  hiddenChatsVerifier TEXT                 -- JSON; the phrase itself never leaves the client
+) WITHOUT ROWID;
+
+-- Full-size pictures of chats and spaces, apart because the rows of those are read all the time.
+CREATE TABLE IF NOT EXISTS full_pictures (
+  ownerId TEXT PRIMARY KEY,
+  picture TEXT NOT NULL
+);
+-- Only the newest link of a chat or space is not revoked.
+CREATE TABLE IF NOT EXISTS invite_links (
+  token TEXT PRIMARY KEY,
+  targetId TEXT NOT NULL,
+  revokedAt TEXT
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS invite_links_target ON invite_links (targetId);
+
+CREATE TABLE IF NOT EXISTS conversations (
+  id TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,                      -- direct, group, channel, saved, notices, thread, feed
+  spaceId TEXT NOT NULL,
+  soleKey TEXT UNIQUE,                     -- of chats that exist once: a pair's direct chat, saved messages, notices
+  createdBy TEXT REFERENCES accounts (id),
+  partnerId TEXT REFERENCES accounts (id), -- the other person of a direct chat
+  createdAt TEXT NOT NULL,
+  updatedAt TEXT NOT NULL,
+  deletedAt TEXT,
+  title TEXT,
+  titleCiphertext TEXT,
+  descriptionCiphertext TEXT,
+  metadataCryptoFormat TEXT,
+  metadataVersion INTEGER NOT NULL DEFAULT 0,
+  titleUpdatedAt TEXT,
+  groupStateVersion INTEGER NOT NULL DEFAULT 1,
+  memberCount INTEGER NOT NULL DEFAULT 0,
+  channelUsername TEXT,
+  isOpen INTEGER NOT NULL DEFAULT 0,
+  joinRequestsEnabled INTEGER NOT NULL DEFAULT 0,
+  historyVisibleToNewMembers INTEGER,      -- null: as usual for the kind of chat
+  discussionsEnabled INTEGER NOT NULL DEFAULT 0,
+  topicsEnabled INTEGER NOT NULL DEFAULT 0,
+  topicsLayout TEXT NOT NULL DEFAULT 'tabs',
+  isAutoJoined INTEGER NOT NULL DEFAULT 0, -- new members of the space join it by themselves
+  autoDeleteSeconds INTEGER,
+  parentConversationId TEXT,               -- of a comments thread
+  parentMessageId TEXT,
+  commentCount INTEGER NOT NULL DEFAULT 0,
+  lastSequence INTEGER,                    -- newest message, deleted ones included
+  changeNumber INTEGER NOT NULL DEFAULT 0, -- rises with every change of a stored message
+  purgeUpTo INTEGER,                       -- messages that nobody may see any more; removed little by little
+  avatarRef TEXT
+);
+CREATE UNIQUE INDEX IF NOT EXISTS conversations_name ON conversations (lower(channelUsername))
+  WHERE channelUsername IS NOT NULL;
+CREATE INDEX IF NOT EXISTS conversations_space ON conversations (spaceId, kind);
+CREATE INDEX IF NOT EXISTS conversations_purge ON conversations (purgeUpTo) WHERE purgeUpTo IS NOT NULL;
+
+-- Also the readers and writers of a comments thread. Who left keeps his row, so that his devices hear of it.
+CREATE TABLE IF NOT EXISTS conversation_members (
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  role TEXT NOT NULL,
+  joinedAt TEXT NOT NULL,
+  leftAt TEXT,
+  membershipVersion INTEGER NOT NULL DEFAULT 1,
+  tag TEXT,
+  botAdminRights TEXT,                     -- JSON list
+  isBanned INTEGER NOT NULL DEFAULT 0,     -- reads, but may not write
+  visibleAfter INTEGER NOT NULL DEFAULT 0, -- messages up to here do not exist for the person
+  countedAfter INTEGER NOT NULL DEFAULT 0, -- messages up to here never count as unread
+  lastReadSequence INTEGER,
+  readAt TEXT,
+  unreadCount INTEGER NOT NULL DEFAULT 0,
+  inboxRevision INTEGER NOT NULL DEFAULT 0,
+  archived INTEGER NOT NULL DEFAULT 0,
+  secret INTEGER NOT NULL DEFAULT 0,
+  pinned INTEGER NOT NULL DEFAULT 0,
+  hidden INTEGER NOT NULL DEFAULT 0,       -- off the lists until somebody writes
+  muted INTEGER NOT NULL DEFAULT 0,
+  mutedUntil TEXT,
+  dndDays INTEGER,
+  dndFromMinutes INTEGER,
+  dndToMinutes INTEGER,
+  dndTimezone TEXT,
+  PRIMARY KEY (conversationId, userId)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS conversation_members_inbox ON conversation_members (userId, inboxRevision);
+CREATE INDEX IF NOT EXISTS conversation_members_unread ON conversation_members (userId) WHERE unreadCount > 0;
+CREATE INDEX IF NOT EXISTS conversation_members_read ON conversation_members (conversationId, lastReadSequence);
+CREATE INDEX IF NOT EXISTS conversation_members_muted ON conversation_members (mutedUntil)
+  WHERE mutedUntil IS NOT NULL;
+
+-- One counter for each account: its value goes to the row of the chat that changed.
+CREATE TABLE IF NOT EXISTS inboxes (
+  userId TEXT PRIMARY KEY REFERENCES accounts (id),
+  revision INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS messages (
+  sequence INTEGER PRIMARY KEY AUTOINCREMENT,
+  id TEXT NOT NULL UNIQUE,
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  prevSequence INTEGER,
+  senderId TEXT REFERENCES accounts (id),  -- null: written by the server
+  senderDeviceId TEXT,
+  clientMessageId TEXT NOT NULL,
+  contentKind TEXT NOT NULL,
+  cryptoFormat TEXT NOT NULL,
+  keyVersion INTEGER,
+  messageHeader TEXT,                      -- JSON
+  ciphertext TEXT,
+  systemNoticePayload TEXT,                -- JSON
+  replyToMessageId TEXT,
+  forwardedFromSenderId TEXT,
+  threadId TEXT,
+  viaBotUserId TEXT,
+  viaBotKind TEXT,
+  groupStateVersionSnapshot INTEGER,
+  createdAt TEXT NOT NULL,
+  editedAt TEXT,
+  deletedAt TEXT,
+  expiresAt TEXT,
+  feedAt TEXT,
+  discussionConversationId TEXT,
+  changeNumber INTEGER,                    -- the chat's at the message's last change
+  UNIQUE (conversationId, senderId, clientMessageId)
+);
+CREATE INDEX IF NOT EXISTS messages_chat ON messages (conversationId, sequence);
+CREATE INDEX IF NOT EXISTS messages_changes ON messages (conversationId, changeNumber)
+  WHERE changeNumber IS NOT NULL;
+CREATE INDEX IF NOT EXISTS messages_expiry ON messages (expiresAt) WHERE expiresAt IS NOT NULL AND deletedAt IS NULL;
+
+CREATE TABLE IF NOT EXISTS message_reactions (
+  number INTEGER PRIMARY KEY AUTOINCREMENT,
+  messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
+  conversationId TEXT NOT NULL,
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  attachmentId TEXT NOT NULL,              -- '' = the whole message; a file's id or a poll key
+  emoji TEXT NOT NULL,
+  unseenBy TEXT,                           -- the message's author, until he has seen it
+  UNIQUE (messageId, userId, attachmentId)
+);
+CREATE INDEX IF NOT EXISTS message_reactions_unseen ON message_reactions (unseenBy, conversationId)
+  WHERE unseenBy IS NOT NULL;
+CREATE TABLE IF NOT EXISTS pinned_messages (
+  number INTEGER PRIMARY KEY AUTOINCREMENT,
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  messageId TEXT NOT NULL UNIQUE REFERENCES messages (id) ON DELETE CASCADE,
+  pinnedBy TEXT NOT NULL REFERENCES accounts (id),
+  pinnedAt TEXT NOT NULL
+);
+CREATE INDEX IF NOT EXISTS pinned_messages_chat ON pinned_messages (conversationId);
+
+CREATE TABLE IF NOT EXISTS join_requests (
+  number INTEGER PRIMARY KEY AUTOINCREMENT,
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  UNIQUE (conversationId, userId)
+);
+CREATE TABLE IF NOT EXISTS topics (
+  id TEXT PRIMARY KEY,
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  titleCiphertext TEXT NOT NULL,
+  iconEmoji TEXT,
+  createdBy TEXT NOT NULL REFERENCES accounts (id),
+  closedAt TEXT,
+  createdAt TEXT NOT NULL
+);
+CREATE INDEX IF NOT EXISTS topics_chat ON topics (conversationId, createdAt);
 `;
