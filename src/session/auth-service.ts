@@ -41,7 +41,7 @@ export interface PhoneCallRequest {
   deviceId: string;
 }
 
-export interface PhoneCallAnswer {
+export interface PhoneCallInstruction {
   callPhone: string;
   callPhonePretty: string;
   /** Null when no further call can be asked for. */
@@ -124,11 +124,11 @@ export const authService = {
     apiClient.post<{ email: string }>('/auth/email/verify', input),
 
   requestPhoneCall: (input: PhoneCallRequest) =>
-    apiClient.post<PhoneCallAnswer>('/auth/phone/request-call', input),
+    apiClient.post<PhoneCallInstruction>('/auth/phone/request-call', input),
   verifyPhone: (input: { phone: string }) =>
     apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input),
   requestMyPhoneCall: (input: PhoneCallRequest) =>
-    apiClient.post<PhoneCallAnswer>('/users/me/phone/request-call', input, AUTH),
+    apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
   confirmMyPhone: () =>
     apiClient.post<{ confirmed: boolean; user?: SessionUser }>('/users/me/phone/confirm', {}, AUTH),
 

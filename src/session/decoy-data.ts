@@ -1,0 +1,317 @@
+import { type Contact, type ConversationDetail, LEGACY_SPACE_ID, type MessageRow } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
+import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
+
+/*
+ * The harmless chats that the decoy PIN opens, in the very shapes of the real ones. Nothing here
+ * talks to the server.
+ */
+
+interface DecoyScenario {
+  id: string;
+  name: string;
+  username: string;
+  email: string;
+  /** Oldest first. */
+  messages: DecoyMessage[];
+}
+
+interface DecoyMessage {
+  fromMe: boolean;
+  text: string;
+  /** Only the differences count: the newest message is always two minutes old. */
+  minutesAgo: number;
+}
+
+const DECOY_PREFIX = 'decoy-';
+const NEWEST_MESSAGE_AGE_MINUTES = 2;
+
+/** The other person writes first, and the two take turns. */
+function dialogue(...lines: [minutesAgo: number, text: string][]): DecoyMessage[] {
+  return lines.map(([minutesAgo, text], index) => ({ fromMe: index % 2 === 1, text, minutesAgo }));
+}
+
+const SCENARIOS: DecoyScenario[] = [
+  {
+    id: '1',
+    name: 'Марина',
+    username: 'marina_sokol',
+    email: 'marina.sokol@mail.example',
+    messages: dialogue(
+      [620, 'Привет! Ты завтра сможешь забрать посылку с почты?'],
+      [615, 'Привет, да, буду проходить мимо часов в шесть'],
+      [610, 'Отлично, код я тебе утром пришлю, там недалеко от входа'],
+      [605, 'Хорошо. Паспорт с собой брать?'],
+      [600, 'Нет, хватит кода. И купи, пожалуйста, хлеб 🙂'],
+      [595, 'Договорились, хлеб и что-нибудь к чаю'],
+    ),
+  },
+  {
+    id: '2',
+    name: 'Игорь',
+    username: 'igor.petrenko',
+    email: 'igor.petrenko@mail.example',
+    messages: dialogue(
+      [1450, 'Слушай, в субботу едем на дачу или опять дождь обещают?'],
+      [1440, 'Смотрел прогноз, вроде до обеда сухо'],
+      [1435, 'Тогда выезжаем пораньше, часов в восемь у подъезда'],
+      [1430, 'Давай в половине девятого, я раньше не проснусь'],
+      [1420, 'Ладно, уголь и овощи я возьму, с тебя вода'],
+      [1415, 'Принято, ещё захвачу складные стулья'],
+    ),
+  },
+  {
+    id: '3',
+    name: 'Ольга',
+    username: 'olga_vesna',
+    email: 'olga.vesna@mail.example',
+    messages: dialogue(
+      [2900, 'Добрый вечер! Как сходили вчера в театр?'],
+      [2895, 'Очень понравилось, играли просто замечательно'],
+      [2890, 'А места хорошие были? Я думаю взять билеты на март'],
+      [2880, 'Бери середину партера, с балкона видно не всё'],
+      [2870, 'Спасибо, так и сделаю. Может, пойдём вместе?'],
+      [2860, 'С удовольствием! Напиши, когда выберешь день 🎭'],
+    ),
+  },
+];
+
+let selection: DecoyScenario[] | null = null;
+
+function chooseScenarios(): DecoyScenario[] {
+  const count = Math.min(3, 1 + Math.floor(Math.random() * 4));
+  const shuffled = [...SCENARIOS];
+  for (let last = shuffled.length - 1; last > 0; last--) {
+    const other = Math.floor(Math.random() * (last + 1));
+    [shuffled[last], shuffled[other]] = [shuffled[other]!, shuffled[last]!];
+  }
+  return shuffled.slice(0, count);
+}
+
+function selectedScenarios(): DecoyScenario[] {
+  selection ??= chooseScenarios();
+  return selection;
+}
+
+/** The same chats every time the decoy PIN is used on this device. */
+export async function ensureDecoyScenariosSelected(): Promise<void> {
+  if (selection) return;
+  const storedIds = await getDecoyScenarioIds().catch(() => null);
+  const stored = SCENARIOS.filter(({ id }) => storedIds?.includes(id));
+  if (stored.length > 0) {
+    selection = stored;
+    return;
+  }
+  const ids = selectedScenarios().map(({ id }) => id);
+  await setDecoyScenarioIds(ids).catch(() => {}); // then the next start chooses anew
+}
+
+export async function clearDecoySelection(): Promise<void> {
+  selection = null;
+  await clearDecoyScenarioIds().catch(() => {}); // the old chats are harmless as well
+}
+
+/** Also true for the ids of decoy people. */
+export function isDecoyConversationId(id: unknown): boolean {
+  return typeof id === 'string' && id.startsWith(DECOY_PREFIX);
+}
+
+function findScenario(conversationId: string): DecoyScenario | undefined {
+  const id = conversationId.slice(DECOY_PREFIX.length);
+  return isDecoyConversationId(conversationId) ? SCENARIOS.find((scenario) => scenario.id === id) : undefined;
+}
+
+function decoyUserId(scenario: DecoyScenario) {
+  return `${DECOY_PREFIX}user-${scenario.id}`;
+}
+
+function ownUserId(): string | null {
+  return useAuthStore.getState().user?.id ?? null;
+}
+
+function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
+  const newest = Math.min(...scenario.messages.map(({ minutesAgo }) => minutesAgo));
+  const minutes = message.minutesAgo - newest + NEWEST_MESSAGE_AGE_MINUTES;
+  return new Date(Date.now() - minutes * 60_000).toISOString();
+}
+
+export function getDecoyConversationRecords(): LocalConversationRecord[] {
+  return selectedScenarios().map((scenario) => {
+    const last = scenario.messages.at(-1)!;
+    const lastSentAt = sentAt(scenario, last);
+    return {
+      conversationId: DECOY_PREFIX + scenario.id,
+      type: 'direct',
+      spaceId: LEGACY_SPACE_ID,
+      title: null,
+      titleCiphertext: null,
+      metadataCryptoFormat: null,
+      metadataVersion: null,
+      titleUpdatedAt: null,
+      decryptedTitle: null,
+      decryptedTitleVersion: null,
+      unreadCount: 0,
+      hasUnreadMention: false,
+      hasUnreadReaction: false,
+      muted: false,
+      mutedUntil: null,
+      dndDays: null,
+      dndFromMinutes: null,
+      dndToMinutes: null,
+      dndTimezone: null,
+      pinned: false,
+      archived: false,
+      isChannel: false,
+      isSaved: false,
+      participantId: decoyUserId(scenario),
+      participantDisplayName: scenario.name,
+      participantUsername: scenario.username,
+      participantEmail: scenario.email,
+      participantAvatar: null,
+      participantAvatarUrl: null,
+      participantIsOnline: true,
+      participantLastSeenAt: null,
+      participantIsBot: false,
+      avatarRef: null,
+      createdBy: decoyUserId(scenario),
+      createdAt: lastSentAt,
+      updatedAt: lastSentAt,
+      groupStateVersion: null,
+      memberCount: null,
+      myRole: null,
+      lastMessageAt: lastSentAt,
+      lastMessageSequence: String(scenario.messages.length),
+      lastMessageSenderId: last.fromMe ? ownUserId() : decoyUserId(scenario),
+      lastPreviewText: last.text,
+      lastPreviewStatus: 'decoded',
+      lastPreviewKind: null,
+      lastPreviewCallerId: null,
+      lastPreviewCallOutcome: null,
+      lastSyncAt: new Date().toISOString(),
+    };
+  });
+}
+
+function describePerson(scenario: DecoyScenario) {
+  return {
+    id: decoyUserId(scenario),
+    displayName: scenario.name,
+    username: scenario.username,
+    email: scenario.email,
+    avatar: null,
+    isOnline: true,
+    lastSeenAt: null,
+    messagingReady: true,
+    readinessReason: 'READY' as const,
+  };
+}
+
+/** Also answers for a chat that is not among the chosen ones. */
+export function getDecoyConversationDetail(conversationId: string): ConversationDetail | null {
+  const scenario = findScenario(conversationId);
+  if (!scenario) return null;
+  const now = new Date().toISOString();
+  return {
+    id: conversationId,
+    type: 'direct',
+    updatedAt: now,
+    unreadCount: 0,
+    spaceId: LEGACY_SPACE_ID,
+    archived: false,
+    muted: false,
+    pinned: false,
+    isMember: true,
+    participant: describePerson(scenario),
+    createdBy: decoyUserId(scenario),
+    createdAt: now,
+    pinnedMessages: [],
+  };
+}
+
+export function getDecoyContacts(): Contact[] {
+  return selectedScenarios().map((scenario) => ({
+    ...describePerson(scenario),
+    aliasCiphertext: null,
+    aliasVersion: 0,
+    noteCiphertext: null,
+    noteVersion: 0,
+    photoCiphertext: null,
+    photoVersion: 0,
+    displayAlias: null,
+    displayNote: null,
+    customPhotoUri: null,
+  }));
+}
+
+type RowCore = Pick<
+  MessageRow,
+  | 'key'
+  | 'messageId'
+  | 'clientMessageId'
+  | 'sequence'
+  | 'senderId'
+  | 'isOwn'
+  | 'createdAt'
+  | 'renderText'
+  | 'sendStatus'
+>;
+
+function toRow(core: RowCore): MessageRow {
+  return {
+    ...core,
+    editedAt: null,
+    isDeleted: false,
+    decodeStatus: 'decoded',
+    replyToMessageId: null,
+    forwardedFromSenderId: null,
+    attachments: [],
+    pendingAttachments: [],
+    attachmentTransferIds: [],
+    systemNoticeType: null,
+    systemNoticePayload: null,
+    retryCount: 0,
+    errorMessage: null,
+    reactions: [],
+    discussionConversationId: null,
+    discussionCommentCount: null,
+    discussionUnreadCount: null,
+  };
+}
+
+/** Newest first. */
+export function getDecoyRows(conversationId: string): MessageRow[] {
+  const scenario = findScenario(conversationId);
+  if (!scenario) return [];
+  const rows = scenario.messages.map((message, index) => {
+    const id = `${DECOY_PREFIX}msg-${scenario.id}-${index}`;
+    return toRow({
+      key: id,
+      messageId: id,
+      clientMessageId: id,
+      sequence: String(index + 1),
+      senderId: message.fromMe ? ownUserId() : decoyUserId(scenario),
+      isOwn: message.fromMe,
+      createdAt: sentAt(scenario, message),
+      renderText: message.text,
+      sendStatus: 'delivered',
+    });
+  });
+  return rows.reverse();
+}
+
+/** What the person types into a decoy chat: it is shown, and never leaves the device. */
+export function buildDecoyOutgoingRow(text: string): MessageRow {
+  const clientMessageId = `${DECOY_PREFIX}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  return toRow({
+    key: `pending:${clientMessageId}`,
+    messageId: null,
+    clientMessageId,
+    sequence: null,
+    senderId: ownUserId(),
+    isOwn: true,
+    createdAt: new Date().toISOString(),
+    renderText: text,
+    sendStatus: 'pending',
+  });
+}

@@ -1,0 +1,163 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import { create } from 'zustand';
+import { bytesToBase64 } from '@/crypto/encoding';
+import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
+import { randomBytes } from '@/platform/random';
+import { createDevLogger } from '@/session/dev-logger';
+import {
+  clearAppLockDecoyPinHash,
+  clearAppLockPinHash,
+  getAppLockBiometricEnabled,
+  getAppLockDecoyPinHash,
+  getAppLockPinHash,
+  setAppLockBiometricEnabled,
+  setAppLockDecoyPinHash,
+  setAppLockPinHash,
+} from '@/session/secure-vault';
+
+const log = createDevLogger('app-lock-store');
+
+export const PIN_LENGTH = 4;
+const READ_RETRY_MS = 2000;
+
+export interface PinHash {
+  /** 16 random bytes as base64. */
+  salt: string;
+  hash: string;
+}
+
+export type PinCheck = 'real' | 'decoy' | 'invalid';
+
+interface AppLockState {
+  /** False until the start-up read: until then nobody knows whether the app is locked. */
+  isRead: boolean;
+  pinEnabled: boolean;
+  biometricEnabled: boolean;
+  /** The device has biometrics, and somebody is enrolled. */
+  biometricAvailable: boolean;
+  /** The lock screen lies over the signed-in app. */
+  locked: boolean;
+  /** Opened with the decoy PIN: every data layer shows decoy data or stays silent. */
+  decoyMode: boolean;
+  bootstrap(): Promise<void>;
+  refreshBiometricAvailability(): Promise<void>;
+  setPin(pin: string, decoyPin: string): Promise<void>;
+  disablePin(): Promise<void>;
+  setBiometricEnabled(enabled: boolean): Promise<void>;
+  checkPin(pin: string): Promise<PinCheck>;
+  authenticateWithBiometrics(): Promise<boolean>;
+  lock(): void;
+  unlock(): void;
+  enterDecoyMode(): void;
+}
+
+export async function hashPin(pin: string, salt = bytesToBase64(randomBytes(16))): Promise<PinHash> {
+  return { salt, hash: bytesToBase64(sha256(utf8ToBytes(`${salt}:${pin}`))) };
+}
+
+export async function verifyPinHash(pin: string, record: PinHash): Promise<boolean> {
+  return (await hashPin(pin, record.salt)).hash === record.hash;
+}
+
+function parsePinHash(text: string | null): PinHash | null {
+  if (!text) return null;
+  const record = JSON.parse(text);
+  if (typeof record?.salt !== 'string' || typeof record.hash !== 'string')
+    throw new Error('not a PIN record');
+  return record;
+}
+
+export const useAppLockStore = create<AppLockState>()((set, get) => {
+  let realHash: PinHash | null = null;
+  let decoyHash: PinHash | null = null;
+  let readFailed = false;
+
+  async function readVault() {
+    const [real, decoy, biometricEnabled] = await Promise.all([
+      getAppLockPinHash(),
+      getAppLockDecoyPinHash(),
+      getAppLockBiometricEnabled(),
+    ]);
+    realHash = parsePinHash(real);
+    decoyHash = parsePinHash(decoy);
+    const pinEnabled = realHash !== null;
+    // After a failed read the cover stays only when there is a PIN, and a sign-in may have lifted it.
+    const locked = pinEnabled && (!readFailed || get().locked);
+    readFailed = false;
+    set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
+  }
+
+  /** Covers the app until the lock can be read: an unreadable lock must not be an open one. */
+  async function readOrCover() {
+    try {
+      await readVault();
+    } catch (error) {
+      log('reading the lock failed', { error: String(error) });
+      if (!readFailed) set({ isRead: true, pinEnabled: true, locked: true });
+      readFailed = true;
+      setTimeout(() => {
+        if (readFailed) void readOrCover();
+      }, READ_RETRY_MS);
+    }
+  }
+
+  return {
+    isRead: false,
+    pinEnabled: false,
+    biometricEnabled: false,
+    biometricAvailable: false,
+    locked: false,
+    decoyMode: false,
+
+    async bootstrap() {
+      await readOrCover();
+      void get().refreshBiometricAvailability();
+    },
+
+    async refreshBiometricAvailability() {
+      set({ biometricAvailable: await isBiometricsAvailable().catch(() => false) });
+    },
+
+    async setPin(pin, decoyPin) {
+      const decoy = decoyPin.trim();
+      readFailed = false;
+      realHash = await hashPin(pin);
+      decoyHash = decoy ? await hashPin(decoy) : null;
+      await Promise.all([
+        setAppLockPinHash(JSON.stringify(realHash)),
+        decoyHash ? setAppLockDecoyPinHash(JSON.stringify(decoyHash)) : clearAppLockDecoyPinHash(),
+      ]);
+      set({ pinEnabled: true });
+    },
+
+    async disablePin() {
+      readFailed = false;
+      realHash = null;
+      decoyHash = null;
+      await Promise.all([clearAppLockPinHash(), clearAppLockDecoyPinHash()]);
+      await setAppLockBiometricEnabled(false);
+      set({ pinEnabled: false, biometricEnabled: false });
+    },
+
+    async setBiometricEnabled(biometricEnabled) {
+      await setAppLockBiometricEnabled(biometricEnabled);
+      set({ biometricEnabled });
+    },
+
+    async checkPin(pin) {
+      if (!realHash) return 'invalid';
+      if (await verifyPinHash(pin, realHash)) return 'real'; // first: an equal decoy PIN never wins
+      return decoyHash && (await verifyPinHash(pin, decoyHash)) ? 'decoy' : 'invalid';
+    },
+
+    authenticateWithBiometrics: () => authenticate('Разблокировать Kestrup', 'Отмена').catch(() => false),
+
+    lock() {
+      const { pinEnabled, biometricEnabled } = get();
+      if (pinEnabled || biometricEnabled) set({ locked: true });
+    },
+    unlock: () => set({ locked: false, decoyMode: false }),
+    enterDecoyMode: () => set({ locked: false, decoyMode: true }),
+  };
+});

@@ -1,0 +1,392 @@
+import { create } from 'zustand';
+import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-state';
+import { resetChatKeyBackup } from '@/crypto/key-backup';
+import { forgetPasswordKey } from '@/crypto/password-keys';
+import { getDisplayName } from '@/messaging/people';
+import { updateMyProfile } from '@/messaging/users-api';
+import { reloadPage } from '@/platform/app-state';
+import { withCrossTabLock } from '@/platform/cross-tab-lock';
+import { secureItemsChanged } from '@/platform/secure-store';
+import { getActiveAccountScope, setActiveAccountScope } from '@/session/account-scope';
+import { ApiError, refreshAccessTokenNow, setUnauthorizedHandler } from '@/session/api-client';
+import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/session/auth-service';
+import { createDevLogger } from '@/session/dev-logger';
+import { registerPushToken, unregisterPushToken } from '@/session/notifications';
+import { connectPresenceSocket, disconnectPresenceSocket, reconnectPresenceSocket } from '@/session/realtime';
+import {
+  clearCachedUser,
+  clearTokens,
+  getAccessToken,
+  getCachedUser,
+  getRefreshToken,
+  SecureVaultKeys,
+  setAccessToken,
+  setCachedUser,
+  setLastKnownDisplayName,
+  setRefreshToken,
+} from '@/session/secure-vault';
+import type { AuthResponse, SessionUser } from '@/session/types';
+import { useAppLockStore } from './app-lock-store';
+import { useThemeStore } from './theme-store';
+
+const log = createDevLogger('auth-store');
+
+export type SessionStatus = 'bootstrapping' | 'authenticated' | 'unauthenticated';
+
+interface AuthState {
+  user: SessionUser | null;
+  /** "bootstrapping" until the start-up has decided. */
+  status: SessionStatus;
+  bootstrap(): Promise<void>;
+  login(email: string, password: string): Promise<void>;
+  /** The session that a confirmed QR sign-in hands over. */
+  acceptAuthResponse(answer: AuthResponse): Promise<void>;
+  activateInvite(input: RegistrationInput): Promise<void>;
+  logout(): Promise<void>;
+  changePassword(currentPassword: string, newPassword: string): Promise<void>;
+  updateNickname(username: string): Promise<void>;
+  updateDisplayName(displayName: string): Promise<void>;
+  updateAvatar(avatar: string | null): Promise<void>;
+  updateBio(bio: string): Promise<void>;
+  updateBirthday(birthday: string): Promise<void>;
+  updatePhone(phone: string): Promise<void>;
+  confirmEmailChange(code: string): Promise<void>;
+  /** Whether the phone call has confirmed the number. */
+  confirmPhone(): Promise<boolean>;
+}
+
+export const useAuthStore = create<AuthState>()((set, get) => {
+  /** Sends one change of the profile and takes over the answered person. */
+  async function changeProfile(patch: Parameters<typeof updateMyProfile>[0]) {
+    const session = currentSession;
+    await keepUser(session, await updateMyProfile(patch));
+  }
+
+  return {
+    user: null,
+    status: 'bootstrapping',
+
+    bootstrap: restoreSession,
+
+    login: async (email, password) => startSession(await authService.login({ email, password })),
+    acceptAuthResponse: startSession,
+    activateInvite: async (input) => startSession(await authService.activateInvite(input)),
+
+    async logout() {
+      const session = currentSession;
+      tellSessionEnding();
+      disconnectPresenceSocket();
+      try {
+        const device = await getLocalDeviceState();
+        if (device) await unregisterPushToken(device.deviceId);
+      } catch (error) {
+        log('unregistering the push token failed', { error: String(error) });
+      }
+      try {
+        if (session === currentSession) await revokeThisDeviceSession();
+      } catch (error) {
+        // Without a network the person is signed out here all the same.
+        log('ending the device session failed', { error: String(error) });
+      }
+      await withSessionEntries(async () => {
+        if (session === currentSession) await endSession();
+      });
+    },
+
+    changePassword: (currentPassword, newPassword) =>
+      authService.changePassword({ currentPassword, newPassword }, get().user?.email),
+
+    updateNickname: (username) => changeProfile({ username: username.trim() }),
+    async updateDisplayName(displayName) {
+      await changeProfile({ displayName: displayName.trim() });
+      const { user } = get();
+      if (user) rememberGreetingName(user);
+    },
+    updateAvatar: (avatar) => changeProfile({ avatar }),
+    updateBio: (bio) => changeProfile({ bio: bio.trim() }),
+    updateBirthday: (birthday) => changeProfile({ birthday: birthday.trim() }),
+    updatePhone: (phone) => changeProfile({ phone: phone.trim() }),
+
+    async confirmEmailChange(code) {
+      const session = currentSession;
+      await keepUser(session, (await authService.confirmEmailChange(code)).user);
+    },
+
+    async confirmPhone() {
+      const session = currentSession;
+      const { confirmed, user } = await authService.confirmMyPhone();
+      if (!confirmed || !user) return false;
+      await keepUser(session, user);
+      return true;
+    },
+  };
+
+  async function keepUser(session: number, user: SessionUser) {
+    await withSessionEntries(async () => {
+      if (session !== currentSession) return;
+      await setCachedUser(user);
+      set({ user });
+    });
+  }
+});
+
+// --- Beginning and end of a session
+
+/** Raised whenever a session begins or ends: work that started under another number is dropped. */
+let currentSession = 0;
+
+let lastEntriesTask: Promise<unknown> = Promise.resolve();
+
+/**
+ * Tokens, cached person and published state change together: one task at a time, in all tabs.
+ * Not to be nested.
+ */
+function withSessionEntries<T>(task: () => Promise<T>): Promise<T> {
+  const run = lastEntriesTask.then(() => withCrossTabLock('session-entries', task));
+  lastEntriesTask = run.catch(() => {});
+  return run;
+}
+
+const endingListeners = new Set<() => void>();
+
+/** Listeners run at once when a session is about to end, whoever ends it. */
+export function onSessionEnding(listener: () => void): () => void {
+  endingListeners.add(listener);
+  return () => {
+    endingListeners.delete(listener);
+  };
+}
+
+function tellSessionEnding() {
+  for (const listener of [...endingListeners]) listener();
+}
+
+function publish(user: SessionUser | null) {
+  useAuthStore.setState({ user, status: user ? 'authenticated' : 'unauthenticated' });
+}
+
+function rememberGreetingName(user: SessionUser) {
+  const [firstWord] = getDisplayName(user).trim().split(/\s+/);
+  if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
+}
+
+async function storeTokens({ accessToken, refreshToken }: AuthResponse) {
+  await setAccessToken(accessToken);
+  await setRefreshToken(refreshToken);
+  log('tokens stored', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
+}
+
+function describeToken(token: string | null) {
+  return token ? `${token.slice(0, 8)}…(${token.length} chars)` : 'none';
+}
+
+/** Every way of signing in ends here. */
+async function startSession(answer: AuthResponse) {
+  const { user } = answer;
+  await withSessionEntries(async () => {
+    await storeTokens(answer);
+    currentSession++;
+    setActiveAccountScope(user.id);
+    await setCachedUser(user);
+    // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
+    useAppLockStore.getState().unlock();
+    publish(user);
+  });
+  goOnline(user);
+}
+
+function goOnline(user: SessionUser) {
+  rememberGreetingName(user);
+  connectPresenceSocket();
+  void warmDeviceRegistration();
+}
+
+/** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
+async function endSession() {
+  currentSession++;
+  forgetPasswordKey();
+  resetChatKeyBackup();
+  try {
+    await clearTokens();
+    await clearCachedUser();
+  } finally {
+    publish(null);
+    setActiveAccountScope(null);
+  }
+}
+
+/** The server does not know the session any more. Inside `withSessionEntries`. */
+async function endRefusedSession() {
+  tellSessionEnding();
+  disconnectPresenceSocket();
+  await endSession();
+}
+
+/** Lets the server know the device, in the background; sending asks again when it fails. */
+export async function warmDeviceRegistration(): Promise<void> {
+  const session = currentSession;
+  try {
+    const { deviceId, isNewRegistration } = await ensureDeviceRegistered();
+    if (session !== currentSession) return;
+    if (isNewRegistration) await refreshAccessTokenNow(); // the new token names the device
+    if (session !== currentSession) return;
+    void reportDeviceAppVersion(deviceId);
+    await registerPushToken(deviceId);
+  } catch (error) {
+    log('device registration failed (will retry lazily on first send)', { error: String(error) });
+  }
+}
+
+// --- Restoring a session
+
+/** Offline first: with a cached person nobody waits for the network. */
+async function restoreSession() {
+  const [accessToken, refreshToken] = await Promise.all([getAccessToken(), getRefreshToken()]);
+  log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
+  if (!accessToken) {
+    publish(null);
+    return;
+  }
+  const cachedUser = await getCachedUser();
+  if (!cachedUser) {
+    await restoreFromServer();
+    return;
+  }
+  setActiveAccountScope(cachedUser.id);
+  publish(cachedUser);
+  goOnline(cachedUser);
+  void refreshProfile();
+}
+
+async function refreshProfile() {
+  const session = currentSession;
+  try {
+    const { user } = await authService.me();
+    await withSessionEntries(async () => {
+      if (session !== currentSession) return;
+      setActiveAccountScope(user.id);
+      rememberGreetingName(user);
+      await setCachedUser(user);
+      publish(user);
+    });
+  } catch (error) {
+    if (!(error instanceof ApiError)) return;
+    // A 401 only because the token could not be renewed just now says nothing about the session.
+    const refused = error.status === 403 || (error.status === 401 && !renewalUnavailable);
+    if (!refused) return;
+    await withSessionEntries(async () => {
+      if (session === currentSession) await endRefusedSession();
+    }).catch((failure) => log('ending the session failed', { error: String(failure) }));
+  }
+}
+
+async function restoreFromServer() {
+  const session = currentSession;
+  try {
+    const { user } = await authService.me();
+    await withSessionEntries(async () => {
+      if (session !== currentSession) return;
+      setActiveAccountScope(user.id);
+      await setCachedUser(user);
+      publish(user);
+    });
+    if (session === currentSession) goOnline(user);
+  } catch (error) {
+    await withSessionEntries(async () => {
+      if (session !== currentSession) return;
+      // Without an answer the tokens stay for the next start.
+      if (error instanceof ApiError) await endSession();
+      else publish(null);
+    });
+  }
+}
+
+/** For work without screens: a session from what the device keeps, and nothing else started. */
+export async function hydrateSessionForHeadless(): Promise<boolean> {
+  if (useAuthStore.getState().status === 'authenticated') return true;
+  return withSessionEntries(async () => {
+    const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
+    if (!accessToken || !user) return false;
+    setActiveAccountScope(user.id);
+    publish(user);
+    return true;
+  });
+}
+
+// --- Renewing the tokens
+
+/** The last renewal failed for a reason that may pass. */
+let renewalUnavailable = false;
+
+async function renewTokens(): Promise<boolean> {
+  const known = await getRefreshToken();
+  renewalUnavailable = false;
+  if (!known) return false;
+  // Tabs share the tokens, and the server takes each refresh token once.
+  return withCrossTabLock('token-refresh', async () => {
+    const refreshToken = await getRefreshToken();
+    if (!refreshToken) return false;
+    if (refreshToken !== known) {
+      return ((await getCachedUser())?.id ?? null) === getActiveAccountScope(); // another tab was faster
+    }
+    try {
+      const device = await getLocalDeviceState();
+      const deviceId = device?.deviceId;
+      const answer = await authService.refresh({ refreshToken, ...(deviceId ? { deviceId } : {}) });
+      return await withSessionEntries(async () => {
+        if ((await getRefreshToken()) !== refreshToken) return false; // signed out meanwhile
+        await storeTokens(answer);
+        reconnectPresenceSocket();
+        setActiveAccountScope(answer.user.id);
+        await setCachedUser(answer.user);
+        publish(answer.user);
+        rememberGreetingName(answer.user);
+        return true;
+      });
+    } catch (error) {
+      if (!(error instanceof ApiError && error.status === 401)) {
+        renewalUnavailable = true;
+        return false;
+      }
+      const message = error.body?.message;
+      await withSessionEntries(async () => {
+        if ((await getRefreshToken()) !== refreshToken) return;
+        // The device was removed: the next sign-in has to register it anew.
+        if (typeof message === 'string' && message.includes('Device session has ended')) {
+          await clearLocalDeviceState().catch(() => {});
+        }
+        await endRefusedSession();
+      });
+      return false;
+    }
+  });
+}
+
+setUnauthorizedHandler(() =>
+  renewTokens().catch((error) => {
+    log('renewing the tokens failed', { error: String(error) });
+    renewalUnavailable = true;
+    return false;
+  }),
+);
+
+// --- Neighbours
+
+/** Somebody signed in or out in another tab: this one starts afresh as that person. */
+secureItemsChanged((name) => {
+  if (name !== SecureVaultKeys.accessToken && name !== SecureVaultKeys.cachedUser) return;
+  void withSessionEntries(async () => {
+    const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
+    const signedIn = accessToken ? (user?.id ?? null) : null;
+    if (signedIn !== getActiveAccountScope()) reloadPage();
+  });
+});
+
+/** The profile's wish to be found rules over the device's own setting. */
+useAuthStore.subscribe(({ user }) => {
+  const { discoverEnabled, setDiscoverEnabled } = useThemeStore.getState();
+  if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {
+    setDiscoverEnabled(user.discoverEnabled);
+  }
+});
