@@ -37,7 +37,7 @@ const SCENARIOS: DecoyScenario[] = [
     id: '1',
     name: 'Марина',
     username: 'marina_sokol',
-    email: 'marina.sokol@mail.example',
+    email: 'marina.sokol.4417@mail.ru',
     messages: dialogue(
       [620, 'Привет! Ты завтра сможешь забрать посылку с почты?'],
       [615, 'Привет, да, буду проходить мимо часов в шесть'],
@@ -50,8 +50,8 @@ const SCENARIOS: DecoyScenario[] = [
   {
     id: '2',
     name: 'Игорь',
-    username: 'igor.petrenko',
-    email: 'igor.petrenko@mail.example',
+    username: 'igor_petrenko',
+    email: 'igor.petrenko.0852@mail.ru',
     messages: dialogue(
       [1450, 'Слушай, в субботу едем на дачу или опять дождь обещают?'],
       [1440, 'Смотрел прогноз, вроде до обеда сухо'],
@@ -65,7 +65,7 @@ const SCENARIOS: DecoyScenario[] = [
     id: '3',
     name: 'Ольга',
     username: 'olga_vesna',
-    email: 'olga.vesna@mail.example',
+    email: 'olga.vesna.7306@mail.ru',
     messages: dialogue(
       [2900, 'Добрый вечер! Как сходили вчера в театр?'],
       [2895, 'Очень понравилось, играли просто замечательно'],

@@ -278,8 +278,8 @@ function receiveDraft(notice: BotDraftNotice) {
 }
 
 /** Key work runs by itself; whatever fails is asked for again by the device that needs it. */
-function inBackground(work: Promise<unknown> | void) {
-  Promise.resolve(work).catch((error) => log('key work failed', { error: String(error) }));
+function inBackground(work: Promise<unknown>) {
+  work.catch((error) => log('key work failed', { error: String(error) }));
 }
 
 export function installEventRoutes(socket: EventSource, channel: RoutedChannel) {

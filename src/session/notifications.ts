@@ -1,0 +1,367 @@
+import { stripMarkup } from '@/messaging/markup';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { appVersion } from '@/platform/device-info';
+import {
+  createChannel,
+  dismissNotification,
+  getDevicePushToken,
+  getNotificationPermission,
+  getRelayPushToken,
+  listPresented,
+  type NotificationAnswer,
+  type NotificationData,
+  onNotificationAnswer,
+  onNotificationReceived,
+  registerReplyCategory,
+  requestNotificationPermission,
+  setBadge,
+  setForegroundRule,
+  showNotification,
+  takeInitialAnswer,
+} from '@/platform/notifications';
+import { settings } from '@/settings';
+import { apiClient } from './api-client';
+import { apiPath } from './api-path';
+import { createDevLogger } from './dev-logger';
+import type { Subscription } from './native-push';
+import * as nativePush from './native-push';
+
+const log = createDevLogger('notifications');
+
+export const MESSAGE_CATEGORY_ID = 'new_message';
+export const QUICK_REPLY_ACTION_ID = 'quick_reply';
+/** Where the native module keeps its key; read through `getPushPayloadKey` only. */
+export const PUSH_KEY_STORE_NAME = 'kp_push_payload_key';
+
+const DATA_TYPE = 'new_message';
+const CHANNEL_ID = 'messages_v1';
+const FOREGROUND_RETRY_MS = 400;
+const FOREGROUND_RETRIES = 3;
+
+const AUTH = { auth: true };
+
+// --- Push tokens
+
+function sendPushToken(deviceId: string, body: object): Promise<void> {
+  return apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, AUTH);
+}
+
+async function registerRelayToken(deviceId: string): Promise<void> {
+  if (!settings.pushProjectId) return;
+  if (
+    (await getNotificationPermission()) !== 'granted' &&
+    (await requestNotificationPermission()) !== 'granted'
+  ) {
+    return;
+  }
+  await ensureChannel();
+  const token = await getRelayPushToken(settings.pushProjectId);
+  await sendPushToken(deviceId, { token, platform: 'android', appBuild: appVersion || undefined });
+}
+
+export async function registerFcmToken(deviceId: string): Promise<void> {
+  try {
+    const device = await getDevicePushToken();
+    if (!device?.token) return;
+    await sendPushToken(deviceId, {
+      token: device.token,
+      provider: 'FCM',
+      platform: 'android',
+      appBuild: appVersion || undefined,
+      nativeNotifications: nativePush.isNativeMessagePushAvailable,
+      payloadKey: nativePush.getPushPayloadKey() || undefined,
+    });
+  } catch (error) {
+    log('registering the FCM token failed', { error: String(error) });
+  }
+}
+
+export async function registerHmsToken(deviceId: string): Promise<void> {
+  try {
+    const token = await nativePush.getHmsPushToken();
+    if (!token) return;
+    await sendPushToken(deviceId, {
+      token,
+      provider: 'HMS',
+      platform: 'android',
+      appBuild: appVersion || undefined,
+      nativeNotifications: true,
+      payloadKey: nativePush.getPushPayloadKey() || undefined,
+    });
+  } catch (error) {
+    log('registering the HMS token failed', { error: String(error) });
+  }
+}
+
+/** No system on this platform takes calls by a push of their own. */
+export async function registerVoipToken(_deviceId: string): Promise<void> {}
+
+/** A provider that fails is tried again after the next device registration. */
+export async function registerPushToken(deviceId: string): Promise<void> {
+  try {
+    await registerRelayToken(deviceId);
+  } catch (error) {
+    log('registering the relay token failed', { error: String(error) });
+  }
+  await Promise.all([registerFcmToken(deviceId), registerHmsToken(deviceId), registerVoipToken(deviceId)]);
+}
+
+export async function unregisterPushToken(deviceId: string): Promise<void> {
+  try {
+    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, AUTH);
+  } catch (error) {
+    log('unregistering the push token failed', { error: String(error) });
+  }
+}
+
+export async function getPushPayloadKey(): Promise<string | null> {
+  return nativePush.getPushPayloadKey();
+}
+
+// --- Channel and reply action
+
+let channelCreated = false;
+let categoryRegistration: Promise<void> | null = null;
+
+async function ensureChannel(): Promise<void> {
+  if (channelCreated) return;
+  await createChannel({ id: CHANNEL_ID, name: 'Сообщения', vibration: [0, 250, 250, 250] });
+  channelCreated = true;
+}
+
+function ensureMessageCategory(): Promise<void> {
+  categoryRegistration ??= registerReplyCategory({
+    id: MESSAGE_CATEGORY_ID,
+    action: QUICK_REPLY_ACTION_ID,
+    buttonTitle: 'Ответить',
+    placeholder: 'Сообщение',
+    submitTitle: 'Отправить',
+  }).catch((error) => {
+    categoryRegistration = null;
+    throw error;
+  });
+  return categoryRegistration;
+}
+
+// --- Showing and removing
+
+export interface NewMessageNotification {
+  title: string;
+  /** The preview; may hold markup. */
+  body: string;
+  /** Without a chat there is nothing to open and nobody to answer. */
+  conversationId?: string;
+  messageId?: string;
+  conversationType?: 'DIRECT' | 'GROUP';
+  senderId?: string;
+  senderName?: string;
+  groupTitle?: string | null;
+  avatarUrl?: string | null;
+}
+
+export async function notifyNewMessage(notification: NewMessageNotification): Promise<void> {
+  const { title, conversationId, messageId, avatarUrl } = notification;
+  const body = stripMarkup(notification.body);
+  if (nativePush.isNativeMessagePushAvailable && conversationId) {
+    try {
+      await nativePush.presentLocalMessage({
+        type: DATA_TYPE,
+        conversationId,
+        messageId,
+        conversationType: notification.conversationType ?? 'DIRECT',
+        senderId: notification.senderId,
+        senderName: notification.senderName ?? title,
+        groupTitle: notification.groupTitle,
+        title,
+        body,
+        avatarUrl,
+        canReply: '1',
+        sentAt: Date.now(),
+      });
+      return;
+    } catch (error) {
+      log('the native notification failed', { error: String(error) });
+    }
+  }
+  try {
+    await ensureChannel();
+    await ensureMessageCategory();
+    const ofChat = conversationId && {
+      data: { type: DATA_TYPE, conversationId, messageId, ...(avatarUrl ? { avatarUrl } : {}) },
+      category: MESSAGE_CATEGORY_ID,
+    };
+    await showNotification({ title, body, ...ofChat }, CHANNEL_ID);
+  } catch (error) {
+    log('the notification failed', { error: String(error) });
+  }
+}
+
+export async function notifyQuickReplyFailed(conversationId: string, text: string): Promise<void> {
+  try {
+    await ensureChannel();
+    const data = { type: DATA_TYPE, conversationId };
+    await showNotification({ title: 'Сообщение не отправлено', body: text, data }, CHANNEL_ID);
+  } catch (error) {
+    log('the notice of an unsent reply failed', { error: String(error) });
+  }
+}
+
+export async function hasPresentedNotificationForMessage(
+  conversationId: string,
+  messageId: string,
+): Promise<boolean> {
+  if (nativePush.hasPresentedMessage(conversationId, messageId)) return true;
+  const presented = await listPresented().catch(() => []);
+  return presented.some(({ data }) => data.conversationId === conversationId && data.messageId === messageId);
+}
+
+export async function dismissNotificationsForConversation(conversationId: string): Promise<void> {
+  try {
+    nativePush.dismissConversation(conversationId);
+    const presented = await listPresented();
+    const ofChat = presented.filter(({ data }) => data.conversationId === conversationId);
+    await Promise.all(ofChat.map(({ id }) => dismissNotification(id)));
+  } catch (error) {
+    log('removing notifications failed', { error: String(error) });
+  }
+}
+
+/** Fetches the avatar ahead for the next notification. */
+export function prefetchNotificationAvatar(url: string | null) {
+  if (url) nativePush.prefetchAvatar(url).catch(() => {}); // it is fetched again when needed
+}
+
+// --- The app in front, and the chat on screen
+
+let activeConversationId: string | null = null;
+
+export function setActiveConversation(conversationId: string | null) {
+  activeConversationId = conversationId;
+  nativePush.setActiveConversation(conversationId);
+}
+
+function reportForeground(retries = 0) {
+  const active = getAppState() === 'active';
+  const taken = nativePush.setAppForeground(active);
+  if (!active) return;
+  if (taken) {
+    if (activeConversationId) void dismissNotificationsForConversation(activeConversationId);
+  } else if (retries < FOREGROUND_RETRIES) {
+    setTimeout(() => reportForeground(retries + 1), FOREGROUND_RETRY_MS * (retries + 1));
+  }
+}
+
+// --- Taps and actions
+
+export interface NotificationResponse {
+  data: NotificationData;
+  /** "tap", or the action's name. */
+  actionIdentifier: string;
+  userText: string | null;
+  notificationId: string;
+}
+
+export interface PushOpenTarget {
+  conversationId: string;
+  messageId?: string;
+}
+
+function toResponse({ data, action, text, notificationId }: NotificationAnswer): NotificationResponse {
+  return { data, actionIdentifier: action ?? 'tap', userText: text, notificationId };
+}
+
+export function addNotificationReceivedListener(listener: (data: NotificationData) => void): Subscription {
+  return { remove: onNotificationReceived(listener) };
+}
+
+export function addNotificationResponseListener(
+  listener: (response: NotificationResponse) => void,
+): Subscription {
+  return { remove: onNotificationAnswer((answer) => listener(toResponse(answer))) };
+}
+
+/** What launched the app; given once. */
+export async function consumeInitialNotificationResponse(): Promise<NotificationResponse | null> {
+  const answer = await takeInitialAnswer();
+  return answer && toResponse(answer);
+}
+
+const claimedResponses = new Set<string>();
+
+/** True the first time only: the platform may deliver one tap twice. */
+export function claimNotificationResponse(response: NotificationResponse): boolean {
+  const key = [response.notificationId, response.actionIdentifier, response.userText ?? ''].join('|');
+  if (claimedResponses.has(key)) return false;
+  claimedResponses.add(key);
+  return true;
+}
+
+export function isQuickReplyResponse({ actionIdentifier, userText }: NotificationResponse): boolean {
+  return actionIdentifier === QUICK_REPLY_ACTION_ID && Boolean(userText?.trim());
+}
+
+export function extractRouteTarget(data: NotificationData): PushOpenTarget | null {
+  const { conversationId, messageId } = data;
+  if (typeof conversationId !== 'string' || !conversationId) return null;
+  return typeof messageId === 'string' && messageId ? { conversationId, messageId } : { conversationId };
+}
+
+// --- Badge
+
+/** What caused a change of the badge; for diagnostics only. */
+export type BadgeReason =
+  'inbox_loaded' | 'push_received' | 'mark_read_action' | 'app_foreground' | 'chat_opened' | 'mark_all_read';
+
+type BadgeSetter = (count: number) => unknown;
+
+export function targetBadge(total: unknown): number | null {
+  return typeof total === 'number' && Number.isFinite(total) ? Math.max(0, Math.floor(total)) : null;
+}
+
+export async function applyBadgeTotal(
+  { setters }: { setters: BadgeSetter[] },
+  total: unknown,
+  reason: BadgeReason,
+): Promise<number | null> {
+  const target = targetBadge(total);
+  if (target === null) return null;
+  log('badge', { target, reason });
+  for (const setter of setters) {
+    try {
+      await setter(target);
+    } catch (error) {
+      log('a badge could not be set', { error: String(error) }); // launchers without one
+    }
+  }
+  return target;
+}
+
+export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbox_loaded'): Promise<void> {
+  await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, total, reason);
+}
+
+/** The badge shows the server's number, never one counted here. */
+export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void> {
+  try {
+    const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
+    await syncBadgeCount(badgeCount, reason);
+  } catch (error) {
+    log('reading the unread total failed', { error: String(error) });
+  }
+}
+
+// --- For the life of the process
+
+setForegroundRule(async ({ conversationId, messageId }) => {
+  if (typeof conversationId !== 'string' || typeof messageId !== 'string') return true;
+  return !(await hasPresentedNotificationForMessage(conversationId, messageId));
+});
+nativePush.setAppForeground(getAppState() === 'active');
+onAppStateChange(() => reportForeground());
+nativePush.addScreenStateListener((on) => {
+  if (on) reportForeground();
+  else nativePush.setAppForeground(false);
+});
+ensureMessageCategory().catch((error) =>
+  log('registering the reply action failed', { error: String(error) }),
+);
