@@ -1,6 +1,7 @@
 import { ApiError, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getReadinessText } from './people';
+import { queryText } from './query-text';
 import type {
   MemberReadCursor,
   MessageChangesPage,
@@ -29,7 +30,7 @@ export async function sendMessage(conversationId: string, body: MessageSendBody)
   return (await apiClient.post<{ message: MessageEnvelope }>(path, body, AUTH)).message;
 }
 
-export function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
+export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
   const { aroundMessageId, beforeSequence, limit, screenSized } = query;
   return apiClient.get<MessagePage>(
     apiPath`/conversations/${conversationId}/messages` +
@@ -52,14 +53,8 @@ export function screenBudget({ width, height }: { width: number; height: number 
   };
 }
 
-function queryText(values: Record<string, string | number | undefined>): string {
-  const given = Object.entries(values).filter(([, value]) => value !== undefined && value !== '');
-  if (given.length === 0) return '';
-  return `?${given.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`;
-}
-
 /** Messages edited, deleted or reacted to since a revision; without one only the present revision counts. */
-export function getMessageChanges(
+export async function getMessageChanges(
   conversationId: string,
   query: { since?: string; upToSequence?: string; limit?: number } = {},
 ): Promise<MessageChangesPage> {
@@ -125,7 +120,7 @@ export async function getReadCursors(conversationId: string): Promise<MemberRead
 }
 
 /** Returns the comments chat of a message, which is made on first use. */
-export function createMessageDiscussion(
+export async function createMessageDiscussion(
   conversationId: string,
   messageId: string,
 ): Promise<{ conversationId: string }> {

@@ -1,0 +1,68 @@
+const RUSSIAN_NUMBER_DIGITS = 10;
+const LONGEST_NUMBER = 15;
+
+export function phoneDigits(text: string): string {
+  return text.replace(/\D/g, '');
+}
+
+export function isPlausiblePhone(text: string): boolean {
+  const { length } = phoneDigits(text);
+  return length >= 10 && length <= LONGEST_NUMBER;
+}
+
+/** "8" is how Russian numbers are dialled inside the country; after a "+" it is part of the country's code. */
+function isTrunkPrefixed(text: string, digits: string): boolean {
+  return digits.startsWith('8') && !text.trimStart().startsWith('+');
+}
+
+/** The digits in the form the server compares; null for what is no phone number. */
+export function normalizePhoneForMatch(text: string | null | undefined): string | null {
+  const digits = phoneDigits(text ?? '');
+  if (digits.length < 7) return null;
+  return digits.length === 11 && isTrunkPrefixed(text!, digits) ? `7${digits.slice(1)}` : digits;
+}
+
+/**
+ * What a phone field shows while somebody types: Russian numbers in groups, all others as "+" and
+ * their digits. `previous` is the text before the key press; it tells a deletion from typing.
+ */
+export function formatPhoneInput(text: string, previous?: string): string {
+  let digits = phoneDigits(text);
+  if (!digits) return startsForeignNumber(text, previous) ? '+' : '';
+
+  let isInternational = text.trimStart().startsWith('+');
+  if (previous !== undefined && isDeletion(text, previous)) {
+    // Deleting a bracket or a space means the digit before it.
+    if (digits.length >= phoneDigits(previous).length || digits.length <= 1) digits = digits.slice(0, -1);
+    if (!digits) return '';
+    isInternational = true;
+  }
+
+  if (digits.startsWith('7') || (digits.startsWith('8') && !isInternational))
+    return russianMask(digits.slice(1));
+  return isInternational ? `+${digits.slice(0, LONGEST_NUMBER)}` : russianMask(digits);
+}
+
+/** Something went and nothing came: a number pasted over a longer one is no deletion. */
+function isDeletion(text: string, previous: string): boolean {
+  if (text.length >= previous.length) return false;
+  let kept = 0;
+  while (kept < text.length && text[kept] === previous[kept]) kept += 1;
+  return previous.endsWith(text.slice(kept));
+}
+
+/** A "+" typed into the empty field stays, so that the digits after it are not taken for Russian ones. */
+function startsForeignNumber(text: string, previous = ''): boolean {
+  return text.trim() === '+' && text.length > previous.length;
+}
+
+function russianMask(nationalDigits: string): string {
+  const digits = nationalDigits.slice(0, RUSSIAN_NUMBER_DIGITS);
+  let masked = '+7';
+  if (digits.length > 0) masked += ` (${digits.slice(0, 3)}`;
+  if (digits.length >= 3) masked += ')';
+  if (digits.length > 3) masked += ` ${digits.slice(3, 6)}`;
+  if (digits.length > 6) masked += `-${digits.slice(6, 8)}`;
+  if (digits.length > 8) masked += `-${digits.slice(8)}`;
+  return masked;
+}
