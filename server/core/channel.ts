@@ -28,6 +28,12 @@ export function openChannel(core: Core, server: HttpServer, clientOrigins: strin
       serveRegular(core, socket, connection);
     }
   });
+  // A tab that was put to sleep keeps its connection but sends no heartbeat.
+  core.clock.every(10_000, () => {
+    for (const userId of new Set([...core.events.connections].map((connection) => connection.userId))) {
+      if (!core.events.isOnline(userId)) presenceChanged(core, userId);
+    }
+  });
   return {
     /** Clients come back by themselves when a server is there again. */
     close() {
@@ -54,6 +60,7 @@ function acceptConnection(core: Core, socket: Socket): Connection {
     sessionId: session.id,
     deviceId: deviceId || session.deviceId,
     background: background === true,
+    heardAt: Date.now(),
     emit: (event, payload) => socket.emit(event, payload),
     close: () => socket.disconnect(true),
     drop: () => socket.conn.close(true),
@@ -77,7 +84,9 @@ function serveRegular(core: Core, socket: Socket, connection: Connection) {
   /** Each tells whether it understood the payload. */
   const handlers: Record<string, (payload: unknown) => boolean> = {
     'presence.heartbeat': () => {
+      connection.heardAt = Date.now();
       seen();
+      presenceChanged(core, userId);
       return true;
     },
     'typing.start': (payload) => setTyping(payload, true),

@@ -37,6 +37,11 @@ export class Clock {
     for (const task of this.#tasks) task();
   }
 
+  /** Jumps to a moment without starting anything: demo chats are written in the past. */
+  set(now: number) {
+    this.#offsetMs = now - this.#source();
+  }
+
   reset() {
     this.#offsetMs = 0;
   }

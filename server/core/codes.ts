@@ -79,8 +79,8 @@ export function checkCode(
   const name = `${purpose}:${key}`;
   const sent = codes(core).get(name);
   if (!sent) throw fail(400, noneText);
-  if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired');
-  if (sent.attemptsLeft <= 0) throw fail(400, 'too many attempts');
+  if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
+  if (sent.attemptsLeft <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
   if (!isSameSecret(sent.code, code.trim())) {
     sent.attemptsLeft -= 1;
     throw fail(400, 'Invalid verification code', {

@@ -25,6 +25,8 @@ export interface Connection {
   deviceId: string | null;
   /** Opened by a background task: gets only what such a task needs. */
   background: boolean;
+  /** When it connected or last sent a heartbeat, by the real clock. */
+  heardAt: number;
   emit(event: string, payload: object): void;
   /** Ends it for good: the client does not come back by itself. */
   close(): void;
@@ -38,6 +40,8 @@ type Held = { sends: (() => void)[]; done: boolean };
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
 const INBOX_INTERVAL_MS = 300;
+/** Clients send a heartbeat every 20 s while somebody looks at them. */
+const ONLINE_MS = 60_000;
 
 export class Events {
   readonly connections = new Set<Connection>();
@@ -87,16 +91,16 @@ export class Events {
   }
 
   isOnline(userId: string) {
-    if (this.shownOnline.has(userId)) return true;
-    for (const connection of this.connections) {
-      if (connection.userId === userId && !connection.background) return true;
-    }
-    return false;
+    return this.onlineUserIds().has(userId);
   }
 
   onlineUserIds() {
-    const regular = [...this.connections].filter((connection) => !connection.background);
-    return new Set([...regular.map((connection) => connection.userId), ...this.shownOnline]);
+    const online = new Set(this.shownOnline);
+    const since = Date.now() - ONLINE_MS;
+    for (const { userId, background, heardAt } of this.connections) {
+      if (!background && heardAt >= since) online.add(userId);
+    }
+    return online;
   }
 
   closeSession(sessionId: string) {

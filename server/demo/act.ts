@@ -1,9 +1,11 @@
-/** One API request in the name of an account, through the ordinary router with all its checks. */
+/** API requests in the name of an account, through the ordinary router with all its checks. */
+import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { Account } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { perServer } from '../core/memory.ts';
 import { startSession } from '../core/tokens.ts';
+import { messageStub } from './stub-text.ts';
 
 const tokens = perServer(() => new Map<string, { token: string; until: number }>());
 
@@ -33,4 +35,22 @@ export async function act(
     ...(body === undefined ? {} : { payload: JSON.stringify(body) }),
   });
   return { status: answer.statusCode, body: answer.body ? answer.json() : null };
+}
+
+/** A message in the form of chats without a key; a chat with one refuses it with 409. */
+export function say(
+  core: Core,
+  api: FastifyInstance,
+  account: Account,
+  chatId: string,
+  text: string,
+  more: { threadId?: string; replyToMessageId?: string } = {},
+) {
+  return act(core, api, account, 'POST', `/conversations/${encodeURIComponent(chatId)}/messages`, {
+    clientMessageId: randomUUID(),
+    ciphertext: messageStub(chatId, text),
+    cryptoFormat: 'STUB_V1',
+    senderDeviceId: null,
+    ...more,
+  });
 }

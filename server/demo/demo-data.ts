@@ -1,7 +1,15 @@
-/** People and chats to try the app with. */
+/**
+ * People and chats to try the app with. Everything is written through the API in the people's names, with the
+ * clock set back, so it obeys the same rules as what the app writes.
+ */
 import type { FastifyInstance } from 'fastify';
+import { type Account, findAccount, setAvatar } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import type { DemoPeople } from './demo-people.ts';
+import { type Answer, act, say as sayAs } from './act.ts';
+import type { DemoPeople, PersonWishes } from './demo-people.ts';
+import { drawPicture } from './pictures.ts';
+import { groupStub, spaceStub } from './stub-text.ts';
+import { CHANNEL_POSTS, HIKE, LAST_WORDS, NEIGHBOURS, TALKS, TEXT_STYLES } from './texts.ts';
 
 export interface DemoTools {
   core: Core;
@@ -11,6 +19,213 @@ export interface DemoTools {
   password?: string;
 }
 
-export async function fillDemoData({ people, password }: DemoTools) {
-  await people.create({ username: 'marina_v', displayName: 'Марина Ветрова', password });
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+const LONG_HISTORY = 300;
+
+/** The first one is the account to begin with: the chats below are hers. */
+const PEOPLE: (PersonWishes & { privacy?: Record<string, string> })[] = [
+  { username: 'marina_v', displayName: 'Марина Ветрова', bio: 'Фотографирую мосты', birthday: '1992-04-11' },
+  {
+    username: 'igor_sokolov',
+    displayName: 'Игорь Соколов',
+    bio: 'Хожу в походы, пеку хлеб',
+    birthday: '1989-09-02',
+  },
+  {
+    username: 'sonya_klim',
+    displayName: 'Соня Климова',
+    birthday: '1995-12-23',
+    privacy: { lastSeen: 'CONTACTS' },
+  },
+  { username: 'timur_a', displayName: 'Тимур Ахметов', bio: 'Акварель и велосипед', birthday: '1984-06-30' },
+  {
+    username: 'pyotr_zimin',
+    displayName: 'Пётр Зимин',
+    birthday: '1971-01-15',
+    privacy: { lastSeen: 'NOBODY' },
+  },
+  {
+    username: 'lena_orlova',
+    displayName: 'Лена Орлова',
+    birthday: '2001-08-08',
+    privacy: { phone: 'NOBODY' },
+  },
+];
+
+export async function fillDemoData(tools: DemoTools) {
+  try {
+    await fill(tools);
+  } catch (error) {
+    // Half of it would pass for all of it at the next start.
+    tools.core.db.clear();
+    throw error;
+  } finally {
+    tools.core.clock.reset();
+  }
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: answers are read field by field here
+function check(what: string, { status, body }: Answer): any {
+  if (status >= 300) throw new Error(`demo data: ${what}: ${status} ${JSON.stringify(body)}`);
+  return body;
+}
+
+async function fill({ core, api, people, password }: DemoTools) {
+  const start = core.clock.now();
+  /** Everything happens so many days ago. */
+  const daysAgo = (days: number) => core.clock.set(start - days * DAY_MS);
+
+  daysAgo(200);
+  const accounts: Account[] = [];
+  for (const [index, { privacy: _privacy, ...wishes }] of PEOPLE.entries()) {
+    const phone = `7999000000${index + 1}`;
+    const { userId } = await people.create({ ...wishes, phone, password });
+    // One of them has no picture, like many people.
+    if (index !== 4) setAvatar(core, userId, drawPicture(index + 1, 96), drawPicture(index + 1, 400));
+    accounts.push(findAccount(core, userId)!);
+  }
+
+  async function ask(person: number, method: string, path: string, body?: object) {
+    return check(`${method} ${path}`, await act(core, api, accounts[person]!, method, path, body));
+  }
+  const idOf = (person: number) => accounts[person]!.id;
+  async function say(person: number, chatId: string, text: string): Promise<string> {
+    return check(`saying "${text}"`, await sayAs(core, api, accounts[person]!, chatId, text)).message.id;
+  }
+  async function openDirect(person: number, other: number): Promise<string> {
+    return (await ask(person, 'POST', '/conversations/direct', { userId: idOf(other) })).conversation.id;
+  }
+  async function openGroup(
+    owner: number,
+    title: string,
+    members: number[],
+    more: object = {},
+    settings = {},
+  ) {
+    const { conversation } = await ask(owner, 'POST', '/conversations/group', {
+      memberIds: members.map(idOf),
+      avatarRef: drawPicture(title.length * 7, 96),
+      ...more,
+    });
+    await ask(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
+      titleCiphertext: groupStub(conversation.id, conversation.metadataVersion + 1, title),
+      metadataCryptoFormat: 'STUB_V1',
+      ...settings,
+    });
+    return conversation.id as string;
+  }
+  /** Lines of two people, "-" for the first, a few minutes apart. */
+  async function talk(chatId: string, [me, other]: [number, number], lines: string) {
+    for (const line of lines.split('\n')) {
+      core.clock.set(core.clock.now() + 90_000);
+      await say(line.startsWith('-') ? me : other, chatId, line.slice(2));
+    }
+  }
+  const readAll = async (person: number, chatId: string) => {
+    const { messages } = await ask(person, 'GET', `/conversations/${chatId}/messages?limit=1`);
+    if (messages[0])
+      await ask(person, 'POST', `/conversations/${chatId}/read`, { sequence: messages[0].sequence });
+  };
+
+  if (!api.hasRoute({ method: 'POST', url: '/conversations/group' })) return;
+  for (const [index, { privacy }] of PEOPLE.entries()) {
+    for (const [field, value] of Object.entries(privacy ?? {})) {
+      await ask(index, 'PATCH', '/users/me/privacy', { [field]: value });
+    }
+  }
+  for (const friend of [1, 2, 3]) {
+    await ask(0, 'POST', `/contacts/${idOf(friend)}`);
+    await ask(friend, 'POST', `/contacts/${idOf(0)}`);
+  }
+  await ask(0, 'POST', `/contacts/${idOf(5)}`);
+
+  const withIgor = await openDirect(0, 1);
+  for (let written = 0, index = 0; written < LONG_HISTORY; index += 1) {
+    const lines = TALKS[index % TALKS.length]!;
+    daysAgo(180 - (written / LONG_HISTORY) * 178);
+    await talk(withIgor, [0, 1], lines);
+    written += lines.split('\n').length;
+  }
+
+  daysAgo(40);
+  const withPyotr = await openDirect(4, 0);
+  await talk(withPyotr, [0, 4], '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу');
+  await readAll(0, withPyotr);
+  await ask(0, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
+
+  daysAgo(12);
+  const channel = await openGroup(
+    3,
+    'Тропы рядом',
+    [],
+    { isChannel: true, channelUsername: 'tropy_ryadom' },
+    { isOpen: true, discussionsEnabled: true },
+  );
+  await ask(0, 'POST', `/conversations/${channel}/join`);
+  for (const post of CHANNEL_POSTS) {
+    core.clock.set(core.clock.now() + DAY_MS);
+    const messageId = await say(3, channel, post);
+    if (post !== CHANNEL_POSTS[0]) continue;
+    const { conversationId } = await ask(
+      0,
+      'POST',
+      `/conversations/${channel}/messages/${messageId}/discussion`,
+    );
+    await say(0, conversationId, 'Прошла вокруг озера за два часа. Подтверждаю: легко!');
+    await say(3, conversationId, 'Рад, что понравилось');
+  }
+
+  daysAgo(6);
+  const neighbours = await openGroup(4, 'Соседи, дом 7', [0, 5], {}, { isOpen: true });
+  for (const [person, text] of NEIGHBOURS) {
+    core.clock.set(core.clock.now() + HOUR_MS);
+    await say(person, neighbours, text);
+  }
+  await readAll(0, neighbours);
+  await ask(0, 'PATCH', `/conversations/${neighbours}/prefs`, { muted: true });
+
+  daysAgo(4);
+  const studio = await ask(0, 'POST', '/spaces', {});
+  await ask(0, 'PATCH', `/spaces/${studio.id}`, {
+    nameCiphertext: spaceStub(studio.id, 'Студия «Север»'),
+    nameCryptoFormat: 'STUB_V1',
+  });
+  const plans = await openGroup(0, 'Планы съёмок', [], { spaceId: studio.id });
+  await say(0, plans, 'В четверг снимаем старый мост, сбор в семь утра');
+  await ask(0, 'POST', `/spaces/${studio.id}/members`, { userId: idOf(1) });
+  const club = await ask(2, 'POST', '/spaces', {});
+  await ask(2, 'PATCH', `/spaces/${club.id}`, {
+    nameCiphertext: spaceStub(club.id, 'Книжный клуб'),
+    nameCryptoFormat: 'STUB_V1',
+  });
+  const { token } = await ask(2, 'GET', `/spaces/${club.id}/invite-link`);
+  await ask(0, 'POST', `/space-invite-links/${token}/accept`);
+
+  daysAgo(2);
+  const saved = (await ask(0, 'GET', '/conversations/saved')).conversation.id;
+  await say(0, saved, TEXT_STYLES);
+
+  const hike = await openGroup(0, 'Поход в Карелию', [1, 2, 3]);
+  for (const [person, text] of HIKE) {
+    core.clock.set(core.clock.now() + 40 * 60_000);
+    await say(person, hike, text);
+  }
+  await ask(0, 'PATCH', `/conversations/${hike}/prefs`, { pinned: true });
+
+  core.clock.set(start - 3 * HOUR_MS);
+  const withSonya = await openDirect(2, 0);
+  await talk(
+    withSonya,
+    [0, 2],
+    '+ Спасибо за чайник! 🫖\n+ Он свистит на две ноты\n+ Приходи вечером на чай?',
+  );
+
+  core.clock.set(start - 20 * 60_000);
+  await readAll(0, withIgor);
+  await talk(withIgor, [0, 1], LAST_WORDS);
+
+  // Signing in left sessions in the past, and codes and waits of that time mean nothing now.
+  core.db.run('DELETE FROM sessions WHERE deviceId IS NULL');
+  core.memory.clear();
 }

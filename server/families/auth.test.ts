@@ -18,9 +18,10 @@ test('a login key signs in, by address or phone as typed; a wrong one does not',
   for (const email of [person.email.toUpperCase(), '8 (900) 123-45-67', '+7 900 1234567']) {
     expect((await post('/auth/login', { email, loginKey })).body.user.id).toBe(person.userId);
   }
-  expect((await post('/auth/login', { email: person.email, loginKey: `A${loginKey.slice(1)}` })).status).toBe(
-    401,
-  );
+  expect(
+    (await post('/auth/login', { email: person.email, loginKey: Buffer.alloc(32).toString('base64') }))
+      .status,
+  ).toBe(401);
   expect((await post('/auth/login', { email: person.email, password: 'wrong' })).status).toBe(401);
 });
 

@@ -8,10 +8,10 @@ import Fastify, { type FastifyInstance } from 'fastify';
 import { normalizePhone } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { flag, integer, isRecord, optionalText, record, text } from '../core/input.ts';
+import { flag, integer, isRecord, optionalText, record, text, UUID_FORM } from '../core/input.ts';
 import { presenceChanged, sendTyping, wasSeen } from '../core/presence.ts';
 import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
-import { act } from '../demo/act.ts';
+import { type Answer, act, say } from '../demo/act.ts';
 import type { DemoPeople } from '../demo/demo-people.ts';
 import { CONTROL_PAGE } from './control-page.ts';
 
@@ -103,6 +103,21 @@ export async function openControlPort(options: ControlOptions) {
     return act(core, api, person(body, 'as'), text(body, 'method').toUpperCase(), path, body.body);
   });
 
+  on('POST', '/say', async (body) => {
+    const speaker = person(body, 'as');
+    const to = text(body, 'to');
+    let chatId = to;
+    if (!UUID_FORM.test(to)) {
+      const { id: userId } = person(body, 'to');
+      const opened = answerOf(await act(core, api, speaker, 'POST', '/conversations/direct', { userId }));
+      chatId = text(record(opened, 'conversation'), 'id');
+    }
+    const threadId = optionalText(body, 'threadId') ?? undefined;
+    const replyToMessageId = optionalText(body, 'replyToMessageId') ?? undefined;
+    return answerOf(
+      await say(core, api, speaker, chatId, text(body, 'text'), { threadId, replyToMessageId }),
+    );
+  });
   on('POST', '/typing', (body) => {
     sendTyping(core, person(body, 'as').id, text(body, 'conversationId'), flag(body, 'isTyping'));
   });
@@ -160,6 +175,13 @@ export async function openControlPort(options: ControlOptions) {
     url: `http://localhost:${(control.server.address() as AddressInfo).port}`,
     close: () => control.close(),
   };
+}
+
+/** A refusal of the API is this port's refusal too. */
+function answerOf({ status, body }: Answer) {
+  const answer = isRecord(body) ? body : {};
+  if (status >= 300) throw fail(status, String(answer.message));
+  return answer;
 }
 
 /** A switch keeps its kind of value; those that are null by default hold an object or null. */

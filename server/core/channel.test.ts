@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+beforeEach(async () => {
+  server = await startServer();
+});
+afterEach(() => server.close());
+
+test('only a valid token of the right device opens a channel', async () => {
+  const anna = await signIn(server);
+  const boris = await signIn(server);
+  for (const auth of [
+    { token: '' },
+    { token: 'x.y.z' },
+    { deviceId: boris.deviceId },
+    { token: undefined },
+  ]) {
+    await expect(anna.connect(auth)).rejects.toThrow();
+  }
+  await anna.connect();
+  expect(await anna.event('presence.snapshot')).toEqual({ onlineUserIds: [] });
+  await server.control('POST', '/clock', { advanceMs: 901_000 });
+  await expect(boris.connect()).rejects.toThrow('expired');
+});
+
+test('a background connection is confirmed, makes nobody online and gets no chatter', async () => {
+  const anna = await signIn(server);
+  await anna.connect({ background: true });
+  await anna.event('connection.background');
+  expect(server.core.events.isOnline(anna.id)).toBe(false);
+  for (const event of ['typing.update', 'message.new']) {
+    await server.control('POST', '/events', { to: anna.username, event, payload: {} });
+  }
+  await anna.event('message.new');
+  expect(anna.received).toEqual([]);
+});
+
+test('an unknown event does no harm, and whoever asks for an acknowledgement gets one', async () => {
+  const anna = await signIn(server);
+  const socket = await anna.connect();
+  const refusal = { ok: false, error: 'BAD_REQUEST' };
+  const inherited: string = 'constructor';
+  expect(await socket.emitWithAck(inherited, {})).toEqual(refusal);
+  expect(await socket.emitWithAck('typing.start', null)).toEqual(refusal);
+  expect(await socket.emitWithAck('typing.start', { conversationId: 'unknown' })).toEqual(refusal);
+});
+
+test('a lost network looks like one: the client is told nothing and may come back', async () => {
+  const anna = await signIn(server);
+  const socket = await anna.connect();
+  const reason = new Promise((resolve) => socket.once('disconnect', resolve));
+  await server.control('POST', '/drop-connections', { username: anna.username });
+  expect(await reason).not.toBe('io server disconnect');
+});
+
+test('events of a request come after its answer, and "inbox.changed" last and not in swarms', async () => {
+  const anna = await signIn(server);
+  await anna.connect();
+  const order: string[] = [];
+  const { events } = server.core;
+  const { result, release } = events.hold(async () => {
+    events.inboxChanged(anna.id);
+    events.inboxChanged(anna.id);
+    events.sendToAccount(anna.id, 'message.new', {});
+    order.push('handled');
+  });
+  await result;
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(anna.received.map(({ event }) => event)).toEqual(['presence.snapshot']);
+  release();
+  await anna.event('inbox.changed');
+  await new Promise((resolve) => setTimeout(resolve, 350));
+  expect(anna.received.map(({ event }) => event)).toEqual(['presence.snapshot', 'message.new']);
+});

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ApiUser, request, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+beforeAll(async () => {
+  server = await startServer();
+  anna = await signIn(server);
+});
+afterAll(() => server.close());
+
+test('every request of a client is understood, whatever its body', async () => {
+  expect((await anna.call('GET', '/auth/me')).status).toBe(200);
+  expect((await anna.call('POST', '/users/me/delete/request')).status).toBe(204);
+  const send = (body: string) => {
+    const headers = { 'Content-Type': 'application/json' };
+    return fetch(`${server.url}/auth/prelogin`, { method: 'POST', headers, body });
+  };
+  for (const body of ['{', '[]', '"x"', 'null', '{"email":5}']) expect((await send(body)).status).toBe(400);
+  expect((await send(`{"email":"${'x'.repeat(21 * 1024 * 1024)}"}`)).status).toBe(413);
+});
+
+test('a path segment is decoded once and never more than an unknown id', async () => {
+  for (const id of ['%2e%2e%2fdevices', '%2525', "'%20OR%201=1--", 'x'.repeat(900)]) {
+    expect((await anna.call('DELETE', `/devices/${id}`)).status).toBe(404);
+  }
+});
+
+test('only the configured pages may read answers', async () => {
+  const allowed = async (origin: string) => {
+    const answer = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
+    return answer.headers.get('access-control-allow-origin');
+  };
+  expect(await allowed('http://localhost:8080')).toBe('http://localhost:8080');
+  expect(await allowed('http://evil.example')).not.toBe('http://evil.example');
+  const preflight = await fetch(`${server.url}/auth/me`, {
+    method: 'OPTIONS',
+    headers: { Origin: 'http://localhost:8080', 'Access-Control-Request-Method': 'PATCH' },
+  });
+  expect(preflight.headers.get('access-control-allow-methods')).toContain('PATCH');
+});
+
+test('failures asked for happen as often as asked, and a lost answer is still carried out', async () => {
+  await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/auth' } });
+  expect((await anna.call('GET', '/app-version')).status).toBe(200);
+  expect((await anna.call('GET', '/auth/me')).status).toBe(503);
+  expect((await anna.call('GET', '/auth/me')).status).toBe(200);
+  await server.control('PATCH', '/switches', { failNext: { count: 1, status: 'drop', method: 'POST' } });
+  await expect(anna.call('POST', '/app-feedback', { rating: 5 })).rejects.toThrow();
+  expect((await anna.call('GET', '/app-feedback/status')).body).toEqual({ submitted: true });
+});
+
+test('the control port obeys neither foreign pages nor foreign host names', async () => {
+  const post = (headers: Record<string, string>) =>
+    fetch(`${server.controlUrl}/reset`, { method: 'POST', headers, body: '{"data":"empty"}' });
+  expect((await post({ 'Content-Type': 'application/json' })).status).toBe(403);
+  expect((await request({ url: server.url }, 'GET', '/mails')).status).toBe(404);
+  const { hostname, port } = new URL(server.controlUrl!);
+  const { request: rawRequest } = await import('node:http');
+  const status = await new Promise((resolve) => {
+    const options = { hostname, port, path: '/mails', headers: { Host: 'evil.example' } };
+    rawRequest(options, (answer) => resolve(answer.statusCode)).end();
+  });
+  expect(status).toBe(403);
+});
+
+test('the log names requests, never what was in them', async () => {
+  await anna.call('GET', '/devices/me/prekeys/status?deviceId=secret-phrase');
+  const log = JSON.stringify(await server.control('GET', '/log'));
+  expect(log).toContain('/devices/me/prekeys/status');
+  expect(log).not.toContain('secret-phrase');
+  expect(log).not.toContain(anna.token);
+});

@@ -1,0 +1,48 @@
+/**
+ * The text form of chats without a key, as clients read and write it. It is no encryption: whoever has the
+ * settings can read it. The server writes it for demo chats only.
+ */
+import { createHash, randomBytes } from 'node:crypto';
+import { LOCAL_SERVER_VALUES } from '../../src/local-server-values.ts';
+
+type Kind = keyof typeof LOCAL_SERVER_VALUES.stubKindLabels;
+
+const pepper = process.env.EXPO_PUBLIC_STUB_PEPPER || LOCAL_SERVER_VALUES.stubPepper;
+const marker = process.env.EXPO_PUBLIC_STUB_MARKER || LOCAL_SERVER_VALUES.stubMarker;
+const ownLabels = process.env.EXPO_PUBLIC_STUB_KIND_LABELS?.split(',') ?? [];
+
+function labelOf(kind: Kind) {
+  const kinds = Object.keys(LOCAL_SERVER_VALUES.stubKindLabels);
+  const own = ownLabels.length === kinds.length ? ownLabels[kinds.indexOf(kind)] : undefined;
+  return own ?? LOCAL_SERVER_VALUES.stubKindLabels[kind];
+}
+
+export function messageStub(conversationId: string, text: string) {
+  return seal([pepper, conversationId, 0], 0, text);
+}
+
+/** Title or description of a group; `metadataVersion` is the one it is stored with. */
+export function groupStub(conversationId: string, metadataVersion: number, text: string) {
+  return seal([pepper, labelOf('groupMetadata'), conversationId, metadataVersion], metadataVersion, text);
+}
+
+export function topicStub(conversationId: string, text: string) {
+  return seal([pepper, labelOf('topicTitle'), conversationId], 0, text);
+}
+
+export function spaceStub(spaceId: string, text: string) {
+  return seal([pepper, labelOf('spaceText'), spaceId, 1], 1, text);
+}
+
+function seal(keyParts: (string | number)[], version: number, text: string) {
+  const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
+  const nonce = randomBytes(16).toString('base64');
+  const content = Buffer.from(marker + text, 'utf8');
+  for (let block = 0; block * 32 < content.length; block += 1) {
+    const stream = createHash('sha256').update(`${key}:${nonce}:${block}`).digest();
+    for (let i = 0; i < 32 && block * 32 + i < content.length; i += 1) {
+      content[block * 32 + i]! ^= stream[i]!;
+    }
+  }
+  return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
+}

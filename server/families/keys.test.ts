@@ -1,0 +1,170 @@
+import { randomBytes } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+beforeEach(async () => {
+  server = await startServer();
+  anna = await signIn(server);
+  boris = await signIn(server);
+});
+afterEach(() => server.close());
+
+const newKeyId = () => randomBytes(16).toString('hex');
+
+function sealed(keyVersion: number, keyId: string, sender: ApiUser, ...receivers: ApiUser[]) {
+  const envelopes = receivers.map(({ deviceId }) => ({
+    deviceId,
+    encryptedKey: JSON.stringify({ sd: sender.deviceId, c: keyId }),
+  }));
+  return { keyVersion, keyId, envelopes };
+}
+
+async function openDirect() {
+  return (await anna.call('POST', '/conversations/direct', { userId: boris.id })).body.conversation
+    .id as string;
+}
+
+async function activateFirstKey(chatId: string, keyId = newKeyId()) {
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, anna, boris));
+  const answer = await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
+  expect(answer.status).toBe(204);
+  return keyId;
+}
+
+const post = (user: ApiUser, chatId: string, message: object) =>
+  user.call('POST', `/conversations/${chatId}/messages`, {
+    clientMessageId: newKeyId(),
+    ciphertext: 'x',
+    senderDeviceId: user.deviceId,
+    ...message,
+  });
+const keyed = (keyVersion: number, keyId: string) => ({
+  cryptoFormat: 'KEY_V2',
+  keyVersion,
+  messageHeader: { v: 2, kv: keyVersion, kid: keyId, k: 'k' },
+});
+
+test('of two devices that make a chat key at once, one wins and both end with the same key', async () => {
+  const chatId = await openDirect();
+  const state = async () => (await boris.call('GET', `/conversations/${chatId}/e2e`)).body;
+  expect(await state()).toMatchObject({ keyVersion: null, eligible: true, rotationNeeded: false });
+  await boris.connect();
+
+  const [mine, other] = [newKeyId(), newKeyId()];
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, mine, anna, anna, boris));
+  await boris.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, other, boris, anna, boris));
+  const activate = (user: ApiUser, keyId: string) =>
+    user.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
+  expect((await activate(anna, newKeyId())).status).toBe(400);
+  expect((await activate(anna, mine)).status).toBe(204);
+  expect((await activate(boris, other)).status).toBe(409);
+  expect((await activate(anna, mine)).status).toBe(204);
+
+  expect(await boris.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
+  expect(await state()).toMatchObject({ keyVersion: 1, keyId: mine });
+  const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
+  expect((await boris.call('GET', path)).body.envelopes).toMatchObject([
+    { keyVersion: 1, keyId: mine, slot: '' },
+  ]);
+  const { conversation } = (await boris.call('GET', `/conversations/${chatId}`)).body;
+  expect(conversation.e2eKeyVersion).toBe(1);
+});
+
+test('a chat with a key takes only messages under its newest one', async () => {
+  const chatId = await openDirect();
+  const keyId = newKeyId();
+  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_NOT_ACTIVE');
+  await activateFirstKey(chatId, keyId);
+  expect((await post(anna, chatId, { cryptoFormat: 'STUB_V1' })).body.message).toBe('E2E_REQUIRED');
+  expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
+
+  const lost = await signIn(server, boris);
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, lost));
+  await boris.call('DELETE', `/devices/${lost.deviceId}`);
+  expect((await anna.call('GET', `/conversations/${chatId}/e2e`)).body.rotationNeeded).toBe(true);
+  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
+  const next = newKeyId();
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(2, next, anna, anna, boris));
+  await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId: next });
+  expect((await post(boris, chatId, keyed(2, next))).status).toBe(200);
+});
+
+test('a new device asks for the keys it lacks and is told when it has them', async () => {
+  const chatId = await openDirect();
+  const keyId = await activateFirstKey(chatId);
+  await anna.connect();
+  const laptop = await signIn(server, boris);
+  expect(await anna.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+  const { devices } = (await anna.call('GET', `/conversations/${chatId}/e2e`)).body;
+  expect(devices).toContainEqual(
+    expect.objectContaining({ deviceId: laptop.deviceId, missingVersions: [1] }),
+  );
+  expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [] }));
+  await laptop.connect();
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, laptop));
+  expect(await laptop.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
+});
+
+test('keys go to devices of members only, and nobody posts them in the name of another device', async () => {
+  const chatId = await openDirect();
+  const keyId = await activateFirstKey(chatId);
+  const eve = await signIn(server);
+  const path = `/conversations/${chatId}/key-envelopes`;
+  expect((await anna.call('POST', path, sealed(1, keyId, anna, eve))).status).toBe(403);
+  expect((await anna.call('POST', path, sealed(1, keyId, boris, anna))).status).toBe(404);
+  expect((await anna.call('POST', path, sealed(1, newKeyId(), anna, boris))).status).toBe(409);
+  expect((await anna.call('POST', path, sealed(3, keyId, anna, boris))).status).toBe(400);
+  for (const call of ['e2e', `key-envelopes/mine?deviceId=${eve.deviceId}`, 'e2e/slot/meta']) {
+    const { status, body } = await eve.call('GET', `/conversations/${chatId}/${call}`);
+    expect(status).toBe(404);
+    expect(body.message).not.toMatch(/^Cannot GET/); // clients would turn encryption off
+  }
+  expect(
+    (await eve.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId })).status,
+  ).toBe(404);
+});
+
+test('the account key: the first device to make a version wins, the others are handed it', async () => {
+  const laptop = await signIn(server, anna);
+  const [mine, other] = [newKeyId(), newKeyId()];
+  const path = '/devices/account-key/envelopes';
+  expect((await anna.call('POST', path, sealed(2, mine, anna, anna))).status).toBe(409);
+  expect((await anna.call('POST', path, sealed(1, mine, anna, anna))).status).toBe(204);
+  expect((await laptop.call('POST', path, sealed(1, other, laptop, laptop))).status).toBe(409);
+  const state = async () =>
+    (await laptop.call('GET', `/devices/account-key?deviceId=${laptop.deviceId}`)).body;
+  expect(await state()).toMatchObject({ keyVersion: 1, keyId: mine, envelope: null });
+  await anna.connect();
+  await laptop.call('POST', '/devices/account-key/request', { deviceId: laptop.deviceId });
+  await anna.event('account.key_needed');
+  expect((await anna.call('POST', path, sealed(1, mine, anna, laptop))).status).toBe(204);
+  expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: mine });
+});
+
+test('the chat-key backup is read in pages and holds each key once', async () => {
+  const item = (keyVersion: number, c: string) => ({
+    conversationId: 'chat',
+    slot: '',
+    keyVersion,
+    keyId: newKeyId(),
+    accountKeyId: newKeyId(),
+    sealed: { n: 'n', c },
+  });
+  await anna.call('POST', '/account-keys/chat-keys', { items: [item(1, 'old'), item(2, 'b'), item(3, 'c')] });
+  await anna.call('POST', '/account-keys/chat-keys', { items: [item(1, 'new')] });
+  const read: string[] = [];
+  let next = '';
+  do {
+    const { body } = await anna.call('GET', `/account-keys/chat-keys?limit=2&after=${next}`);
+    read.push(...body.items.map(({ sealed }: { sealed: { c: string } }) => sealed.c));
+    next = body.next;
+  } while (next);
+  expect(read.sort()).toEqual(['b', 'c', 'new']);
+  expect((await boris.call('GET', '/account-keys/chat-keys')).body).toEqual({ items: [] });
+  const tooMany = Array.from({ length: 201 }, (_, index) => item(index + 1, 'x'));
+  expect((await anna.call('POST', '/account-keys/chat-keys', { items: tooMany })).status).toBe(400);
+});
