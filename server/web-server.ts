@@ -39,6 +39,8 @@ const TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',
   '.txt': 'text/plain; charset=utf-8',
 };
+/** Where the bundler puts scripts and pictures. */
+const BUNDLED = /^\/(_expo|assets)\//;
 const PACKABLE = /\.(html|js|css|json|webmanifest|svg|wasm|ttf|otf|txt)$/;
 
 export async function serveWebApp({
@@ -59,7 +61,7 @@ export async function serveWebApp({
     const file = findFile(files, request);
     const isPage = !file || file === page;
     // A missing script must not be answered with the page.
-    if (!file && /\.[a-z0-9]{2,5}$/i.test(pathOf(request))) return response.writeHead(404).end();
+    if (!file && BUNDLED.test(pathOf(request))) return response.writeHead(404).end();
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');

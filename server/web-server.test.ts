@@ -1,0 +1,64 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { serveWebApp } from './web-server.ts';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-web-'));
+const SCRIPT = '/_expo/static/js/entry-0123456789abcdef0123456789abcdef.js';
+let web: Awaited<ReturnType<typeof serveWebApp>>;
+
+beforeAll(async () => {
+  const app = path.join(folder, 'web');
+  mkdirSync(path.dirname(app + SCRIPT), { recursive: true });
+  writeFileSync(`${app}/index.html`, '<!doctype html><script>boot()</script><p>Kestrup');
+  writeFileSync(app + SCRIPT, 'run();'.repeat(1000));
+  writeFileSync(`${folder}/secrets.json`, '{}');
+  web = await serveWebApp({ folder: app, port: 0, apiUrl: 'http://localhost:4000' });
+});
+afterAll(async () => {
+  await web.close();
+  rmSync(folder, { recursive: true });
+});
+
+test.each([
+  ['/', 200, 'no-cache'],
+  ['/chats/5b0c?x=1', 200, 'no-cache'],
+  ['/invite/anna@example.com', 200, 'no-cache'],
+  [SCRIPT, 200, 'immutable'],
+  ['/_expo/static/js/gone.js', 404, null],
+])('%s answers %d, kept: %s', async (address, status, kept) => {
+  const answer = await fetch(web.url + address);
+  expect(answer.status).toBe(status);
+  if (kept) expect(answer.headers.get('cache-control')).toContain(kept);
+  if (kept === 'no-cache') expect(await answer.text()).toContain('Kestrup');
+});
+
+test('scripts travel compressed, and the page may run only its own', async () => {
+  const script = await fetch(web.url + SCRIPT, { headers: { 'Accept-Encoding': 'br' } });
+  expect(script.headers.get('content-encoding')).toBe('br');
+  expect(Number(script.headers.get('content-length'))).toBeLessThan(200);
+  expect(await script.text()).toBe('run();'.repeat(1000));
+  const policy = (await fetch(web.url)).headers.get('content-security-policy');
+  expect(policy).toMatch(/script-src 'self' 'wasm-unsafe-eval' 'sha256-[^']+'/);
+  expect(policy).toContain('ws://localhost:4000');
+});
+
+test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%zz'])(
+  '%s leads out of the folder to nothing',
+  async (address) => {
+    const { port } = new URL(web.url);
+    const content = await new Promise<string>((resolve) => {
+      // fetch would tidy the address up before sending it
+      request({ port, host: '127.0.0.1', path: address }, (answer) => {
+        let text = '';
+        answer.on('data', (part) => {
+          text += part;
+        });
+        answer.on('end', () => resolve(text));
+      }).end();
+    });
+    expect(content).not.toBe('{}');
+  },
+);
