@@ -1,14 +1,15 @@
 import type { ThemePalette } from './palettes';
 
 /** Makes something once for each palette it meets. */
-export function cachePerPalette<T>(make: (colors: ThemePalette) => T): (colors: ThemePalette) => T {
-  const made = new WeakMap<ThemePalette, { value: T }>();
+export function cachePerPalette<T extends object>(
+  make: (colors: ThemePalette) => T,
+): (colors: ThemePalette) => T {
+  const made = new WeakMap<ThemePalette, T>();
   return (colors) => {
-    let entry = made.get(colors);
-    if (!entry) {
-      entry = { value: make(colors) };
-      made.set(colors, entry);
-    }
-    return entry.value;
+    const known = made.get(colors);
+    if (known) return known;
+    const fresh = make(colors);
+    made.set(colors, fresh);
+    return fresh;
   };
 }

@@ -401,7 +401,10 @@ export function mix(from: string, to: string, amount: number): string {
   return `#${mixed.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
-const translucent = (color: string, opacity: number) => `rgba(${channels(color).join(',')},${opacity})`;
+/** A "#RRGGBB" colour that lets through what lies under it. */
+export function translucent(color: string, opacity: number): string {
+  return `rgba(${channels(color).join(',')},${opacity})`;
+}
 
 const WHITE = '#FFFFFF';
 

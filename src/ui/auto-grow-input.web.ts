@@ -1,0 +1,31 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import type { TextInputInstance, TextStyle } from 'react-native';
+import { grownHeight, INPUT_LINE_HEIGHT } from './grown-height';
+
+/**
+ * A browser never reports a text smaller than its field, so the field would not shrink again: the text is
+ * measured after each change with the field folded up.
+ */
+export function useAutoGrowInput(text: string, minLines = 3, maxLines = 10) {
+  const ref = useRef<TextInputInstance>(null);
+  const minHeight = minLines * INPUT_LINE_HEIGHT;
+  const [height, setHeight] = useState(minHeight);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured through the element
+  useLayoutEffect(() => {
+    const field = ref.current as unknown as HTMLTextAreaElement | null;
+    if (!field) return;
+    const { height: before, minHeight: minBefore } = field.style;
+    field.style.height = '0px';
+    field.style.minHeight = '0px';
+    const { paddingTop, paddingBottom } = getComputedStyle(field);
+    const contentHeight =
+      field.scrollHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
+    field.style.height = before;
+    field.style.minHeight = minBefore;
+    setHeight(grownHeight(contentHeight, minLines, maxLines));
+  }, [text, minLines, maxLines]);
+
+  const style: TextStyle = { height, minHeight };
+  return { ref, style, onContentSizeChange: undefined };
+}

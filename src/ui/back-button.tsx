@@ -1,0 +1,29 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { Pressable } from 'react-native';
+import { pressFade } from './press-fill';
+import { useTheme } from './theme/use-theme';
+
+/** One screen back. A page that was opened by its address has nothing behind it: it leads to the start. */
+export function useGoBack(): () => void {
+  const router = useRouter();
+  return () => {
+    if (router.canGoBack()) router.back();
+    else router.replace('/');
+  };
+}
+
+export function BackButton({ onPress, hitSlop }: { onPress: () => void; hitSlop: number }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade(null)}
+      hitSlop={hitSlop}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel="Назад"
+    >
+      <Feather name="arrow-left" size={22} color={colors.text} />
+    </Pressable>
+  );
+}

@@ -1,0 +1,21 @@
+import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
+import { BackHandler, type View } from 'react-native';
+
+/** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
+export function useBackPress(active: boolean, onBack: () => void) {
+  const handle = useEffectEvent(onBack);
+  useEffect(() => {
+    if (!active) return;
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+      handle();
+      return true;
+    });
+    return () => subscription.remove();
+  }, [active]);
+}
+
+/** Escape alone, for layers whose owner answers to the back button of a phone. */
+export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
+
+/** Brings the keyboard's focus into a layer while it is open, and back where it was. */
+export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>) {}

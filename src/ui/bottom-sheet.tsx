@@ -1,0 +1,98 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { translucent } from './theme/palettes';
+import { useTheme } from './theme/use-theme';
+import { useWideLayout } from './wide-layout';
+
+export interface SheetModalProps {
+  visible: boolean;
+  /** The back button, or Escape. */
+  onRequestClose: () => void;
+  /** The sheet and the area beside it, whose tap closes it. */
+  children: ReactNode;
+}
+
+/** Slides a sheet in and out over the dimmed window. Keep it rendered and flip `visible`. */
+export function SheetModal({ visible, onRequestClose, children }: SheetModalProps) {
+  const { height } = useWindowDimensions();
+  const [mounted, setMounted] = useState(visible);
+  if (visible && !mounted) setMounted(true);
+  const progress = useSharedValue(0);
+
+  useEffect(() => {
+    if (visible) {
+      progress.set(0);
+      progress.set(withTiming(1, { duration: 240, easing: Easing.out(Easing.cubic) }));
+      return;
+    }
+    const unmount = (finished?: boolean) => {
+      'worklet';
+      if (finished) scheduleOnRN(setMounted, false);
+    };
+    progress.set(withTiming(0, { duration: 200, easing: Easing.in(Easing.cubic) }, unmount));
+  }, [visible, progress]);
+
+  const dim = useAnimatedStyle(() => ({ opacity: progress.get() }));
+  const slide = useAnimatedStyle(() => ({
+    transform: [{ translateY: height * (1 - progress.get()) }],
+  }));
+
+  if (!mounted) return null;
+  return (
+    <Modal
+      visible
+      transparent
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={onRequestClose}
+    >
+      <GestureHandlerRootView style={styles.fill}>
+        <Animated.View style={[styles.dim, dim]} />
+        <Animated.View style={[styles.fill, slide]}>{children}</Animated.View>
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+const FADE_ABOVE_INSET = 18;
+const FADE_STRENGTH = 0.7;
+/** Share of the fade and of its strength there: soft at both ends. */
+const FADE_STEPS = [0.2, 0.4, 0.6, 0.8, 1].map((t) => ({ at: t, strength: 3 * t ** 2 - 2 * t ** 3 }));
+
+/** Lets what scrolls under the system's navigation bar fade into the background. Last child of a screen. */
+export function BottomNavScrim() {
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const wide = useWideLayout();
+  if (wide || bottom <= 0) return null;
+
+  const height = bottom + FADE_ABOVE_INSET;
+  const full = Math.min((FADE_ABOVE_INSET + bottom / 2) / height, 1);
+  const fade = (strength: number) => translucent(colors.background, FADE_STRENGTH * strength);
+  return (
+    <View style={[styles.scrim, { height }]}>
+      <LinearGradient
+        style={styles.fill}
+        colors={[
+          fade(0),
+          fade(FADE_STEPS[0]!.strength),
+          ...FADE_STEPS.slice(1).map((step) => fade(step.strength)),
+          fade(1),
+        ]}
+        locations={[0, FADE_STEPS[0]!.at * full, ...FADE_STEPS.slice(1).map((step) => step.at * full), 1]}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
+  scrim: { position: 'absolute', left: 0, right: 0, bottom: 0, zIndex: 5, pointerEvents: 'none' },
+});

@@ -1,0 +1,103 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ReactNode, useState } from 'react';
+import { Pressable, StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { useAutoGrowInput } from './auto-grow-input';
+import { pressFade } from './press-fill';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+/** A rounded box around the rows of a form or a settings page. */
+export function Card({ children, invalid }: { children: ReactNode; invalid?: boolean }) {
+  const styles = useStyles();
+  return <View style={[styles.card, invalid && styles.invalid]}>{children}</View>;
+}
+
+export function CardDivider() {
+  return <View style={useStyles().divider} />;
+}
+
+export interface CardTextInputProps
+  extends Pick<
+    TextInputProps,
+    'keyboardType' | 'autoCapitalize' | 'autoCorrect' | 'maxLength' | 'placeholder' | 'accessibilityLabel'
+  > {
+  value: string;
+  onChangeText: (text: string) => void;
+  /** The field grows with its text, from `minLines` on. */
+  multiline?: boolean;
+  minLines?: number;
+  /** A password: hidden until the eye is pressed. */
+  secureTextEntry?: boolean;
+  onBlur?: () => void;
+}
+
+/** A text field that is a row of a card. */
+export function CardTextInput(props: CardTextInputProps) {
+  const { value, multiline, minLines = 3, secureTextEntry, onBlur, accessibilityLabel, ...field } = props;
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  const [focused, setFocused] = useState(false);
+  const [shown, setShown] = useState(false);
+  const grow = useAutoGrowInput(value, minLines);
+
+  return (
+    <View style={styles.inputRow}>
+      <TextInput
+        {...field}
+        {...(multiline ? { ref: grow.ref, onContentSizeChange: grow.onContentSizeChange } : null)}
+        value={value}
+        multiline={multiline}
+        secureTextEntry={secureTextEntry && !shown}
+        accessibilityLabel={accessibilityLabel ?? field.placeholder}
+        placeholderTextColor={colors.textSecondary}
+        selectionColor={colors.accent}
+        keyboardAppearance={scheme}
+        onFocus={() => setFocused(true)}
+        onBlur={() => {
+          setFocused(false);
+          onBlur?.();
+        }}
+        style={[styles.input, multiline && grow.style, focused && styles.inputFocused]}
+      />
+      {secureTextEntry ? (
+        <Pressable
+          style={pressFade(styles.eye)}
+          hitSlop={10}
+          onPress={() => setShown(!shown)}
+          accessibilityRole="button"
+          accessibilityLabel={shown ? 'Скрыть пароль' : 'Показать пароль'}
+        >
+          <Feather name={shown ? 'eye-off' : 'eye'} size={18} color={colors.textSecondary} />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: {
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 14,
+    backgroundColor: colors.surfaceElevated,
+  },
+  invalid: { borderColor: colors.danger },
+  divider: { height: StyleSheet.hairlineWidth, marginLeft: 16, backgroundColor: colors.border },
+  inputRow: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 16, paddingVertical: 12 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    margin: 0,
+    paddingHorizontal: 0,
+    paddingVertical: 2,
+    color: colors.text,
+    fontSize: 16,
+    lineHeight: 22,
+    borderBottomWidth: 1.5,
+    borderBottomColor: 'transparent',
+    outlineWidth: 0, // the underline shows the focus
+  },
+  inputFocused: { borderBottomColor: colors.accent },
+  eye: { marginLeft: 8 },
+}));

@@ -1,0 +1,102 @@
+import { type ComponentRef, useRef } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useEscapeKey, useLayerFocus } from './back-press';
+import { PopIn } from './pop-in';
+import { pressFill } from './press-fill';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+export interface ConfirmDialogProps {
+  title: string;
+  message?: string;
+  cancelLabel: string;
+  confirmLabel: string;
+  destructive?: boolean;
+  dismissOnBackdrop?: boolean;
+  onCancel: () => void;
+  onConfirm: () => void;
+}
+
+/** A question over its parent. Its owner draws it while it waits for the answer, and handles a phone's back button. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { title, message, cancelLabel, confirmLabel, destructive, dismissOnBackdrop, onCancel, onConfirm } =
+    props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useEscapeKey(true, onCancel);
+  useLayerFocus(layer);
+
+  return (
+    <View ref={layer} style={styles.layer} accessibilityViewIsModal tabIndex={-1}>
+      <Pressable
+        style={styles.backdrop}
+        onPress={dismissOnBackdrop ? onCancel : undefined}
+        focusable={false}
+        accessible={false}
+      />
+      <PopIn style={styles.card}>
+        <View role="alertdialog" aria-label={title}>
+          <Text style={styles.title}>{title}</Text>
+          {message ? <Text style={styles.message}>{message}</Text> : null}
+          <View style={styles.buttons}>
+            <Pressable
+              style={pressFill(styles.button, colors.fillSubtle)}
+              onPress={onCancel}
+              accessibilityRole="button"
+            >
+              <Text style={styles.label}>{cancelLabel}</Text>
+            </Pressable>
+            <Pressable
+              style={pressFill(styles.button, colors.fillSubtle)}
+              onPress={onConfirm}
+              accessibilityRole="button"
+            >
+              <Text style={[styles.label, destructive && styles.destructive]}>{confirmLabel}</Text>
+            </Pressable>
+          </View>
+        </View>
+      </PopIn>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0,0,0,0.5)',
+    outlineWidth: 0,
+  },
+  backdrop: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  card: {
+    width: 300,
+    maxWidth: '92%',
+    paddingTop: 20,
+    paddingBottom: 10,
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 10px 32px rgba(0,0,0,0.24)',
+  },
+  title: { paddingHorizontal: 20, color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  message: {
+    paddingHorizontal: 20,
+    paddingTop: 8,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 20,
+  },
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: 4,
+    paddingTop: 14,
+    paddingHorizontal: 10,
+  },
+  button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
+  label: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  destructive: { color: colors.danger },
+}));

@@ -1,0 +1,79 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { BackButton, useGoBack } from './back-button';
+import { useEscapeKey } from './back-press';
+import { makeStyles } from './theme/make-styles';
+import { useDetailPopupLayout } from './wide-layout';
+
+/** The popup's greatest width. */
+export const DETAIL_POPUP_MAX_WIDTH = 460;
+const MAX_HEIGHT = 720;
+
+export interface DetailPopupFrameProps {
+  /** Without it the card has no header; an empty text still gives one. */
+  title?: string;
+  headerRight?: ReactNode;
+  children: ReactNode;
+}
+
+/** Makes a detail screen a card over the current screen where there is room, and leaves it whole elsewhere. */
+export function DetailPopupFrame(props: DetailPopupFrameProps) {
+  return useDetailPopupLayout() ? <PopupCard {...props} /> : props.children;
+}
+
+function PopupCard({ title, headerRight, children }: DetailPopupFrameProps) {
+  const styles = useStyles();
+  const goBack = useGoBack();
+  useEscapeKey(true, goBack);
+  return (
+    <View style={styles.backdrop}>
+      <Pressable style={styles.outside} onPress={goBack} focusable={false} accessibilityLabel="Закрыть" />
+      <View style={styles.card} role="dialog" aria-label={title} accessibilityViewIsModal>
+        {title !== undefined ? (
+          <View style={styles.header}>
+            <BackButton hitSlop={8} onPress={goBack} />
+            <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
+              {title}
+            </Text>
+            {headerRight}
+          </View>
+        ) : null}
+        <View style={styles.content}>{children}</View>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  backdrop: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 24,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  card: {
+    flex: 1,
+    width: '100%',
+    maxWidth: DETAIL_POPUP_MAX_WIDTH,
+    maxHeight: MAX_HEIGHT,
+    overflow: 'hidden',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    borderRadius: 16,
+    backgroundColor: colors.background,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+    minHeight: 56,
+    paddingHorizontal: 16,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  title: { flex: 1, minWidth: 0, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  content: { flex: 1 },
+}));

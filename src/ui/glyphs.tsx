@@ -1,0 +1,19 @@
+import type Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import Svg, { Path } from 'react-native-svg';
+
+/** A name of the line icons that the whole app uses. */
+export type GlyphName = ComponentProps<typeof Feather>['name'];
+
+/** The line icons have no robot. */
+export function BotGlyph({ size, color }: { size: number; color: string }) {
+  return (
+    <Svg width={size} height={size} viewBox="0 0 24 24">
+      <Path
+        fill={color}
+        fillRule="evenodd"
+        d="M13 6h4a3 3 0 0 1 3 3v8a3 3 0 0 1-3 3H7a3 3 0 0 1-3-3V9a3 3 0 0 1 3-3h4V4.7a1.7 1.7 0 1 1 2 0ZM9 10a1.75 1.75 0 1 0 0 3.5A1.75 1.75 0 0 0 9 10Zm6 0a1.75 1.75 0 1 0 0 3.5A1.75 1.75 0 0 0 15 10Zm-6 5.5V17h6v-1.5ZM1 10.5h2v5H1Zm20 0h2v5h-2Z"
+      />
+    </Svg>
+  );
+}

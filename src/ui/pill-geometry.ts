@@ -1,0 +1,43 @@
+/** The space between two tabs. */
+export const PILL_GAP = 8;
+
+export interface PillBox {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** One entry for each index up to the highest registered. */
+export type PillBoxes = readonly (PillBox | undefined)[];
+
+/**
+ * The boxes on which the highlight moves. Tabs that have not been measured yet take no room and lend the height of
+ * the one just registered.
+ */
+export function trackOf(boxes: PillBoxes, latest: PillBox): PillBox[] {
+  let x = 0;
+  return Array.from(boxes, (box) => {
+    const { y, width, height } = box ?? latest;
+    const entry = { x, y, width, height };
+    x += (box?.width ?? 0) + PILL_GAP;
+    return entry;
+  });
+}
+
+/** The highlight between two tabs; beyond the ends it stays on the last one. */
+export function boxAt(track: readonly PillBox[], position: number): PillBox | null {
+  'worklet';
+  const last = track.length - 1;
+  if (last < 0) return null;
+  const held = Math.min(last, Math.max(0, position));
+  const from = track[Math.floor(held)]!;
+  const to = track[Math.ceil(held)]!;
+  const share = held - Math.floor(held);
+  return {
+    x: from.x + (to.x - from.x) * share,
+    y: from.y + (to.y - from.y) * share,
+    width: from.width + (to.width - from.width) * share,
+    height: from.height + (to.height - from.height) * share,
+  };
+}

@@ -1,0 +1,78 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRef, useState } from 'react';
+import { Pressable, ScrollView, type ScrollViewInstance, type ScrollViewProps, View } from 'react-native';
+import { isMouseDevice } from './pointer';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+/** How far one press of an arrow scrolls. */
+const ARROW_STEP = 120;
+
+/** A horizontal scroller for tabs; with a mouse it has arrows at its ends. */
+export function PillTabsScroller(props: ScrollViewProps) {
+  const [withMouse] = useState(isMouseDevice);
+  if (withMouse) return <MouseStrip {...props} />;
+  return <ScrollView horizontal showsHorizontalScrollIndicator={false} {...props} />;
+}
+
+function MouseStrip({ style, ...props }: ScrollViewProps) {
+  const styles = useStyles();
+  const scroller = useRef<ScrollViewInstance>(null);
+  const [offset, setOffset] = useState(0);
+  const [contentWidth, setContentWidth] = useState(0);
+  const [width, setWidth] = useState(0);
+  const scrollBy = (distance: number) =>
+    scroller.current?.scrollTo({ x: Math.max(0, offset + distance), animated: true });
+
+  return (
+    <View style={[styles.frame, style]} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        scrollEventThrottle={16}
+        {...props}
+        ref={scroller}
+        onScroll={(event) => {
+          setOffset(event.nativeEvent.contentOffset.x);
+          props.onScroll?.(event);
+        }}
+        onContentSizeChange={(contentSize, height) => {
+          setContentWidth(contentSize);
+          props.onContentSizeChange?.(contentSize, height);
+        }}
+      />
+      {offset > 1 ? <Arrow side="left" onPress={() => scrollBy(-ARROW_STEP)} /> : null}
+      {contentWidth - width - offset > 1 ? <Arrow side="right" onPress={() => scrollBy(ARROW_STEP)} /> : null}
+    </View>
+  );
+}
+
+function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={[styles.arrow, styles[side]]}
+      onPressIn={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={side === 'left' ? 'Влево' : 'Вправо'}
+    >
+      <Feather name={`chevron-${side}`} size={18} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  frame: { overflow: 'hidden' },
+  arrow: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    width: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.searchField,
+  },
+  left: { left: 0, borderTopLeftRadius: 22, borderBottomLeftRadius: 22 },
+  right: { right: 0, borderTopRightRadius: 22, borderBottomRightRadius: 22 },
+}));

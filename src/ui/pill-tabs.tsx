@@ -1,0 +1,238 @@
+import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import Animated, {
+  Easing,
+  interpolateColor,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { boxAt, PILL_GAP, type PillBox, trackOf } from './pill-geometry';
+import { rightClick } from './pointer';
+import { pressFade } from './press-fill';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+export { PillTabsScroller } from './pill-tabs-scroller';
+export { arrowCursor, isMouseDevice, rightClick } from './pointer';
+
+/** The same in every palette. */
+const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
+const HIDDEN_BOX: PillBox = { x: 0, y: 0, width: 0, height: 0 };
+
+/** The usual strip: the first two as the scroller's content style, the others as its own. */
+export const pillTabsRowStyle: ViewStyle = {
+  flexDirection: 'row',
+  alignItems: 'center',
+  gap: PILL_GAP,
+  paddingHorizontal: 12,
+  paddingVertical: 6,
+};
+export const pillTabsStripContentStyle: ViewStyle = { paddingHorizontal: 4, paddingVertical: 4 };
+export const pillTabsScrollStyle: ViewStyle = { flexGrow: 0 };
+export const pillTabsStripStyle: ViewStyle = { marginHorizontal: 10, marginTop: 8 };
+
+/** The strip looks like the search field above it. */
+export function usePillTabsContainerStyle(): ViewStyle {
+  return useStyles().container;
+}
+
+interface PillTabsContext {
+  moveTo(box: PillBox, index: number | undefined): void;
+  register(index: number, box: PillBox): void;
+  /** The highlight follows a swipe between pages. */
+  driven: boolean;
+  position: SharedValue<number> | undefined;
+}
+
+const GroupContext = createContext<PillTabsContext | null>(null);
+
+/** A row of tabs whose highlight slides to the chosen one, or follows `position`, the pager's fractional index. */
+export function PillTabsGroup({
+  children,
+  position,
+}: {
+  children: ReactNode;
+  position?: SharedValue<number>;
+}) {
+  const styles = useStyles();
+  const boxes = useRef<(PillBox | undefined)[]>([]);
+  const track = useSharedValue<PillBox[]>([]);
+  const indicator = useSharedValue<PillBox>(HIDDEN_BOX);
+  const moved = useSharedValue(false);
+
+  const [group] = useState<Omit<PillTabsContext, 'driven' | 'position'>>(() => ({
+    register(index, box) {
+      const next = [...boxes.current];
+      next[index] = box;
+      boxes.current = next;
+      track.set(trackOf(next, box));
+    },
+    moveTo(box, index) {
+      const placed = index === undefined ? undefined : boxes.current[index] && track.get()[index];
+      const target = { ...box, x: placed?.x ?? box.x };
+      if (moved.get()) {
+        indicator.set(withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }));
+      } else {
+        indicator.set(target);
+        moved.set(true);
+      }
+    },
+  }));
+
+  const place = useAnimatedStyle(() => {
+    const box = position ? boxAt(track.get(), position.get()) : moved.get() ? indicator.get() : null;
+    if (!box) return { opacity: 0 };
+    return {
+      opacity: 1,
+      width: box.width,
+      height: box.height,
+      transform: [{ translateX: box.x }, { translateY: box.y }],
+    };
+  });
+
+  return (
+    <View style={styles.group} role="tablist">
+      <Animated.View style={[styles.indicator, place]} />
+      <GroupContext value={{ ...group, driven: position !== undefined, position }}>{children}</GroupContext>
+    </View>
+  );
+}
+
+export interface PillTabProps {
+  label?: string;
+  icon?: ReactNode;
+  active?: boolean;
+  /** Shown when not 0. */
+  badge?: number;
+  /** Keeps the badge's room, so that the label stays where it is. */
+  reserveBadge?: boolean;
+  /** A small mark over the left end. */
+  sign?: ReactNode;
+  /** The place in the group; needed for sliding and swiping. */
+  index?: number;
+  onPress?: () => void;
+  onLongPress?: () => void;
+  style?: StyleProp<ViewStyle>;
+  /** The fill of a tab outside a group. */
+  activeFill?: string;
+  accessibilityLabel?: string;
+}
+
+export function PillTab(props: PillTabProps) {
+  const { label, icon, active = false, badge, reserveBadge, sign, index, onPress, onLongPress } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const group = use(GroupContext);
+  const position = group?.position;
+  const progress = useSharedValue(active ? 1 : 0);
+  useEffect(() => {
+    progress.set(withTiming(active ? 1 : 0, { duration: 180 }));
+  }, [active, progress]);
+  const [box, setBox] = useState<PillBox | null>(null);
+  useGroupPlace(group, box, index, active);
+
+  const fill = useAnimatedStyle(() => ({ opacity: progress.get() }));
+  const ink = useAnimatedStyle(() => {
+    const share =
+      position && index !== undefined ? Math.max(0, 1 - Math.abs(position.get() - index)) : progress.get();
+    return { color: interpolateColor(share, [0, 1], [colors.textSecondary, colors.accent]) };
+  });
+
+  return (
+    <Pressable
+      style={pressFade([styles.tab, badge || reserveBadge ? styles.roomy : null, props.style])}
+      onLayout={({ nativeEvent: { layout } }) =>
+        setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height })
+      }
+      onPress={onPress}
+      onLongPress={onLongPress && (() => onLongPress())}
+      {...rightClick(onLongPress)}
+      accessibilityRole="tab"
+      accessibilityState={{ selected: active }}
+      accessibilityLabel={props.accessibilityLabel}
+    >
+      {group ? null : (
+        <Animated.View style={[styles.fill, { backgroundColor: props.activeFill ?? HIGHLIGHT }, fill]} />
+      )}
+      {icon}
+      {label ? (
+        <Animated.Text style={[styles.label, ink]} numberOfLines={1}>
+          {label}
+        </Animated.Text>
+      ) : null}
+      {sign ? <View style={styles.sign}>{sign}</View> : null}
+      {badge ? (
+        <View style={styles.badge}>
+          <Text style={styles.badgeText}>{badge > 99 ? '99+' : badge}</Text>
+        </View>
+      ) : null}
+    </Pressable>
+  );
+}
+
+/** Tells the group where the tab stands, and calls the highlight when the tab is chosen. */
+function useGroupPlace(
+  group: PillTabsContext | null,
+  box: PillBox | null,
+  index: number | undefined,
+  active: boolean,
+) {
+  const register = group?.register;
+  const moveTo = group?.driven ? undefined : group?.moveTo;
+  useEffect(() => {
+    if (box && index !== undefined) register?.(index, box);
+  }, [register, box, index]);
+  useEffect(() => {
+    if (box && active) moveTo?.(box, index);
+  }, [moveTo, box, index, active]);
+}
+
+const useStyles = makeStyles((colors) => ({
+  container: { borderRadius: 22, backgroundColor: colors.searchField },
+  group: { flexDirection: 'row', alignItems: 'center', gap: PILL_GAP },
+  indicator: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    borderRadius: 16,
+    backgroundColor: HIGHLIGHT,
+    pointerEvents: 'none',
+  },
+  tab: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    minHeight: 22,
+    paddingHorizontal: 16,
+    borderRadius: 16,
+  },
+  roomy: { paddingHorizontal: 22 },
+  fill: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    borderRadius: 16,
+    pointerEvents: 'none',
+  },
+  label: { fontSize: 14, lineHeight: 20, fontWeight: '600' },
+  sign: { position: 'absolute', top: 0, bottom: 0, left: 4, justifyContent: 'center', pointerEvents: 'none' },
+  badge: {
+    position: 'absolute',
+    right: 3,
+    top: '50%',
+    marginTop: -9,
+    minWidth: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 4,
+    borderRadius: 9,
+    backgroundColor: colors.accent,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+}));

@@ -1,0 +1,16 @@
+import type { PressableProps, ViewStyle } from 'react-native';
+
+/** Whether a mouse is at hand; screens then take their mouse variants. */
+export function isMouseDevice(): boolean {
+  return false;
+}
+
+/** A plain arrow instead of the hand over things that can be pressed. */
+export function arrowCursor(_on: boolean): ViewStyle | undefined {
+  return undefined;
+}
+
+/** The properties that bind the secondary mouse button; spread them onto a pressable. */
+export function rightClick(_handler: (() => void) | null | undefined): Partial<PressableProps> {
+  return {};
+}

@@ -1,0 +1,23 @@
+import type { StyleProp, ViewStyle } from 'react-native';
+
+/** What a pressable tells about itself; only pointers hover. */
+interface PressState {
+  pressed: boolean;
+  hovered?: boolean;
+}
+
+/** The style of a pressable that takes a fill under a finger or a pointer. */
+export function pressFill(style: StyleProp<ViewStyle>, fill: string) {
+  return (state: PressState): StyleProp<ViewStyle> => [
+    style,
+    state.pressed || state.hovered ? { backgroundColor: fill } : null,
+  ];
+}
+
+/** The same for icons and labels without a fill of their own. */
+export function pressFade(style: StyleProp<ViewStyle>) {
+  return (state: PressState): StyleProp<ViewStyle> => [
+    style,
+    state.pressed ? { opacity: 0.5 } : state.hovered ? { opacity: 0.75 } : null,
+  ];
+}

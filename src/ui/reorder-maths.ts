@@ -1,0 +1,5 @@
+/** The place over which a row dragged by `distance` now stands. */
+export function dragTarget(start: number, distance: number, rowHeight: number, count: number): number {
+  'worklet';
+  return Math.min(count - 1, Math.max(0, Math.round(start + distance / rowHeight)));
+}

@@ -1,0 +1,109 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ReactNode } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { dragTarget } from './reorder-maths';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+export const REORDERABLE_ROW_HEIGHT = 68;
+
+export interface ReorderableRowProps {
+  index: number;
+  /** Rows of the whole list. */
+  count: number;
+  /** Take the item out at `from`, put it in at `to`, and draw the rows with their new indexes. */
+  onMove: (from: number, to: number) => void;
+  onDragEnd: () => void;
+  children: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  /** The distance between two rows. Rows of another height get it through `style` too. */
+  rowHeight?: number;
+}
+
+/** A row that is dragged by its handle to another place; its owner keeps the order. */
+export function ReorderableRow(props: ReorderableRowProps) {
+  const { index, count, onMove, onDragEnd, children, style, rowHeight = REORDERABLE_ROW_HEIGHT } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const dragged = useSharedValue(false);
+  const shift = useSharedValue(0);
+  const start = useSharedValue(0);
+  const active = useSharedValue(0);
+
+  const pan = usePanGesture({
+    minDistance: 0,
+    onActivate: () => {
+      'worklet';
+      start.set(index);
+      active.set(index);
+      dragged.set(true);
+    },
+    onUpdate: ({ translationY }) => {
+      'worklet';
+      const target = dragTarget(start.get(), translationY, rowHeight, count);
+      if (target !== active.get()) {
+        scheduleOnRN(onMove, active.get(), target);
+        active.set(target);
+      }
+      shift.set(translationY - (active.get() - start.get()) * rowHeight);
+    },
+    onDeactivate: () => {
+      'worklet';
+      shift.set(withTiming(0, { duration: 150 }));
+      dragged.set(false);
+      scheduleOnRN(onDragEnd);
+    },
+  });
+
+  const motion = useAnimatedStyle(() => ({
+    transform: [{ translateY: shift.get() }],
+    zIndex: dragged.get() ? 10 : 0,
+    opacity: dragged.get() ? 0.9 : 1,
+  }));
+
+  const step = (by: number) => {
+    const target = index + by;
+    if (target < 0 || target >= count) return;
+    onMove(index, target);
+    onDragEnd();
+  };
+
+  return (
+    <Animated.View style={[styles.row, style, motion]}>
+      <GestureDetector gesture={pan}>
+        <View
+          style={styles.handle}
+          hitSlop={10}
+          accessible
+          focusable
+          accessibilityRole="adjustable"
+          accessibilityLabel="Переместить"
+          accessibilityValue={{ min: 1, max: count, now: index + 1 }}
+          accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
+          onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
+          onKeyDown={({ nativeEvent }) => {
+            if (nativeEvent.key === 'ArrowDown') step(1);
+            else if (nativeEvent.key === 'ArrowUp') step(-1);
+          }}
+        >
+          <Feather name="menu" size={18} color={colors.textSecondary} />
+        </View>
+      </GestureDetector>
+      <View style={styles.content}>{children}</View>
+    </Animated.View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    height: REORDERABLE_ROW_HEIGHT,
+    backgroundColor: colors.surface,
+  },
+  handle: { alignSelf: 'stretch', justifyContent: 'center', paddingHorizontal: 14 },
+  content: { flex: 1, minWidth: 0 },
+}));

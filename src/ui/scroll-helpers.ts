@@ -1,0 +1,11 @@
+import type { RefObject } from 'react';
+import type { ViewStyle } from 'react-native';
+
+/** Long lists show no scroll bar of their own. */
+export const SHOW_DESKTOP_SCROLLBAR = false;
+
+export function scrollbarInset(_top?: number): ViewStyle | undefined {
+  return undefined;
+}
+
+export function useOverlayScrollbar(_list: RefObject<unknown>, _enabled = SHOW_DESKTOP_SCROLLBAR) {}

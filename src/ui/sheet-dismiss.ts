@@ -1,0 +1,64 @@
+import { useEffect, useRef, useState } from 'react';
+import { PanResponder, useWindowDimensions } from 'react-native';
+import {
+  Easing,
+  interpolate,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useBackPress } from './back-press';
+import { dragCloses, TAKE_OVER_TRAVEL } from './sheet-drag';
+
+/**
+ * The motion of a bottom sheet: it slides in, follows a drag downwards, and closes when dragged far or fast
+ * enough, or on the way back. Spread `panHandlers` onto the grab handle or header only, so that lists inside the
+ * sheet keep their scrolling; the two styles are for Reanimated's `Animated.View`.
+ */
+export function useSheetDismiss(visible: boolean, onClosed: () => void) {
+  const { height } = useWindowDimensions();
+  const offset = useSharedValue(height);
+
+  useEffect(() => {
+    if (!visible) return;
+    offset.set(height);
+    offset.set(withTiming(0, { duration: 260, easing: Easing.out(Easing.cubic) }));
+  }, [visible, height, offset]);
+
+  const close = () => {
+    const done = (finished?: boolean) => {
+      'worklet';
+      if (finished) scheduleOnRN(onClosed);
+    };
+    offset.set(withTiming(height, { duration: 200, easing: Easing.in(Easing.cubic) }, done));
+  };
+  useBackPress(visible, close);
+
+  // The responder must outlive a redraw in the middle of a drag, so it reaches the latest `close` through this.
+  const latestClose = useRef(close);
+  useEffect(() => {
+    latestClose.current = close;
+  });
+  const [responder] = useState(() => {
+    const springBack = () =>
+      offset.set(withSpring(0, { damping: 32, stiffness: 320, overshootClamping: true }));
+    return PanResponder.create({
+      onStartShouldSetPanResponder: () => true,
+      onMoveShouldSetPanResponder: (_event, { dy }) => dy > TAKE_OVER_TRAVEL,
+      onPanResponderMove: (_event, { dy }) => offset.set(Math.max(0, dy)),
+      onPanResponderRelease: (_event, { dy, vy }) => {
+        if (dragCloses(dy, vy)) latestClose.current();
+        else springBack();
+      },
+      onPanResponderTerminate: springBack,
+    });
+  });
+
+  const sheetStyle = useAnimatedStyle(() => ({ transform: [{ translateY: offset.get() }] }));
+  const backdropStyle = useAnimatedStyle(() => ({
+    opacity: interpolate(offset.get(), [0, height], [1, 0], 'clamp'),
+  }));
+  return { panHandlers: responder.panHandlers, sheetStyle, backdropStyle, close };
+}

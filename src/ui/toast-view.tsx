@@ -1,0 +1,66 @@
+import { useEffect } from 'react';
+import { Text, View } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from './theme/make-styles';
+
+const FADE_MS = 200;
+/** From the first moment to the beginning of the fade-out. */
+const SHOWN_MS = 2200;
+
+/** Shows the toast store's message for a moment. Stands once, at the root of the window. */
+export function MediaToast() {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { message, hide } = useMediaToastStore();
+  const opacity = useSharedValue(0);
+
+  useEffect(() => {
+    if (message === null) return;
+    opacity.set(0);
+    opacity.set(withTiming(1, { duration: FADE_MS }));
+    const timer = setTimeout(() => {
+      const done = (finished?: boolean) => {
+        'worklet';
+        if (finished) scheduleOnRN(hide);
+      };
+      opacity.set(withTiming(0, { duration: FADE_MS }, done));
+    }, SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [message, hide, opacity]);
+
+  const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
+  return (
+    <View style={[styles.place, { bottom: bottom + 24 }]} role="status" accessibilityLiveRegion="polite">
+      {message === null ? null : (
+        <Animated.View style={[styles.card, fade]}>
+          <Text style={styles.text} numberOfLines={2}>
+            {message}
+          </Text>
+        </Animated.View>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  place: {
+    position: 'absolute',
+    left: 16,
+    right: 16,
+    zIndex: 1600,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  card: {
+    maxWidth: 480,
+    paddingHorizontal: 18,
+    paddingVertical: 12,
+    borderRadius: 14,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 6px 24px rgba(0,0,0,0.22)',
+  },
+  text: { color: colors.text, fontSize: 14, lineHeight: 19, textAlign: 'center' },
+}));

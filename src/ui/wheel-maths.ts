@@ -1,0 +1,45 @@
+/** A looping wheel lists its options this many times and rests in the middle copy. */
+const COPIES = 9;
+
+export interface Wheel {
+  /** Number of options. */
+  size: number;
+  loop: boolean;
+}
+
+export const rowCount = ({ size, loop }: Wheel) => (loop ? COPIES * size : size);
+/** The first row of the middle copy. */
+export const baseRow = ({ size, loop }: Wheel) => (loop ? ((COPIES - 1) / 2) * size : 0);
+/** The option that a row shows; rows before the first count too. */
+export const optionAt = ({ size }: Wheel, row: number) => ((row % size) + size) % size;
+
+/**
+ * Where a wheel has come to rest. `jumpTo` is the same option in the middle copy, when the wheel has left that
+ * copy and stands still.
+ */
+export function settle(wheel: Wheel, scrolledRows: number, atRest: boolean) {
+  const row = Math.min(rowCount(wheel) - 1, Math.max(0, Math.round(scrolledRows)));
+  const option = optionAt(wheel, row);
+  const base = baseRow(wheel);
+  const strayed = wheel.loop && atRest && Math.abs(row - base) >= wheel.size;
+  return { row: strayed ? base + option : row, option, jumpTo: strayed ? base + option : null };
+}
+
+/**
+ * The way from the row on show to an option chosen from outside: the shorter way round on a looping wheel, after a
+ * jump back towards the middle when too few copies are left.
+ */
+export function follow(wheel: Wheel, shownRow: number | null, option: number) {
+  const base = baseRow(wheel);
+  if (!wheel.loop) return { row: option, jumpTo: null, moves: option !== shownRow };
+
+  let row = shownRow ?? base + option;
+  const shown = optionAt(wheel, row);
+  if (shown === option) return { row, jumpTo: null, moves: false };
+  const jumpTo = Math.abs(row - base) > 2 * wheel.size ? base + shown : null;
+  row = jumpTo ?? row;
+  let distance = option - shown;
+  if (distance > wheel.size / 2) distance -= wheel.size;
+  else if (distance < -wheel.size / 2) distance += wheel.size;
+  return { row: row + distance, jumpTo, moves: true };
+}

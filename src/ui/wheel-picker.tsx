@@ -1,0 +1,138 @@
+import { useEffect, useRef } from 'react';
+import { FlatList, PixelRatio, StyleSheet, Text, View } from 'react-native';
+import { makeStyles } from './theme/make-styles';
+import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-maths';
+import { useWheelScrolling } from './wheel-scrolling';
+
+export const WHEEL_ITEM_HEIGHT = PixelRatio.roundToNearestPixel(44);
+export const WHEEL_HEIGHT = 3 * WHEEL_ITEM_HEIGHT;
+
+export interface WheelOption<T> {
+  value: T;
+  label: string;
+}
+
+export interface WheelPickerProps<T> {
+  /** At least one. */
+  options: readonly WheelOption<T>[];
+  /** Owned by the caller, who passes the reported value back. */
+  value: T;
+  onChange: (value: T) => void;
+  /** Without it the wheel shares its row with the others. */
+  width?: number;
+  /** Turns past the end back to the start. */
+  loop?: boolean;
+  accessibilityLabel?: string;
+}
+
+/** A drum of which the middle row is chosen. */
+export function WheelPicker<T extends number | string>(props: WheelPickerProps<T>) {
+  const { options, value, onChange, width, loop = false, accessibilityLabel } = props;
+  const styles = useStyles();
+  const list = useRef<FlatList<number>>(null);
+  const shownRow = useRef<number | null>(null);
+  const size = options.length;
+  const wheel: Wheel = { size, loop };
+  const chosen = Math.max(
+    0,
+    options.findIndex((option) => option.value === value),
+  );
+
+  useEffect(() => {
+    const step = follow({ size, loop }, shownRow.current, chosen);
+    const opening = shownRow.current === null; // the list opens at the right row by itself
+    shownRow.current = step.row;
+    if (opening || !step.moves) return;
+    if (step.jumpTo !== null) scrollToRow(list.current, step.jumpTo, false);
+    scrollToRow(list.current, step.row, true);
+  }, [chosen, size, loop]);
+
+  const choose = (option: number) => {
+    const next = options[option]?.value;
+    if (next !== undefined && next !== value) onChange(next);
+  };
+
+  const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest) => {
+    const { row, option, jumpTo } = settle(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
+    shownRow.current = row;
+    if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
+    choose(option);
+  });
+
+  const step = (by: number) => {
+    const next = chosen + by;
+    if (loop) choose(optionAt(wheel, next));
+    else if (next >= 0 && next < size) choose(next);
+  };
+
+  return (
+    <View
+      style={[styles.wheel, width === undefined ? styles.share : { width }]}
+      accessible
+      focusable
+      accessibilityRole="adjustable"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityValue={{ text: options[chosen]?.label }}
+      accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
+      onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
+      onKeyDown={({ nativeEvent }) => {
+        if (nativeEvent.key === 'ArrowDown') step(1);
+        else if (nativeEvent.key === 'ArrowUp') step(-1);
+      }}
+    >
+      <FlatList
+        ref={list}
+        data={Array.from({ length: rowCount(wheel) }, (_, row) => row)}
+        keyExtractor={String}
+        extraData={value}
+        renderItem={({ item: row }) => {
+          const option = options[optionAt(wheel, row)]!;
+          return (
+            <View style={[styles.row, rowStyle]}>
+              <Text style={[styles.label, option.value === value && styles.chosen]} numberOfLines={1}>
+                {option.label}
+              </Text>
+            </View>
+          );
+        }}
+        getItemLayout={(_, index) => ({
+          length: WHEEL_ITEM_HEIGHT,
+          offset: index * WHEEL_ITEM_HEIGHT,
+          index,
+        })}
+        initialScrollIndex={baseRow(wheel) + chosen}
+        contentContainerStyle={styles.listContent}
+        showsVerticalScrollIndicator={false}
+        nestedScrollEnabled
+        tabIndex={-1}
+        {...listProps}
+      />
+      <View style={styles.window} />
+    </View>
+  );
+}
+
+function scrollToRow(list: FlatList<number> | null, row: number, animated: boolean) {
+  list?.scrollToOffset({ offset: row * WHEEL_ITEM_HEIGHT, animated });
+}
+
+const useStyles = makeStyles((colors) => ({
+  wheel: { height: WHEEL_HEIGHT, overflow: 'hidden', borderRadius: 10 },
+  share: { flex: 1 },
+  // An empty row above the first and below the last, so that each can stand in the middle.
+  listContent: { paddingVertical: WHEEL_ITEM_HEIGHT },
+  row: { height: WHEEL_ITEM_HEIGHT, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 4 },
+  label: { color: colors.textSecondary, fontSize: 17, textAlign: 'center' },
+  chosen: { color: colors.text, fontSize: 19, fontWeight: '600' },
+  window: {
+    position: 'absolute',
+    top: WHEEL_ITEM_HEIGHT,
+    left: 0,
+    right: 0,
+    height: WHEEL_ITEM_HEIGHT,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.accent,
+    pointerEvents: 'none',
+  },
+}));

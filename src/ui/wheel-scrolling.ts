@@ -1,0 +1,17 @@
+import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewProps, ViewStyle } from 'react-native';
+
+export type SettleListener = (offset: number, atRest: boolean) => void;
+
+/** Makes a list stop at whole rows and tells where it did. */
+export function useWheelScrolling(rowHeight: number, onSettle: SettleListener) {
+  const tell = (atRest: boolean) => (event: NativeSyntheticEvent<NativeScrollEvent>) =>
+    onSettle(event.nativeEvent.contentOffset.y, atRest);
+  const listProps: ScrollViewProps = {
+    snapToInterval: rowHeight,
+    decelerationRate: 'fast',
+    onScrollEndDrag: tell(false),
+    onMomentumScrollEnd: tell(true),
+  };
+  const rowStyle: ViewStyle | undefined = undefined;
+  return { listProps, rowStyle };
+}

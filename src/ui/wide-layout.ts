@@ -1,0 +1,79 @@
+import { useRouter } from 'expo-router';
+import { createContext, useContext, useEffect } from 'react';
+import { useWindowDimensions } from 'react-native';
+import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
+import {
+  chatListWidth,
+  DETAIL_POPUP_MIN_WIDTH,
+  largestChatListWidth,
+  WIDE_LAYOUT_MIN_WIDTH,
+  WIDE_RAIL_WIDTH,
+  type WideFeedGeometry,
+  wideFeedGeometry,
+} from './wide-measures';
+
+export {
+  type JoinPreview,
+  type ListFolder,
+  useWideListWidthStore,
+  useWidePaneStore,
+  type WidePageId,
+} from '@/store/layout-store';
+export * from './wide-measures';
+
+/** The chat list stands beside the open chat. */
+export function useWideLayout(): boolean {
+  return useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH;
+}
+
+/** Detail screens open as cards. Narrower windows than the wide layout's have that too. */
+export function useDetailPopupLayout(): boolean {
+  return useWindowDimensions().width >= DETAIL_POPUP_MIN_WIDTH;
+}
+
+export function useWideChatListWidth(): number {
+  const hydrate = useWideListWidthStore((state) => state.hydrate);
+  useWideListWidthStore((state) => state.width);
+  useEffect(hydrate, [hydrate]);
+  return chatListWidth(useWindowDimensions().width);
+}
+
+export function useWideListMaxWidth(): number {
+  return largestChatListWidth(useWindowDimensions().width);
+}
+
+/** Whether a side rail replaces the tab bar. The wide layout keeps the bar at the bottom. */
+export function useWideNavRail(): boolean {
+  useWindowDimensions();
+  return false;
+}
+
+export function useWideFeedGeometry(): WideFeedGeometry {
+  const { width } = useWindowDimensions();
+  return wideFeedGeometry(width, useWideNavRail() ? WIDE_RAIL_WIDTH : 0);
+}
+
+/** True around a settings page that stands in the right pane. */
+export const WidePageContext = createContext(false);
+
+export function useIsEmbeddedPage(): boolean {
+  return useContext(WidePageContext);
+}
+
+/**
+ * For the routes of settings pages: on a wide window the page moves into the right pane, and the route draws
+ * nothing while this is true.
+ */
+export function useWidePageRedirect(page: WidePageId): boolean {
+  const router = useRouter();
+  const openPage = useWidePaneStore((state) => state.openPage);
+  const wide = useWideLayout();
+  const embedded = useIsEmbeddedPage();
+  const moves = wide && !embedded;
+  useEffect(() => {
+    if (!moves) return;
+    openPage(page);
+    router.replace('/(tabs)/profile');
+  }, [moves, openPage, page, router]);
+  return moves;
+}

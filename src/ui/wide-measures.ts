@@ -1,0 +1,72 @@
+/** Measures that every layout shares, in layout units. */
+export const CHAT_CHROME_HEADER_HEIGHT = 69;
+export const CHAT_CHROME_FOOTER_HEIGHT = 53;
+export const CHAT_LIST_MIN_WIDTH = 340;
+export const CHAT_LIST_MAX_WIDTH = 440;
+export const CHAT_PANE_MIN_WIDTH = 320;
+/** From this window width on the chat list stands beside the open chat. */
+export const WIDE_LAYOUT_MIN_WIDTH = 700;
+/** From this window width on detail screens open as cards over the current screen. */
+export const DETAIL_POPUP_MIN_WIDTH = 600;
+/** Devices whose shorter side reaches this may be turned. */
+export const TABLET_MIN_SHORT_SIDE = 600;
+export const WIDE_RAIL_WIDTH = 68;
+export const WIDE_RAIL_MIN_WIDTH = 700;
+export const CHAT_LIST_RAIL_MIN_WIDTH = 300;
+export const CHAT_LIST_RAIL_MAX_WIDTH = 380;
+export const WIDE_FEED_PANEL_WIDTH = 280;
+
+const CHAT_LIST_SHARE = 0.4;
+const LARGEST_LIST_WIDTH = 700;
+const FEED_PANEL_MIN_WINDOW = 1100;
+const FEED_PANEL_GAP = 24;
+const FEED_LABELS_MIN_WINDOW = 1500;
+const FEED_COLUMN_MIN_WIDTH = 320;
+const FEED_COLUMN_MAX_WIDTH = 720;
+const FEED_COLUMN_SIDE_ROOM = 32;
+
+export function chatListWidth(windowWidth: number): number {
+  return Math.round(
+    Math.min(CHAT_LIST_MAX_WIDTH, Math.max(CHAT_LIST_MIN_WIDTH, CHAT_LIST_SHARE * windowWidth)),
+  );
+}
+
+/** The widest chat list that still leaves room for a chat beside it. */
+export function largestChatListWidth(windowWidth: number): number {
+  const rail = windowWidth >= WIDE_RAIL_MIN_WIDTH ? WIDE_RAIL_WIDTH : 0;
+  const smallest = rail > 0 ? CHAT_LIST_RAIL_MIN_WIDTH : CHAT_LIST_MIN_WIDTH;
+  return Math.max(smallest, Math.min(LARGEST_LIST_WIDTH, windowWidth - rail - CHAT_PANE_MIN_WIDTH));
+}
+
+export interface WideFeedGeometry {
+  /** Width of the side rail, or 0. */
+  rail: number;
+  /** The side panel is shown. */
+  panel: boolean;
+  columnWidth: number;
+  /** From the left edge of the window. */
+  columnLeft: number;
+  /** From the left edge of the feed page, which begins after the rail. */
+  panelLeft: number;
+  /** Posts name their actions beside the icons. */
+  labels: boolean;
+}
+
+export function wideFeedGeometry(windowWidth: number, rail: number): WideFeedGeometry {
+  const panel = windowWidth >= FEED_PANEL_MIN_WINDOW;
+  const panelRoom = panel ? WIDE_FEED_PANEL_WIDTH + FEED_PANEL_GAP : 0;
+  const room = windowWidth - rail - panelRoom;
+  const columnWidth = Math.max(
+    FEED_COLUMN_MIN_WIDTH,
+    Math.min(FEED_COLUMN_MAX_WIDTH, room - FEED_COLUMN_SIDE_ROOM),
+  );
+  const offset = Math.max(0, Math.round((room - columnWidth) / 2));
+  return {
+    rail,
+    panel,
+    columnWidth,
+    columnLeft: rail + offset,
+    panelLeft: offset + columnWidth + FEED_PANEL_GAP,
+    labels: windowWidth >= FEED_LABELS_MIN_WINDOW,
+  };
+}
