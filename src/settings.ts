@@ -12,6 +12,8 @@ export const settings = {
   shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
   /** Privacy policy and terms of use. */
   infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
+  /** How access tokens of the service and of bots begin: the text of a message offers to copy them. */
+  accessTokenPrefixes: (process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_').split(','),
   supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
   emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',

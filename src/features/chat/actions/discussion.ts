@@ -1,0 +1,42 @@
+import { openChatScreen } from '@/messaging/open-chat';
+import type { MessageRow } from '@/messaging/types';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { closeMessageMenu } from './open-menu';
+
+/** Messages whose comments are being started, so that two presses make one thread. */
+const starting = new Set<string>();
+
+export async function openDiscussion(view: ChatView, row: MessageRow): Promise<void> {
+  closeMessageMenu(view);
+  const { messageId } = row;
+  const store = useMessageStore.getState();
+  if (row.discussionConversationId) {
+    if (messageId) store.markDiscussionRead(view.chatId, messageId).catch(() => {});
+    return openChatScreen(row.discussionConversationId);
+  }
+  if (!messageId || starting.has(messageId)) return;
+  starting.add(messageId);
+  try {
+    await openChatScreen(await store.openMessageDiscussion(view.chatId, messageId));
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось открыть комментарии' });
+  } finally {
+    starting.delete(messageId);
+  }
+}
+
+export async function closeDiscussion(view: ChatView, row: MessageRow): Promise<void> {
+  closeMessageMenu(view);
+  if (!row.messageId) return;
+  try {
+    await useMessageStore.getState().disableMessageDiscussion(view.chatId, row.messageId);
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось отключить комментарии' });
+  }
+}
+
+export function readDiscussion(view: ChatView, row: MessageRow) {
+  closeMessageMenu(view);
+  if (row.messageId) useMessageStore.getState().markDiscussionRead(view.chatId, row.messageId).catch(() => {});
+}

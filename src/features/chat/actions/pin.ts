@@ -1,0 +1,36 @@
+import { pinMessage, unpinMessage } from '@/messaging/conversations-api';
+import type { MessageRow } from '@/messaging/types';
+import { ApiError } from '@/session/api-client';
+import { useAuthStore } from '@/store/auth-store';
+import type { ChatView } from '../contract';
+import { closeMessageMenu } from './open-menu';
+
+export function isPinned(view: ChatView, row: MessageRow): boolean {
+  const pins = view.store.getState().detail?.pinnedMessages ?? [];
+  return pins.some(({ messageId }) => messageId === row.messageId);
+}
+
+/** The list of pins changes once the server has accepted it. */
+export async function togglePin(view: ChatView, row: MessageRow): Promise<void> {
+  const { messageId } = row;
+  closeMessageMenu(view);
+  if (!messageId) return;
+  const pinned = isPinned(view, row);
+  try {
+    await (pinned ? unpinMessage(view.chatId, messageId) : pinMessage(view.chatId, messageId));
+  } catch (error) {
+    const reason = error instanceof ApiError ? ` (${error.status})` : '';
+    view.store.setState({ errorLine: `Не удалось закрепить сообщение${reason}` });
+    return;
+  }
+  const entry = {
+    messageId,
+    pinnedAt: new Date().toISOString(),
+    pinnedBy: useAuthStore.getState().user?.id ?? '',
+    previewText: null,
+  };
+  view.store.setState(({ detail }) => {
+    const others = (detail?.pinnedMessages ?? []).filter((pin) => pin.messageId !== messageId);
+    return { detail: detail && { ...detail, pinnedMessages: pinned ? others : [entry, ...others] } };
+  });
+}

@@ -1,0 +1,24 @@
+import type { MessageRow } from '@/messaging/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+
+/** Offered above the menu of a message. */
+export const QUICK_REACTIONS = ['🙂', '👍', '👎', '🔥', '❤️', '😘'];
+
+export function ownReaction(row: MessageRow): string | null {
+  const ownId = useAuthStore.getState().user?.id;
+  return row.reactions.find(({ userId, attachmentId }) => userId === ownId && !attachmentId)?.emoji ?? null;
+}
+
+/** The same emoji again takes it back, another one replaces it. */
+export async function toggleReaction(view: ChatView, row: MessageRow, emoji: string): Promise<void> {
+  if (!row.messageId) return;
+  const { setReaction, clearReaction } = useMessageStore.getState();
+  try {
+    if (ownReaction(row) === emoji) await clearReaction(view.chatId, row.messageId);
+    else await setReaction(view.chatId, row.messageId, emoji);
+  } catch {
+    // The store has put the earlier reactions back.
+  }
+}

@@ -1,0 +1,69 @@
+import { Feather } from '@expo/vector-icons';
+import { Pressable, Text, View } from 'react-native';
+import { pluralWord } from '@/messaging/auto-delete-labels';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { openDiscussion } from '../actions/discussion';
+import { useChatView } from '../contract';
+
+const canStart = (row: MessageRow, detail: ConversationDetail | null) =>
+  Boolean(detail?.isChannel && detail.discussionsEnabled && row.messageId && !row.isDeleted);
+
+export function hasCommentsPill(row: MessageRow, detail: ConversationDetail | null): boolean {
+  return row.discussionConversationId !== null || canStart(row, detail);
+}
+
+/** Leads from a post to what was said about it. */
+export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const count = row.discussionCommentCount ?? 0;
+  const unread = row.discussionUnreadCount ?? 0;
+  const label =
+    count > 0
+      ? `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`
+      : row.discussionConversationId
+        ? 'Комментарии'
+        : 'Прокомментировать';
+  const color = ownSide ? colors.bubbleOwnText : colors.accent;
+  return (
+    <Pressable hitSlop={4} accessibilityRole="button" style={styles.pill} onPress={() => void openDiscussion(view, row)}>
+      <Feather name="message-circle" size={15} color={color} />
+      <Text style={[styles.label, { color }]} numberOfLines={1}>
+        {label}
+      </Text>
+      {unread > 0 ? (
+        <View style={styles.badge}>
+          <Text style={styles.badgeText}>{unread > 99 ? '99+' : unread}</Text>
+        </View>
+      ) : null}
+      <Feather name="chevron-right" size={15} color={ownSide ? colors.bubbleOwnMeta : colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    marginTop: 8,
+    paddingTop: 9,
+    paddingBottom: 4,
+    borderTopWidth: 1,
+    borderTopColor: colors.divider,
+  },
+  label: { flex: 1, fontSize: 13, fontWeight: '600' },
+  badge: {
+    minWidth: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 5,
+    borderRadius: 9,
+    backgroundColor: colors.danger,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '700' },
+}));

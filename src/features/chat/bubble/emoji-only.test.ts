@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/messaging/types';
+import { emojiOnlyText } from './emoji-only';
+
+const row = (renderText: string, change: Partial<MessageRow> = {}) =>
+  ({ renderText, attachments: [], pendingAttachments: [], forwardedFromSenderId: null, ...change }) as unknown as MessageRow;
+
+test.each([
+  ['👍👍', true],
+  ['👨‍👩‍👧 ❤️', true],
+  ['🇷🇺', true],
+  ['👍 да', false],
+  ['😀😀😀😀😀😀😀', false],
+  ['12', false],
+  ['', false],
+])('%j is drawn large: %s', (text, large) => {
+  expect(emojiOnlyText(row(text)) !== null).toBe(large);
+});
+
+test('a forwarded emoji keeps its bubble', () => {
+  expect(emojiOnlyText(row('👍', { forwardedFromSenderId: 'u' }))).toBeNull();
+});

@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { MessageRow } from '@/messaging/types';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { toggleReaction } from '../actions/react';
+import { toggleSelected } from '../actions/select';
+import { useChatState, useChatView } from '../contract';
+import { groupReactions, wholeMessageReactions } from './reactions';
+
+/** The reactions to a message, closed by its time. */
+export function ReactionRow({ row, children }: { row: MessageRow; children: ReactNode }) {
+  const styles = useStyles();
+  const view = useChatView();
+  const ownId = useAuthStore((state) => state.user?.id ?? null);
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return (
+    <View style={styles.row}>
+      {groupReactions(wholeMessageReactions(row.reactions), ownId).map(({ emoji, count, isOwn }) => (
+        <Pressable
+          key={emoji}
+          hitSlop={4}
+          accessibilityRole="button"
+          accessibilityState={{ selected: isOwn }}
+          accessibilityLabel={`Реакция ${emoji}, ${count}`}
+          style={[styles.pill, isOwn && styles.ownPill]}
+          onPress={() => (selecting ? toggleSelected(view, row) : void toggleReaction(view, row, emoji))}
+        >
+          <Text style={styles.emoji}>{emoji}</Text>
+          {count > 1 ? <Text style={[styles.count, isOwn && styles.ownCount]}>{count}</Text> : null}
+        </Pressable>
+      ))}
+      <View style={styles.end}>{children}</View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 5, marginTop: 6 },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 8,
+    paddingVertical: 4,
+    borderRadius: 13,
+    backgroundColor: colors.fillSubtle,
+  },
+  ownPill: { backgroundColor: colors.accent },
+  emoji: { fontSize: 15, lineHeight: 19 },
+  count: { color: colors.text, fontSize: 12, fontWeight: '600' },
+  ownCount: { color: colors.onAccent },
+  end: { flexGrow: 1, alignItems: 'flex-end', paddingLeft: 4 },
+}));

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { messageReceipt } from './receipt';
+
+const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
+const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDetail;
+const cursor = (lastReadSeq: string) => ({ lastReadSeq, readAt: '' });
+
+test.each([
+  [direct, { anna: cursor('9') }, { kind: 'direct', read: false }],
+  [direct, { anna: cursor('10') }, { kind: 'direct', read: true }],
+  [direct, {}, { kind: 'direct', read: false }],
+  [{ type: 'group', isSaved: true }, {}, { kind: 'direct', read: true }],
+  [{ type: 'group' }, { me: cursor('10'), a: cursor('100'), b: cursor('9') }, { kind: 'group', readCount: 1 }],
+])('%j with %j', (detail, cursors, receipt) => {
+  expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
+});
+
+test('a message on its way has no receipt', () => {
+  expect(messageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
+});

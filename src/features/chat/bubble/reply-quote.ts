@@ -1,0 +1,43 @@
+import { stripMarkup } from '@/messaging/markup';
+import { getSystemNoticeText } from '@/messaging/people';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import type { ChatPeople } from '../contract';
+import { quotedFragment, stripQuoteRange } from '../sends/quote-range';
+
+export interface ReplyQuote {
+  label: string;
+  text: string;
+}
+
+/** One line of a message, as quotes, reply bars and copies show it. */
+export function plainTextOf(row: MessageRow): string {
+  if (row.isDeleted) return 'Сообщение удалено';
+  if (row.systemNoticePayload) return getSystemNoticeText(row.systemNoticePayload);
+  return stripMarkup(stripQuoteRange(row.renderText ?? '')).trim() || 'Сообщение';
+}
+
+/** Who wrote a message, as the reader calls him. */
+export function authorLabel(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
+  if (row.isOwn) return 'Вы';
+  if (row.systemNoticeType) return 'Уведомление';
+  const peerId = detail?.participant?.id;
+  return people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
+}
+
+/** What stands above a reply; null until the message answered is among the loaded ones. */
+export function replyQuote(
+  row: MessageRow,
+  answered: MessageRow | undefined,
+  detail: ConversationDetail | null,
+  people: ChatPeople,
+): ReplyQuote | null {
+  if (row.feedQuote) {
+    return { label: row.isOwn ? 'Запись в ленте' : 'Ваша запись в ленте', text: row.feedQuote.snippet };
+  }
+  if (!answered) return null;
+  const text = plainTextOf(answered);
+  return {
+    label: authorLabel(answered, detail, people),
+    text: answered.isDeleted ? text : (quotedFragment(row.renderText ?? '', text) ?? text),
+  };
+}

@@ -1,0 +1,34 @@
+import { Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState } from '../contract';
+
+/** Who wrote a message of a group, with the chip of his role. */
+export function SenderLine({ senderId }: { senderId: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const name = useChatState(({ people }) => people.names[senderId]);
+  const tag = useChatState(({ people }) => people.tags[senderId]);
+  if (!name) return null;
+  return (
+    <View style={styles.line}>
+      <Text style={styles.name} numberOfLines={1}>
+        {name}
+      </Text>
+      {tag ? (
+        <View style={[styles.tag, { backgroundColor: `${colors[tag.color]}2E` }]}>
+          <Text style={[styles.tagText, { color: colors[tag.color] }]} numberOfLines={1}>
+            {tag.text}
+          </Text>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 10, marginBottom: 4 },
+  name: { flexShrink: 1, color: colors.accent, fontSize: 12, fontWeight: '600' },
+  tag: { flexShrink: 0, maxWidth: 120, paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },
+  tagText: { fontSize: 10, fontWeight: '600' },
+}));

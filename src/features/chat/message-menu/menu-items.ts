@@ -1,0 +1,113 @@
+import type { Feather } from '@expo/vector-icons';
+import type { ComponentProps } from 'react';
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { copiedText, copyText } from '../actions/copy';
+import { confirmDelete } from '../actions/delete';
+import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
+import { cancelMessage, recallMessage } from '../actions/pending';
+import { isPinned, togglePin } from '../actions/pin';
+import { beginEdit, beginReply } from '../actions/reply-edit';
+import { enterSelection } from '../actions/select';
+import type { ChatView } from '../contract';
+
+const EDITABLE_MS = 86_400_000;
+
+export interface MenuItem {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  destructive?: boolean;
+  onPress(): void;
+}
+
+/** What can be done with a message, in the order of the menu. */
+export function menuItems(view: ChatView, row: MessageRow, selectedText: string | null): MenuItem[] {
+  if (!row.messageId) return unsentItems(view, row);
+  const { detail } = view.store.getState();
+  const can = messageRights(row, detail);
+  const pinned = isPinned(view, row);
+  const text = selectedText ?? copiedText(row);
+  const items: (MenuItem | false)[] = [
+    can.reply && {
+      icon: 'corner-up-left',
+      label: selectedText ? 'Ответить с цитатой' : 'Ответить',
+      onPress: () => beginReply(view, row, selectedText),
+    },
+    { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
+    text !== '' &&
+      !row.poll && {
+        icon: 'copy',
+        label: selectedText ? 'Копировать выделенное' : 'Копировать',
+        onPress: () => void copyText(view, text),
+      },
+    can.pin && {
+      icon: 'bookmark',
+      label: pinned ? 'Открепить' : 'Закрепить',
+      onPress: () => void togglePin(view, row),
+    },
+    can.edit && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
+    can.closeComments
+      ? {
+          icon: 'message-circle',
+          label: 'Закрыть комментарии',
+          destructive: true,
+          onPress: () => void closeDiscussion(view, row),
+        }
+      : can.openComments && {
+          icon: 'message-circle',
+          label: 'Открыть комментарии',
+          onPress: () => void openDiscussion(view, row),
+        },
+    Boolean(row.discussionUnreadCount) && {
+      icon: 'check-circle',
+      label: 'Отметить прочитанным',
+      onPress: () => readDiscussion(view, row),
+    },
+    can.delete && {
+      icon: 'trash-2',
+      label: 'Удалить',
+      destructive: true,
+      onPress: () => confirmDelete(view, row),
+    },
+  ];
+  return items.filter((item) => item !== false);
+}
+
+/** A message on its way, or one that failed. */
+function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
+  const failed = row.sendStatus === 'failed';
+  return [
+    { icon: 'edit-2', label: 'Изменить', onPress: () => void recallMessage(view, row) },
+    {
+      icon: failed ? 'trash-2' : 'x-circle',
+      label: failed ? 'Удалить' : 'Отменить',
+      destructive: true,
+      onPress: () => void cancelMessage(view, row),
+    },
+  ];
+}
+
+export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
+  const isNotice = row.systemNoticeType !== null;
+  const isCall = row.systemNoticeType === 'CALL';
+  const sent = row.messageId !== null && !row.isDeleted;
+  const isGroup = detail?.type === 'group';
+  const isAdmin = isGroup && (detail.myRole === 'OWNER' || detail.myRole === 'ADMIN');
+  const isPlain = !row.poll && !row.contact && !row.gifLink && !row.sticker && !row.location;
+  const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
+  const hasThread = row.discussionConversationId !== null;
+  return {
+    reply: !isCall && (!detail?.isChannel || canPostInChannel(detail.myRole)),
+    react: sent && !isNotice,
+    pin: sent && (detail?.type === 'direct' || isAdmin),
+    edit: sent && row.isOwn && !isNotice && isPlain && isFresh,
+    delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
+    closeComments: hasThread && (row.isOwn || isAdmin),
+    openComments:
+      sent &&
+      !isNotice &&
+      isGroup &&
+      Boolean(detail.discussionsEnabled) &&
+      (hasThread || (!detail.isChannel && (row.isOwn || isAdmin))),
+  };
+}

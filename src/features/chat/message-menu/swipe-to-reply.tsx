@@ -1,0 +1,69 @@
+import { Feather } from '@expo/vector-icons';
+import { type ReactNode, useRef } from 'react';
+import { View } from 'react-native';
+import Swipeable, { type SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable';
+import type { MessageRow } from '@/messaging/types';
+import { useThemeStore } from '@/store/theme-store';
+import { isMouseDevice } from '@/ui/pointer';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { beginReply } from '../actions/reply-edit';
+import { useChatView } from '../contract';
+
+/** Dragged far enough to the side that the user chose, a message is answered. */
+export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
+  const view = useChatView();
+  const side = useThemeStore((state) => state.replySwipe);
+  const swipeable = useRef<SwipeableMethods>(null);
+  const triggered = useRef(false);
+  if (!row.messageId || isMouseDevice()) return children;
+
+  const hints =
+    side === 'left' ? { renderRightActions: () => <ReplyHint /> } : { renderLeftActions: () => <ReplyHint /> };
+  return (
+    <Swipeable
+      key={side}
+      ref={swipeable}
+      friction={2}
+      leftThreshold={40}
+      rightThreshold={40}
+      dragOffsetFromLeftEdge={24}
+      dragOffsetFromRightEdge={24}
+      overshootLeft={false}
+      overshootRight={false}
+      {...hints}
+      onSwipeableWillOpen={() => {
+        triggered.current = true;
+        swipeable.current?.close();
+      }}
+      onSwipeableClose={() => {
+        if (triggered.current) beginReply(view, row);
+        triggered.current = false;
+      }}
+    >
+      {children}
+    </Swipeable>
+  );
+}
+
+function ReplyHint() {
+  const styles = useStyles();
+  return (
+    <View style={styles.hint}>
+      <View style={styles.badge}>
+        <Feather name="corner-up-left" size={20} color="#FFFFFF" />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  hint: { width: 64, alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 18,
+    backgroundColor: 'rgba(0,0,0,0.28)',
+  },
+}));

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { appendQuoteRange, locateQuote, quotedFragment, splitQuoteRange, stripQuoteRange } from './quote-range';
+
+test('the suffix is the one other clients read', () => {
+  expect(appendQuoteRange('Да', { start: 0, length: 1 })).toBe('Да\u2063\u200B\u2060\u200C\u2063');
+  expect(appendQuoteRange('', { start: 5, length: 3 })).toBe('\u2063\u200C\u200B\u200C\u2060\u200C\u200C\u2063');
+  expect(appendQuoteRange('Да', { start: 2, length: 0 })).toBe('Да');
+});
+
+test('only white space may follow it', () => {
+  const text = appendQuoteRange('Да', { start: 2, length: 4 });
+  expect(splitQuoteRange(`${text} \n`)).toEqual({ text: 'Да', range: { start: 2, length: 4 } });
+  expect(stripQuoteRange(`${text}!`)).toBe(`${text}!`);
+});
+
+test('a quote comes back out of the message answered', () => {
+  const answered = '😀 Привет,  (мир)!';
+  const range = locateQuote(answered, ' Привет, (мир ');
+  expect(range).toEqual({ start: 3, length: 13 });
+  expect(quotedFragment(appendQuoteRange('Да', range), answered)).toBe('Привет,  (мир');
+  expect(quotedFragment(appendQuoteRange('Да', { start: 3, length: 99 }), answered)).toBeNull();
+  expect(locateQuote(answered, '  ')).toBeNull();
+});

@@ -1,0 +1,51 @@
+import type { QuoteRange } from '../contract';
+
+/**
+ * A reply that quotes a fragment carries the fragment's place at its end, in characters that nobody
+ * sees: two numbers in base 2 between marks. Offsets count UTF-16 code units of the plain text.
+ */
+const MARK = '\u2063';
+const SEPARATOR = '\u2060';
+const ZERO = '\u200B';
+const ONE = '\u200C';
+const SUFFIX = /\u2063([\u200B\u200C]+)\u2060([\u200B\u200C]+)\u2063\s*$/;
+
+const write = (value: number) => value.toString(2).replaceAll('0', ZERO).replaceAll('1', ONE);
+const read = (digits: string) => Number.parseInt(digits.replaceAll(ZERO, '0').replaceAll(ONE, '1'), 2);
+
+export function appendQuoteRange(text: string, range: QuoteRange | null | undefined): string {
+  if (!range || range.length <= 0) return text;
+  return text + MARK + write(range.start) + SEPARATOR + write(range.length) + MARK;
+}
+
+export function splitQuoteRange(text: string): { text: string; range: QuoteRange | null } {
+  const match = SUFFIX.exec(text);
+  if (!match?.[1] || !match[2]) return { text, range: null };
+  return { text: text.slice(0, match.index), range: { start: read(match[1]), length: read(match[2]) } };
+}
+
+export function stripQuoteRange(text: string): string {
+  return splitQuoteRange(text).text;
+}
+
+/** The fragment, or null when the range does not fit the text. */
+export function sliceQuote(plainText: string, range: QuoteRange | null): string | null {
+  if (!range || range.start < 0 || range.start + range.length > plainText.length) return null;
+  return plainText.slice(range.start, range.start + range.length).trim() || null;
+}
+
+/** What a reply quotes of the message it answers. */
+export function quotedFragment(replyText: string, answeredText: string): string | null {
+  return sliceQuote(answeredText, splitQuoteRange(replyText).range);
+}
+
+/** Where a selection lies in the text; the screen may have broken its white space differently. */
+export function locateQuote(plainText: string, selection: string): QuoteRange | null {
+  const wanted = selection.trim();
+  if (!wanted) return null;
+  const start = plainText.indexOf(wanted);
+  if (start >= 0) return { start, length: wanted.length };
+  const words = wanted.split(/\s+/).map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+  const match = new RegExp(words.join('\\s+')).exec(plainText);
+  return match ? { start: match.index, length: match[0].length } : null;
+}

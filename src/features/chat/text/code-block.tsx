@@ -1,0 +1,85 @@
+import { Feather } from '@expo/vector-icons';
+import { type ColorValue, Pressable, ScrollView, Text, View } from 'react-native';
+import type { CodeBlock } from '@/messaging/markup-render';
+import { setClipboard } from '@/platform/clipboard';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type HighlightKind, highlightCode } from './highlight-code';
+
+const DARK: Record<HighlightKind, string | undefined> = {
+  plain: undefined,
+  punct: '#9aa4b2',
+  string: '#a5d6a7',
+  number: '#f9b97a',
+  keyword: '#c792ea',
+  comment: '#7f8a99',
+  key: '#82aaff',
+  heading: '#82aaff',
+  emphasis: '#f78c6c',
+  code: '#a5d6a7',
+};
+const LIGHT: typeof DARK = {
+  plain: undefined,
+  punct: '#5f6b7a',
+  string: '#2e7d32',
+  number: '#b45309',
+  keyword: '#7b1fa2',
+  comment: '#7a8494',
+  key: '#1565c0',
+  heading: '#1565c0',
+  emphasis: '#c2410c',
+  code: '#2e7d32',
+};
+
+export function CodeBlockView({ block, color }: { block: CodeBlock; color?: ColorValue }) {
+  const styles = useStyles();
+  const { colors, isDark } = useTheme();
+  const palette = isDark ? DARK : LIGHT;
+  const labelColor = color ?? colors.textSecondary;
+  const copy = async () => {
+    try {
+      await setClipboard(block.code);
+      useMediaToastStore.getState().show('Код скопирован');
+    } catch {
+      // Nothing was copied, and no message says otherwise.
+    }
+  };
+  return (
+    <View style={styles.box}>
+      <View style={styles.header}>
+        <Text style={[styles.label, { color: labelColor }]} numberOfLines={1}>
+          {block.language ?? 'код'}
+        </Text>
+        <Pressable
+          hitSlop={10}
+          style={styles.copy}
+          accessibilityRole="button"
+          accessibilityLabel="Скопировать код"
+          onPress={copy}
+        >
+          <Feather name="copy" size={14} color={labelColor} />
+          <Text style={[styles.label, { color: labelColor }]}>Копировать</Text>
+        </Pressable>
+      </View>
+      <ScrollView horizontal showsHorizontalScrollIndicator={false}>
+        <Text style={[styles.code, { color: color ?? colors.text }]} selectable>
+          {highlightCode(block.code, block.language).map(({ kind, text }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: tokens of one text have no names
+            <Text key={index} style={{ color: palette[kind] }}>
+              {text}
+            </Text>
+          ))}
+        </Text>
+      </ScrollView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  box: { gap: 6, padding: 10, borderRadius: 8, backgroundColor: 'rgba(128, 128, 128, 0.16)' },
+  header: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 16 },
+  label: { flexShrink: 1, fontSize: 12, fontWeight: '600', opacity: 0.8 },
+  copy: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  code: { fontFamily: 'monospace', fontSize: 13, lineHeight: 19 },
+}));

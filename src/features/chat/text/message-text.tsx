@@ -1,0 +1,265 @@
+import { Ionicons } from '@expo/vector-icons';
+import type { ReactNode } from 'react';
+import { Text, type TextStyle, View } from 'react-native';
+import { parseMarkup } from '@/messaging/markup';
+import { hasCodeBlock, type MarkupSegment, segmentMarkup, splitCodeBlocks, splitQuoteBlocks } from '@/messaging/markup-render';
+import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
+import type { MarkupDoc } from '@/messaging/markup';
+import { setClipboard } from '@/platform/clipboard';
+import { openUrl } from '@/platform/links';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { CodeBlockView } from './code-block';
+import { openMessageLink, openUsername } from './open-link';
+import { splitTextTokens, type TextToken } from './text-tokens';
+
+/** What a text needs of the chat it stands in. */
+export interface TextContext {
+  conversationId: string;
+  /** The name shown for a mention, or null when it names nobody here. */
+  mentionName?(token: string): string | null;
+  onHashtagPress?(hashtag: string): void;
+  /** The box's number among all boxes of the message. */
+  onToggleCheck?(box: number): void;
+}
+
+interface MessageTextProps {
+  /** Markup. */
+  text: string;
+  style: TextStyle;
+  context: TextContext;
+}
+
+/** The text of one message: styled, with links, lists to tick, quotes and code. */
+export function MessageText({ text, style, context }: MessageTextProps) {
+  const styles = useStyles();
+  const doc = parseMarkup(text);
+  if (!hasCodeBlock(doc) && !doc.spans.some((span) => span.type === 'quote')) {
+    return (
+      <Text style={style} selectable={false}>
+        <InlineText doc={doc} context={context} firstBox={0} />
+      </Text>
+    );
+  }
+  let boxes = 0;
+  const countBoxes = (part: string) => {
+    const before = boxes;
+    boxes += checklistBoxes(part).length;
+    return before;
+  };
+  return (
+    <View style={styles.blocks}>
+      {splitQuoteBlocks(doc).map((block, index) => {
+        if (block.quote) {
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
+            <View key={index} style={styles.quote}>
+              <Text style={style}>
+                <InlineText doc={block.doc} context={context} firstBox={countBoxes(block.doc.text)} />
+              </Text>
+            </View>
+          );
+        }
+        return splitCodeBlocks(block.doc).map((piece, part) => {
+          if (piece.kind === 'code') {
+            countBoxes(piece.block.code); // boxes in code are not drawn, but they count
+            return <CodeBlockView key={`${index}:${part}`} block={piece.block} color={style.color} />;
+          }
+          return (
+            <Text key={`${index}:${part}`} style={style}>
+              <InlineText doc={piece.doc} context={context} firstBox={countBoxes(piece.doc.text)} />
+            </Text>
+          );
+        });
+      })}
+    </View>
+  );
+}
+
+interface InlineTextProps {
+  doc: MarkupDoc;
+  context: TextContext;
+  /** Boxes of the message that stand before this piece. */
+  firstBox: number;
+}
+
+function InlineText({ doc, context, firstBox }: InlineTextProps) {
+  const styles = useStyles();
+  const boxes = checklistBoxes(doc.text);
+  const segments = segmentMarkup(doc);
+  if (boxes.length === 0) return <Segments segments={segments} from={0} to={doc.text.length} context={context} />;
+
+  const pieces: ReactNode[] = [];
+  let end = 0;
+  boxes.forEach((box, index) => {
+    pieces.push(<Segments key={`text${box}`} segments={segments} from={end} to={box} context={context} />);
+    const lineFeed = doc.text.indexOf('\n', box);
+    end = lineFeed < 0 ? doc.text.length : lineFeed;
+    const done = doc.text[box] === CHECK_DONE;
+    const toggle = context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
+    pieces.push(
+      <Text
+        key={`box${box}`}
+        style={styles.checkLine}
+        onPress={toggle}
+        accessibilityRole={toggle ? 'checkbox' : undefined}
+        accessibilityState={{ checked: done }}
+      >
+        <Ionicons name={done ? 'checkbox' : 'square-outline'} size={21} style={done ? styles.done : styles.open} />
+        <Segments segments={segments} from={box + 1} to={end} context={context} />
+      </Text>,
+    );
+  });
+  pieces.push(<Segments key="rest" segments={segments} from={end} to={doc.text.length} context={context} />);
+  return pieces;
+}
+
+interface SegmentsProps {
+  segments: MarkupSegment[];
+  from: number;
+  to: number;
+  context: TextContext;
+}
+
+/** The styled runs that lie between two places of a document. */
+function Segments({ segments, from, to, context }: SegmentsProps) {
+  return segments.map((segment) => {
+    const start = Math.max(from, segment.start);
+    const text = segment.text.slice(start - segment.start, Math.min(to, segment.end) - segment.start);
+    return start < Math.min(to, segment.end) ? (
+      <Run key={segment.start} segment={segment} text={text} context={context} />
+    ) : null;
+  });
+}
+
+function Run({ segment, text, context }: { segment: MarkupSegment; text: string; context: TextContext }) {
+  const styles = useStyles();
+  const { styles: names, url } = segment;
+  const style = [
+    names.has('bold') && styles.bold,
+    names.has('italic') && styles.italic,
+    names.has('underline') && (names.has('strike') ? styles.underlineStrike : styles.underline),
+    names.has('strike') && !names.has('underline') && styles.strike,
+    names.has('mono') && styles.mono,
+  ];
+  if (url) {
+    return (
+      <Tappable style={[styles.link, ...style]} role="link" onPress={() => openMessageLink(url, context.conversationId)}>
+        {text}
+      </Tappable>
+    );
+  }
+  if (names.has('mono')) {
+    return (
+      <Tappable style={style} role="button" onPress={() => void copy(text)}>
+        {text}
+      </Tappable>
+    );
+  }
+  const tokens = splitTextTokens(text).map((token, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+    <Token key={index} token={token} context={context} />
+  ));
+  return names.size > 0 ? <Text style={style}>{tokens}</Text> : tokens;
+}
+
+function Token({ token, context }: { token: TextToken; context: TextContext }) {
+  const styles = useStyles();
+  const ignore = () => {}; // a device without a program for it
+  switch (token.kind) {
+    case 'text':
+      return token.text;
+    case 'email':
+      return (
+        <Tappable style={styles.link} role="link" onPress={() => openUrl(`mailto:${token.text}`).catch(ignore)}>
+          {token.text}
+        </Tappable>
+      );
+    case 'phone':
+      return (
+        <Tappable style={styles.link} role="link" onPress={() => openUrl(`tel:${token.number}`).catch(ignore)}>
+          {token.text}
+        </Tappable>
+      );
+    case 'link':
+      return (
+        <Tappable style={styles.link} role="link" onPress={() => openMessageLink(token.url, context.conversationId)}>
+          {token.text}
+        </Tappable>
+      );
+    case 'token':
+      return (
+        <Tappable style={styles.token} role="button" onPress={() => void copy(token.text, 'Токен скопирован')}>
+          {token.text}
+        </Tappable>
+      );
+    case 'mention': {
+      const name = context.mentionName?.(token.name);
+      if (!name) return token.text;
+      return (
+        <Tappable style={styles.mention} role="link" onPress={() => openUsername(token.name)}>
+          {name}
+        </Tappable>
+      );
+    }
+    case 'hashtag': {
+      const { onHashtagPress } = context;
+      if (!onHashtagPress) return token.text;
+      return (
+        <Tappable style={styles.hashtag} role="link" onPress={() => onHashtagPress(token.text)}>
+          {token.text}
+        </Tappable>
+      );
+    }
+  }
+}
+
+interface TappableProps {
+  style: React.ComponentProps<typeof Text>['style'];
+  role: 'link' | 'button';
+  onPress(): void;
+  children: string;
+}
+
+function Tappable({ style, role, onPress, children }: TappableProps) {
+  return (
+    <Text style={style} accessibilityRole={role} suppressHighlighting onPress={onPress}>
+      {children}
+    </Text>
+  );
+}
+
+async function copy(text: string, toast = 'Скопировано') {
+  try {
+    await setClipboard(text);
+    useMediaToastStore.getState().show(toast);
+  } catch {
+    // Nothing was copied, and no message says otherwise.
+  }
+}
+
+const useStyles = makeStyles((colors) => ({
+  blocks: { gap: 4 },
+  quote: {
+    paddingLeft: 9,
+    paddingRight: 6,
+    paddingVertical: 3,
+    borderLeftWidth: 3,
+    borderLeftColor: colors.bubbleLink,
+    borderRadius: 4,
+    backgroundColor: 'rgba(61, 155, 245, 0.12)',
+  },
+  bold: { fontWeight: '700' },
+  italic: { fontStyle: 'italic' },
+  underline: { textDecorationLine: 'underline' },
+  strike: { textDecorationLine: 'line-through' },
+  underlineStrike: { textDecorationLine: 'underline line-through' },
+  mono: { fontFamily: 'monospace', backgroundColor: 'rgba(128, 128, 128, 0.18)' },
+  link: { color: colors.bubbleLink, textDecorationLine: 'underline' },
+  mention: { color: colors.bubbleLink, fontWeight: '700' },
+  hashtag: { color: colors.bubbleLink },
+  token: { color: colors.bubbleLink, fontFamily: 'monospace', textDecorationLine: 'underline' },
+  checkLine: { color: colors.bubbleLink, lineHeight: 30 },
+  open: { color: colors.bubbleLink },
+  done: { color: colors.online },
+}));

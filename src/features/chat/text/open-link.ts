@@ -1,0 +1,52 @@
+import { router } from 'expo-router';
+import { openUrl } from '@/platform/links';
+import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
+import { appAlert } from '@/store/alert-store';
+import { getProfileLinkUsername } from './text-tokens';
+
+const ignore = () => {};
+
+/** Chats whose links open without asking; chosen by the user, for this device. */
+const trustedChats = new Set<string>();
+secureVault.getItem(SecureVaultKeys.trustedLinkChats).then((stored) => {
+  const ids: unknown = JSON.parse(stored ?? '[]');
+  if (Array.isArray(ids)) for (const id of ids) if (typeof id === 'string') trustedChats.add(id);
+}, ignore);
+
+export function openUsername(name: string) {
+  router.push(`/profile/u/${encodeURIComponent(name.toLowerCase())}`);
+}
+
+export function openMessageLink(link: string, conversationId?: string) {
+  const username = getProfileLinkUsername(link);
+  if (username) openUsername(username);
+  else confirmOpenExternalLink(link, conversationId);
+}
+
+/** Asks first, unless links from this chat are trusted. Only web pages are opened. */
+export function confirmOpenExternalLink(link: string, conversationId?: string) {
+  const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(link) ? link : `https://${link}`;
+  if (!/^https?:\/\//i.test(address)) return;
+  const open = () => openUrl(address).catch(ignore);
+  if (conversationId && trustedChats.has(conversationId)) return void open();
+  appAlert(
+    'Перейти по ссылке?',
+    `${address}\n\nУбедитесь, что сайт вам знаком.`,
+    [
+      { text: 'Отмена', style: 'cancel' },
+      {
+        text: 'Перейти',
+        onPress: (_value, always) => {
+          if (conversationId && always) trustChat(conversationId);
+          void open();
+        },
+      },
+    ],
+    conversationId ? { checkbox: { label: 'Всегда открывать ссылки из этого чата' } } : undefined,
+  );
+}
+
+function trustChat(conversationId: string) {
+  trustedChats.add(conversationId);
+  secureVault.setItem(SecureVaultKeys.trustedLinkChats, JSON.stringify([...trustedChats])).catch(ignore);
+}

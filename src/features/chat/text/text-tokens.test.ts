@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
+
+const short = (token: TextToken) => (token.kind === 'text' ? token.text : `<${token.kind} ${token.text}>`);
+const shown = (text: string) => splitTextTokens(text).map(short).join('');
+
+test.each([
+  ['пиши на anna@mail.ru.', 'пиши на <email anna@mail.ru>.'],
+  ['89001234567@mail.ru', '<email 89001234567@mail.ru>'],
+  ['см. https://a.ru/b?c=1!', 'см. <link https://a.ru/b?c=1>!'],
+  ['(www.a.ru)', '(<link www.a.ru>)'],
+  ['привет, @Anna.K.', 'привет, <mention @Anna.K>.'],
+  ['почта@anna', 'почта@anna'],
+  ['звони +7 (900) 123-45-67 сейчас', 'звони <phone +7 (900) 123-45-67> сейчас'],
+  ['2026-12-22 10', '2026-12-22 10'],
+  ['900) 123-45-67', '900) 123-45-67'],
+  ['#новости2026 и #123', '<hashtag #новости2026> и #123'],
+  ['a#b &#x', 'a#b &#x'],
+  ['ключ ks_0123456789abcdefghij!', 'ключ <token ks_0123456789abcdefghij>!'],
+  ['', ''],
+])('%j reads %j', (text, expected) => {
+  expect(shown(text)).toBe(expected);
+});
+
+test('what a tap opens', () => {
+  expect(splitTextTokens('www.a.ru')[0]).toMatchObject({ url: 'https://www.a.ru' });
+  expect(splitTextTokens('8 900 123-45-67')[0]).toMatchObject({ number: '89001234567' });
+  expect(getProfileLinkUsername('HTTP://LOCALHOST:8080/@Anna/')).toBe('Anna');
+  expect(getProfileLinkUsername('http://localhost:8080/@Anna/more')).toBeNull();
+});

@@ -1,0 +1,107 @@
+import { settings } from '@/settings';
+
+/** What a plain stretch of a message holds that reacts to a tap. */
+export type TextToken =
+  | { kind: 'text'; text: string }
+  | { kind: 'email'; text: string }
+  /** `name` is without "@", in lower case. */
+  | { kind: 'mention'; text: string; name: string }
+  | { kind: 'link'; text: string; url: string }
+  /** `number` is what can be dialled. */
+  | { kind: 'phone'; text: string; number: string }
+  | { kind: 'hashtag'; text: string }
+  /** An access token, copied by a tap. */
+  | { kind: 'token'; text: string };
+
+const EMAIL = '[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
+const MENTION = '@[A-Za-z0-9_.-]+';
+const LINK = '(?:https?:\\/\\/|www\\.)[^\\s<>"\'()]+';
+const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
+const HASHTAG = '#[0-9A-Za-z_\\u0400-\\u04FF]+';
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Za-z0-9_-]{20,}`;
+// At one place the first that fits wins: a number before "@" and a domain is an address, not a phone.
+const TOKENS = new RegExp(`(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${TOKEN})|(${HASHTAG})`, 'g');
+
+const WORD_BEFORE = /[0-9A-Za-z_\u0400-\u04FF&]$/;
+const DATE = /\d{4}-\d{2}-\d{2}/;
+
+/** Cuts a text into tappable and plain pieces; a text without any comes back as one piece. */
+export function splitTextTokens(text: string): TextToken[] {
+  const tokens: TextToken[] = [];
+  let plain = '';
+  let end = 0;
+  const add = (token: TextToken) => {
+    if (plain) tokens.push({ kind: 'text', text: plain });
+    plain = '';
+    tokens.push(token);
+  };
+  for (const match of text.matchAll(TOKENS)) {
+    const [whole, email, mention, link, phone, token] = match;
+    plain += text.slice(end, match.index);
+    end = match.index + whole.length;
+    const glued = WORD_BEFORE.test(text.slice(0, match.index));
+
+    if (email) {
+      add({ kind: 'email', text: email });
+    } else if (mention) {
+      const trailing = /[.-]+$/.exec(mention)?.[0] ?? '';
+      const name = mention.slice(1, mention.length - trailing.length);
+      if (glued || !name) plain += whole;
+      else {
+        add({ kind: 'mention', text: `@${name}`, name: name.toLowerCase() });
+        plain = trailing;
+      }
+    } else if (link) {
+      const { url, trailing } = splitTrailingPunctuation(link);
+      add({ kind: 'link', text: url, url: normalizeUrl(url) });
+      plain = trailing;
+    } else if (phone) {
+      if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialledNumber(phone) });
+      else plain += whole;
+    } else if (token) {
+      add({ kind: 'token', text: token });
+    } else if (glued || /^#\d+$/.test(whole)) {
+      plain += whole;
+    } else {
+      add({ kind: 'hashtag', text: whole });
+    }
+  }
+  plain += text.slice(end);
+  if (plain || tokens.length === 0) tokens.push({ kind: 'text', text: plain });
+  return tokens;
+}
+
+/** A full stop after a link belongs to the sentence. */
+export function splitTrailingPunctuation(link: string): { url: string; trailing: string } {
+  const trailing = /[.,!?;:'"]+$/.exec(link)?.[0] ?? '';
+  return { url: link.slice(0, link.length - trailing.length), trailing };
+}
+
+export function normalizeUrl(link: string): string {
+  return /^https?:\/\//i.test(link) ? link : `https://${link}`;
+}
+
+/** No date, and brackets that belong together. */
+export function isPhoneLike(text: string): boolean {
+  if (DATE.test(text)) return false;
+  let open = 0;
+  for (const character of text) {
+    if (character === '(') open += 1;
+    if (character === ')') open -= 1;
+    if (open < 0) return false;
+  }
+  return open === 0;
+}
+
+function dialledNumber(text: string): string {
+  return (text.trim().startsWith('+') ? '+' : '') + text.replace(/\D/g, '');
+}
+
+const SITE = escaped(settings.shortLinkSite.replace(/^https?:\/\//, ''));
+const PROFILE_LINK = new RegExp(`^https?://(?:www\\.)?${SITE}/@([A-Za-z0-9._-]+)/?$`, 'i');
+
+/** The user name of a link to a profile; null for every other link. */
+export function getProfileLinkUsername(url: string): string | null {
+  return PROFILE_LINK.exec(url)?.[1] ?? null;
+}
