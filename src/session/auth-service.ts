@@ -12,6 +12,8 @@ import { apiClient } from './api-client';
 import { apiPath } from './api-path';
 import type { AuthResponse, SessionUser } from './types';
 
+export type { AuthResponse } from './types';
+
 const AUTH = { auth: true };
 
 export interface RegistrationInput {

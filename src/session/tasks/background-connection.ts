@@ -1,0 +1,41 @@
+import { defineHeadlessTask } from '@/platform/background-tasks';
+import { hydrateSessionForHeadless } from '@/store/auth-store';
+// Loading the store installs its handlers: the connection must not bring messages before.
+import '@/store/message-store';
+import { createDevLogger } from '../dev-logger';
+import * as nativePush from '../native-push';
+import { setBackgroundConnectionWanted } from '../realtime';
+
+const log = createDevLogger('background-connection');
+
+export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
+/** Never ends, so the system keeps the script running as long as the phone's service does. */
+const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
+
+export function defineBackgroundConnectionTask() {
+  defineHeadlessTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
+  defineHeadlessTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
+  if (!nativePush.isNotificationSettingsAvailable) return;
+  nativePush
+    .registerBackgroundConnectionTask(BACKGROUND_CONNECTION_TASK)
+    .catch((error) => log('registering the task failed', { error: String(error) }));
+  if (nativePush.getBackgroundConnectionSettings().enabled) setBackgroundConnectionWanted(true);
+}
+
+async function connectInBackground(): Promise<void> {
+  try {
+    if (!nativePush.getBackgroundConnectionSettings().enabled) return;
+    if (!(await hydrateSessionForHeadless())) return;
+    nativePush.acquireBackgroundKeepAlive();
+    setBackgroundConnectionWanted(true, { connect: true });
+  } catch (error) {
+    log('connecting failed', { error: String(error) });
+  }
+}
+
+/** False when the phone's service could not be switched now. */
+export function setBackgroundConnectionEnabled(enabled: boolean): boolean {
+  const done = nativePush.setBackgroundConnectionEnabled(enabled);
+  setBackgroundConnectionWanted(enabled);
+  return done;
+}

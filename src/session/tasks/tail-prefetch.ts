@@ -1,0 +1,29 @@
+import { getLocalConversation } from '@/storage/conversations';
+import { useMessageStore } from '@/store/message-store';
+import { createDevLogger } from '../dev-logger';
+
+const log = createDevLogger('tail-prefetch');
+
+const running = new Map<string, Promise<void>>();
+
+/** Refreshes the newest page of a chat; one refresh a chat at a time. Never fails. */
+export function prefetchConversationTail(conversationId: string): Promise<void> {
+  const current = running.get(conversationId);
+  if (current) return current;
+  const refresh = refreshTail(conversationId)
+    .catch((error) => log('refreshing a chat failed', { error: String(error) }))
+    .finally(() => running.delete(conversationId));
+  running.set(conversationId, refresh);
+  return refresh;
+}
+
+async function refreshTail(conversationId: string): Promise<void> {
+  const chat = await getLocalConversation(conversationId);
+  if (!chat) return;
+  await useMessageStore.getState().refreshConversationPreview({
+    conversationId,
+    conversationType: chat.type,
+    groupStateVersion: chat.groupStateVersion ?? null,
+    peerUserId: chat.participantId ?? null,
+  });
+}
