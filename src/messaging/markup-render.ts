@@ -1,0 +1,300 @@
+import {
+  isAllowedLinkUrl,
+  type MarkupDoc,
+  type MarkupSpan,
+  type MarkupSpanType,
+  normalizeSpans,
+} from './markup';
+
+/** Cuts a document into what is drawn: styled runs, quotes and code blocks. */
+
+/** Opens the line of a code block that names its language. */
+export const CODE_LANG_MARK = '\u2063';
+
+export type InlineStyle = Exclude<MarkupSpanType, 'link' | 'quote'>;
+
+export interface MarkupSegment {
+  text: string;
+  start: number;
+  end: number;
+  styles: ReadonlySet<InlineStyle>;
+  url?: string;
+  quote?: boolean;
+}
+
+export interface QuoteBlock {
+  quote: boolean;
+  doc: MarkupDoc;
+}
+
+export interface CodeBlock {
+  language: string | null;
+  code: string;
+}
+
+export type CodeSplitPiece = { kind: 'text'; doc: MarkupDoc } | { kind: 'code'; block: CodeBlock };
+
+/**
+ * Hands out the spans that reach into a range, for ranges from left to right. Every span is looked
+ * at only while it is near: a long message has thousands of them.
+ */
+function createSpanWindow(spans: MarkupSpan[]): (start: number, end: number) => MarkupSpan[] {
+  const waiting = [...spans].sort((a, b) => a.start - b.start);
+  let next = 0;
+  let near: MarkupSpan[] = [];
+  return (start, end) => {
+    near = near.filter((span) => span.end > start);
+    for (; next < waiting.length && waiting[next]!.start < end; next += 1) {
+      if (waiting[next]!.end > start) near.push(waiting[next]!);
+    }
+    return near.filter((span) => span.start < end);
+  };
+}
+
+export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment[] {
+  const { text } = doc;
+  const spans = withQuotes ? doc.spans : doc.spans.filter((span) => span.type !== 'quote');
+  if (spans.length === 0) return text ? [{ text, start: 0, end: text.length, styles: new Set() }] : [];
+  const cuts = [...new Set([0, text.length, ...spans.flatMap(({ start, end }) => [start, end])])];
+  cuts.sort((a, b) => a - b);
+  const spansIn = createSpanWindow(spans);
+  return cuts.slice(0, -1).map((start, index) => {
+    const end = cuts[index + 1]!;
+    const styles = new Set<InlineStyle>();
+    const segment: MarkupSegment = { text: text.slice(start, end), start, end, styles };
+    for (const span of spansIn(start, end)) {
+      if (span.type === 'link') segment.url = span.url;
+      else if (span.type === 'quote') segment.quote = true;
+      else styles.add(span.type);
+    }
+    return segment;
+  });
+}
+
+/** Cuts documents out of one, from left to right; quotes stay behind. */
+function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
+  const spansIn = createSpanWindow(doc.spans.filter((span) => span.type !== 'quote'));
+  return (start, end) => ({
+    text: doc.text.slice(start, end),
+    spans: spansIn(start, end).map((span) => ({
+      ...span,
+      start: Math.max(span.start, start) - start,
+      end: Math.min(span.end, end) - start,
+    })),
+  });
+}
+
+/** The line feeds between a block and its neighbours belong to neither: blocks are drawn apart anyway. */
+function endBefore(text: string, blockStart: number, position: number): number {
+  return blockStart > position && text[blockStart - 1] === '\n' ? blockStart - 1 : blockStart;
+}
+
+function startBehind(text: string, blockEnd: number): number {
+  return text[blockEnd] === '\n' ? blockEnd + 1 : blockEnd;
+}
+
+function withoutLineFeedsBehind(text: string, start: number, end: number): number {
+  let last = end;
+  while (last > start && text[last - 1] === '\n') last -= 1;
+  return last;
+}
+
+export function splitQuoteBlocks(doc: MarkupDoc): QuoteBlock[] {
+  const { text } = doc;
+  const quotes = doc.spans.filter((span) => span.type === 'quote');
+  if (quotes.length === 0) return [{ quote: false, doc }];
+  const slice = createSlicer(doc);
+  const blocks: QuoteBlock[] = [];
+  let position = 0;
+  for (const { start, end } of quotes) {
+    const cut = endBefore(text, start, position);
+    if (cut > position) blocks.push({ quote: false, doc: slice(position, cut) });
+    const quoteEnd = withoutLineFeedsBehind(text, start, end);
+    if (quoteEnd > start) blocks.push({ quote: true, doc: slice(start, quoteEnd) });
+    position = startBehind(text, end);
+  }
+  if (position < text.length) blocks.push({ quote: false, doc: slice(position, text.length) });
+  return blocks;
+}
+
+/** The language line at the start of a code block. */
+function readLanguageLine(doc: MarkupDoc, span: MarkupSpan): { language: string | null; length: number } {
+  const line = new RegExp(`^${CODE_LANG_MARK}([A-Za-z0-9_+#.-]{1,32})\n`).exec(
+    doc.text.slice(span.start, span.end),
+  );
+  return line ? { language: line[1]!, length: line[0].length } : { language: null, length: 0 };
+}
+
+/** Whether a mono span is a block of its own, not a word within a line. */
+export function isCodeSpan(doc: MarkupDoc, span: MarkupSpan): boolean {
+  if (span.type !== 'mono') return false;
+  const { text } = doc;
+  const { start, end } = span;
+  if (readLanguageLine(doc, span).language) return true;
+  const standsAlone =
+    (start === 0 || text[start - 1] === '\n') && (end === text.length || text[end] === '\n');
+  return standsAlone && text.slice(start, end).includes('\n');
+}
+
+export function hasCodeBlock(doc: MarkupDoc): boolean {
+  return doc.spans.some((span) => isCodeSpan(doc, span));
+}
+
+export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
+  const { text } = doc;
+  const codeSpans = doc.spans.filter((span) => isCodeSpan(doc, span)).sort((a, b) => a.start - b.start);
+  if (codeSpans.length === 0) return [{ kind: 'text', doc }];
+  const slice = createSlicer(doc);
+  const pieces: CodeSplitPiece[] = [];
+  let position = 0;
+  for (const span of codeSpans) {
+    if (span.start < position) continue;
+    const cut = endBefore(text, span.start, position);
+    if (cut > position) pieces.push({ kind: 'text', doc: slice(position, cut) });
+    const { language, length } = readLanguageLine(doc, span);
+    const codeStart = span.start + length;
+    const code = text.slice(codeStart, withoutLineFeedsBehind(text, codeStart, span.end));
+    pieces.push({ kind: 'code', block: { language, code } });
+    position = startBehind(text, span.end);
+  }
+  if (position < text.length) pieces.push({ kind: 'text', doc: slice(position, text.length) });
+  return pieces;
+}
+
+const CODE_FENCE = /```([A-Za-z0-9_+#.-]{0,32})[ \t]*\n([\s\S]*?)\n?```/g;
+
+/** Turns code between fences of three backquotes into code spans, when a message is sent. */
+export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
+  const fences = Array.from(doc.text.matchAll(CODE_FENCE), (match) => {
+    const [whole, language, body] = match as unknown as [string, string, string];
+    const header = language ? `${CODE_LANG_MARK}${language.toLowerCase()}\n` : '';
+    return { start: match.index, end: match.index + whole.length, body, code: header + body };
+  }).filter(
+    ({ start, end, body }) => body.trim() && !doc.spans.some((span) => span.start < end && span.end > start),
+  );
+  if (fences.length === 0) return doc;
+
+  const parts: string[] = [];
+  const codeSpans: MarkupSpan[] = [];
+  let copied = 0;
+  let length = 0;
+  const write = (part: string) => {
+    parts.push(part);
+    length += part.length;
+  };
+  for (const { start, end, code } of fences) {
+    write(doc.text.slice(copied, start));
+    codeSpans.push({ type: 'mono', start: length, end: length + code.length });
+    write(code);
+    copied = end;
+  }
+  write(doc.text.slice(copied));
+
+  const move = (offset: number) =>
+    fences.reduce(
+      (moved, { start, end, code }) => (end <= offset ? moved + code.length - (end - start) : moved),
+      offset,
+    );
+  const moved = doc.spans.map((span) => ({ ...span, start: move(span.start), end: move(span.end) }));
+  return { text: parts.join(''), spans: normalizeSpans([...moved, ...codeSpans], length) };
+}
+
+// Pasted HTML
+
+/** As much of a DOM node as is read here. */
+export interface HtmlNode {
+  /** 1 for elements, 3 for texts. */
+  nodeType: number;
+  nodeName: string;
+  nodeValue: string | null;
+  childNodes: ArrayLike<HtmlNode>;
+  getAttribute?(name: string): string | null;
+}
+
+const ELEMENT = 1;
+const TEXT = 3;
+
+const BLOCK_ELEMENTS = new Set('P DIV LI H1 H2 H3 H4 H5 H6 TR BLOCKQUOTE PRE UL OL TABLE'.split(' '));
+const STYLE_ELEMENTS = new Map<string, MarkupSpanType>([
+  ['B', 'bold'],
+  ['STRONG', 'bold'],
+  ['I', 'italic'],
+  ['EM', 'italic'],
+  ['U', 'underline'],
+  ['INS', 'underline'],
+  ['S', 'strike'],
+  ['DEL', 'strike'],
+  ['STRIKE', 'strike'],
+  ['CODE', 'mono'],
+  ['PRE', 'mono'],
+  ['BLOCKQUOTE', 'quote'],
+]);
+
+export function htmlToDoc(root: HtmlNode): MarkupDoc {
+  const parts: string[] = [];
+  let length = 0;
+  const spans: MarkupSpan[] = [];
+
+  const write = (text: string) => {
+    if (!text) return;
+    parts.push(text);
+    length += text.length;
+  };
+  const lastCharacter = () => parts.at(-1)?.at(-1);
+  const endLine = () => {
+    if (length > 0 && lastCharacter() !== '\n') write('\n');
+  };
+  const removeLast = () => {
+    const last = parts.pop()!;
+    length -= last.length;
+    write(last.slice(0, -1));
+  };
+
+  const writeText = (text: string, isPreformatted: boolean) => {
+    if (isPreformatted) return write(text.replace(/\r\n?/g, '\n'));
+    const joined = text.replace(/\s+/g, ' ');
+    const last = lastCharacter();
+    const dropsSpace = joined.startsWith(' ') && (last === undefined || last === '\n' || last === ' ');
+    write(dropsSpace ? joined.slice(1) : joined);
+  };
+
+  const writeChildren = (node: HtmlNode, isPreformatted: boolean) => {
+    const isNumbered = node.nodeName.toUpperCase() === 'OL';
+    let item = 0;
+    for (const child of Array.from(node.childNodes)) {
+      const name = child.nodeName.toUpperCase();
+      if (name === 'LI') item += 1;
+      if (child.nodeType === TEXT) writeText(child.nodeValue ?? '', isPreformatted);
+      else if (child.nodeType === ELEMENT)
+        writeElement(child, name, isPreformatted, isNumbered ? `${item}. ` : '• ');
+    }
+  };
+
+  const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, marker: string) => {
+    if (name === 'BR') return write('\n');
+    if (name === 'STYLE' || name === 'SCRIPT') return;
+    const isBlock = BLOCK_ELEMENTS.has(name);
+    if (isBlock) endLine();
+    const start = length;
+    const firstPart = parts.length;
+    if (name === 'LI') write(marker);
+    writeChildren(element, isPreformatted || name === 'PRE');
+    if (length > start) {
+      const type = STYLE_ELEMENTS.get(name);
+      if (type) spans.push({ type, start, end: length });
+      const url = name === 'A' ? element.getAttribute?.('href') : null;
+      // A link that shows its own address needs no tag: addresses are links anyway.
+      if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
+        spans.push({ type: 'link', start, end: length, url });
+      }
+    }
+    if (!isBlock) return;
+    if (lastCharacter() === ' ') removeLast();
+    endLine();
+  };
+
+  writeChildren(root, false);
+  const written = parts.join('');
+  const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
+  return { text, spans: normalizeSpans(spans, text.length) };
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
+
+test.each<[string, string | undefined, string]>([
+  ['8', undefined, '+7'],
+  ['7', undefined, '+7'],
+  ['9', undefined, '+7 (9'],
+  ['912', undefined, '+7 (912)'],
+  ['89123', undefined, '+7 (912) 3'],
+  ['912345678', undefined, '+7 (912) 345-67-8'],
+  ['891234567890123', undefined, '+7 (912) 345-67-89'],
+  ['+380501234567', undefined, '+380501234567'],
+  ['+1234567891234567891', undefined, '+123456789123456'],
+  ['+7 (912', '+7 (912)', '+7 (91'],
+  ['+7 (912) 34', '+7 (912) 345', '+7 (912) 34'],
+  ['+7 (', '+7 (9', ''],
+  ['+8201012345', undefined, '+8201012345'],
+  ['89123456789', '+7 (900) 000-00-00', '+7 (912) 345-67-89'],
+])('"%s" after "%s" shows "%s"', (text, previous, shown) => {
+  expect(formatPhoneInput(text, previous)).toBe(shown);
+});
+
+test.each(['+380501234567', '+8613912345678', '+7 (912) 345-67-89'])(
+  '%s can be typed key by key',
+  (number) => {
+    const keys = number.startsWith('+7') ? number.replace(/[^+\d]/g, '') : number;
+    expect([...keys].reduce((shown, key) => formatPhoneInput(shown + key, shown), '')).toBe(number);
+  },
+);
+
+test('numbers are compared by their digits', () => {
+  expect(normalizePhoneForMatch('8 (912) 345-67-89')).toBe('79123456789');
+  expect(normalizePhoneForMatch('+7 912 345 67 89')).toBe('79123456789');
+  expect(normalizePhoneForMatch('+82 10 1234 567')).toBe('82101234567');
+  expect(normalizePhoneForMatch('123456')).toBeNull();
+  expect(isPlausiblePhone('+7 (912) 345-67-8')).toBe(true);
+  expect(isPlausiblePhone('1234567890123456')).toBe(false);
+});

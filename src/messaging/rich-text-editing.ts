@@ -1,0 +1,220 @@
+import { EMPTY_DOC, type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
+
+/*
+ * The composer's text input knows only plain text and a selection. These operations keep the
+ * styles in place while the text changes; none of them changes its arguments.
+ */
+
+export interface DocCaretEdit {
+  doc: MarkupDoc;
+  caret: number;
+}
+
+/** What differs between two texts: old.slice(start, oldEnd) became new.slice(start, newEnd). */
+export interface TextChange {
+  start: number;
+  oldEnd: number;
+  newEnd: number;
+}
+
+/**
+ * `caretHint` is where the selection began before the change: only it tells which of several equal
+ * letters was typed.
+ */
+export function findTextChange(oldText: string, newText: string, caretHint?: number): TextChange {
+  const shorter = Math.min(oldText.length, newText.length);
+  const limit = caretHint !== undefined && caretHint >= 0 ? Math.min(shorter, caretHint) : shorter;
+  let start = 0;
+  while (start < limit && oldText[start] === newText[start]) start += 1;
+  let oldEnd = oldText.length;
+  let newEnd = newText.length;
+  while (oldEnd > start && newEnd > start && oldText[oldEnd - 1] === newText[newEnd - 1]) {
+    oldEnd -= 1;
+    newEnd -= 1;
+  }
+  return { start, oldEnd, newEnd };
+}
+
+export function applyTextEdit(doc: MarkupDoc, newText: string, caretHint?: number): MarkupDoc {
+  if (newText === doc.text) return doc;
+  if (!newText) return EMPTY_DOC;
+  if (doc.spans.length === 0) return { text: newText, spans: [] };
+  const change = findTextChange(doc.text, newText, caretHint);
+  const spans = doc.spans.map((span) => ({
+    ...span,
+    start: moveStart(span, change),
+    end: moveEnd(span, change),
+  }));
+  return { text: newText, spans: normalizeSpans(spans, newText.length) };
+}
+
+function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): number {
+  const isInsertion = oldEnd === start;
+  // What is typed right in front of a style stays outside it.
+  if (isInsertion && span.start === start) return newEnd;
+  if (span.start >= oldEnd) return span.start + newEnd - oldEnd;
+  return Math.min(span.start, start);
+}
+
+function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): number {
+  const isInsertion = oldEnd === start;
+  if (span.end > oldEnd) return span.end + newEnd - oldEnd;
+  if (span.end > start) return newEnd;
+  // What is typed right behind a style joins it; a link ends where it ended.
+  const joins = isInsertion && span.end === start && span.type !== 'link' && span.start < span.end;
+  return joins ? newEnd : span.end;
+}
+
+// Styles
+
+function ordered(a: number, b: number): [number, number] {
+  return a < b ? [a, b] : [b, a];
+}
+
+function cutRange(
+  spans: MarkupSpan[],
+  start: number,
+  end: number,
+  isCut: (span: MarkupSpan) => boolean,
+): MarkupSpan[] {
+  return spans.flatMap((span) =>
+    isCut(span) && span.start < end && span.end > start
+      ? [
+          { ...span, end: start },
+          { ...span, start: end },
+        ].filter((part) => part.start < part.end)
+      : [span],
+  );
+}
+
+function isCovered(doc: MarkupDoc, type: MarkupSpanType, start: number, end: number): boolean {
+  let covered = start;
+  for (const span of doc.spans.filter((span) => span.type === type).sort((a, b) => a.start - b.start)) {
+    if (span.end <= covered) continue;
+    if (span.start > covered) return false;
+    covered = span.end;
+    if (covered >= end) return true;
+  }
+  return false;
+}
+
+export function isStyleActive(doc: MarkupDoc, type: MarkupSpanType, a: number, b: number): boolean {
+  if (b > a) return isCovered(doc, type, a, b);
+  return doc.spans.some((span) => span.type === type && span.start < a && span.end >= a);
+}
+
+/** A quote always takes whole lines, so it works without a selection, too. */
+export function toggleStyle(
+  doc: MarkupDoc,
+  type: Exclude<MarkupSpanType, 'link'>,
+  a: number,
+  b: number,
+): MarkupDoc {
+  let [start, end] = ordered(a, b);
+  if (type === 'quote') ({ start, end } = expandToLines(doc.text, start, end));
+  if (start === end) return doc;
+  const spans = isCovered(doc, type, start, end)
+    ? cutRange(doc.spans, start, end, (span) => span.type === type)
+    : [...doc.spans, { type, start, end }];
+  return { text: doc.text, spans: normalizeSpans(spans, doc.text.length) };
+}
+
+export function clearFormatting(doc: MarkupDoc, a: number, b: number): MarkupDoc {
+  const [start, end] = ordered(a, b);
+  if (start === end) return doc;
+  return {
+    text: doc.text,
+    spans: normalizeSpans(
+      cutRange(doc.spans, start, end, () => true),
+      doc.text.length,
+    ),
+  };
+}
+
+/** Without an address the links in the range go. The caller has checked that the address is allowed. */
+export function setLink(doc: MarkupDoc, a: number, b: number, url?: string | null): MarkupDoc {
+  const [start, end] = ordered(a, b);
+  if (start === end) return doc;
+  const spans = cutRange(doc.spans, start, end, (span) => span.type === 'link');
+  const address = url?.trim();
+  if (address) spans.push({ type: 'link', start, end, url: address });
+  return { text: doc.text, spans: normalizeSpans(spans, doc.text.length) };
+}
+
+export function linkAt(doc: MarkupDoc, a: number, b: number): string | null {
+  const end = Math.max(a, b);
+  return doc.spans.find((span) => span.type === 'link' && span.start <= a && span.end >= end)?.url ?? null;
+}
+
+// Text
+
+/** The whole lines that a selection touches, without the line feed behind them. */
+export function expandToLines(text: string, a: number, b: number): { start: number; end: number } {
+  const start = a > 0 ? text.lastIndexOf('\n', a - 1) + 1 : 0;
+  const lineFeed = text.indexOf('\n', Math.max(a, b - 1));
+  return { start, end: lineFeed < 0 ? text.length : Math.max(start, lineFeed) };
+}
+
+function shiftSpans(spans: MarkupSpan[], by: number): MarkupSpan[] {
+  return spans.map((span) => ({ ...span, start: span.start + by, end: span.end + by }));
+}
+
+export function insertDoc(doc: MarkupDoc, a: number, b: number, fragment: MarkupDoc): MarkupDoc {
+  const [start, end] = ordered(a, b);
+  const edited = applyTextEdit(doc, doc.text.slice(0, start) + fragment.text + doc.text.slice(end), start);
+  const spans = [...edited.spans, ...shiftSpans(fragment.spans, start)];
+  return { text: edited.text, spans: normalizeSpans(spans, edited.text.length) };
+}
+
+export function trimDoc(doc: MarkupDoc): MarkupDoc {
+  const text = doc.text.trim();
+  if (text === doc.text) return doc;
+  const removed = doc.text.length - doc.text.trimStart().length;
+  return { text, spans: normalizeSpans(shiftSpans(doc.spans, -removed), text.length) };
+}
+
+// Links out of pasted text: "the docs (https://…)"
+
+const BRACKETED_ADDRESS = /\s?\((https?:\/\/[^\s()]+)\)/g;
+const WORDS_END = new Set('.!?;:…«»"“”()[]\n');
+const MAX_LINK_WORDS = 6;
+
+export function linkifyPastedText(text: string): MarkupDoc {
+  if (!text.includes('(http')) return { text, spans: [] };
+  let output = '';
+  const spans: MarkupSpan[] = [];
+  let gapStart = 0;
+  for (const match of text.matchAll(BRACKETED_ADDRESS)) {
+    const words = findLinkWords(text, gapStart, match.index);
+    if (!words) continue;
+    const shift = output.length - gapStart;
+    spans.push({ type: 'link', start: words.start + shift, end: words.end + shift, url: match[1]! });
+    output += text.slice(gapStart, words.end);
+    gapStart = match.index + match[0].length;
+  }
+  output += text.slice(gapStart);
+  return { text: output, spans: normalizeSpans(spans, output.length) };
+}
+
+/** The last words of a stretch of text, at most six and all of one sentence. */
+function findLinkWords(text: string, from: number, to: number): { start: number; end: number } | null {
+  const isSpace = (index: number) => /\s/.test(text[index]!);
+  let end = to;
+  while (end > from && isSpace(end - 1) && text[end - 1] !== '\n') end -= 1;
+  let start = end;
+  for (let words = 0; start > from && !WORDS_END.has(text[start - 1]!); start -= 1) {
+    if (start < end && isSpace(start - 1) && !isSpace(start)) words += 1;
+    if (words === MAX_LINK_WORDS) break;
+  }
+  while (start < end && isSpace(start)) start += 1;
+  return start < end ? { start, end } : null;
+}
+
+/** Null unless the change is a paste with such links in it. */
+export function pastedLinkEdit(doc: MarkupDoc, newText: string, caretHint?: number): DocCaretEdit | null {
+  if (newText.length < doc.text.length + 2 || !newText.includes('(http')) return null;
+  const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);
+  const piece = linkifyPastedText(newText.slice(start, newEnd));
+  if (piece.spans.length === 0) return null;
+  return { doc: insertDoc(doc, start, oldEnd, piece), caret: start + piece.text.length };
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { parseMarkup, serializeMarkup } from './markup';
+import {
+  autoChecklist,
+  checklistBoxes,
+  continueList,
+  type ListKind,
+  toggleChecklistItem,
+  toggleList,
+} from './rich-text-lists';
+
+test.each<[ListKind, string, string]>([
+  ['numbered', 'a\nb\nc', '1. a\n2. b\n3. c'],
+  ['numbered', '1. a\n2. b\n3. c', 'a\nb\nc'],
+  ['numbered', '1. a\nb', '1. a\n1. b'],
+  ['checklist', '- a\n• b', '☐ a\n☐ b'],
+  ['bulleted', '  - a', 'a'],
+  ['bulleted', '[b]a[/b]\nb', '• [b]a[/b]\n• b'],
+])('%s list over "%s"', (kind, before, after) => {
+  const doc = parseMarkup(before);
+  const edit = toggleList(doc, 0, doc.text.length, kind);
+  expect(serializeMarkup(edit.doc)).toBe(after);
+  expect(edit.caret).toBe(edit.doc.text.length);
+});
+
+test.each([
+  ['1. a', 4, '1. a\n2. ', 8],
+  ['1. a\n2. ', 8, '1. a\n', 5],
+  ['☑ done', 6, '☑ done\n☐ ', 9],
+  ['  * x', 5, '  * x\n  * ', 10],
+  ['1) ab', 4, '1) a\n2) b', 8],
+  ['007. x', 6, '007. x\n8. ', 10],
+  // The item is not the last line: only the caret tells at which line feed Enter was pressed.
+  ['- a\nb', 3, '- a\n- \nb', 6],
+])('Enter in "%s" at %d', (text, caret, after, caretAfter) => {
+  const typed = `${text.slice(0, caret)}\n${text.slice(caret)}`;
+  expect(continueList(text, typed, caret)).toEqual({ text: after, caret: caretAfter });
+});
+
+test('other changes continue no list', () => {
+  expect(continueList('abc', 'abc\n')).toBeNull();
+  expect(continueList('- a', '- ab')).toBeNull();
+  expect(continueList('- a', '- a\nb\n')).toBeNull();
+});
+
+test.each([
+  ['[ ]', '☐ ', 2],
+  ['a\n- [x]', 'a\n☑ ', 4],
+  ['[Х]', '☑ ', 2],
+  ['[]', '☐ ', 2],
+])('a space behind "%s" makes a box', (typed, text, caret) => {
+  expect(autoChecklist(typed, `${typed} `)).toEqual({ text, caret });
+});
+
+test('no box within a line', () => {
+  expect(autoChecklist('a []', 'a [] ')).toBeNull();
+});
+
+test('boxes are found and ticked through the formatting', () => {
+  expect(checklistBoxes('☐ a\n  ☑ b\nc ☐')).toEqual([0, 6]);
+  expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 0)).toBe('[b]☑ a[/b]\n☑ b');
+  expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 1)).toBe('[b]☐ a[/b]\n☐ b');
+  expect(toggleChecklistItem('☐ a', 3)).toBeNull();
+});

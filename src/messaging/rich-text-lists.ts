@@ -1,0 +1,120 @@
+import { type MarkupDoc, parseMarkup, serializeMarkup } from './markup';
+import { applyTextEdit, type DocCaretEdit, expandToLines, findTextChange } from './rich-text-editing';
+
+/*
+ * Lists are plain text: every item is a line that begins with a marker, so a list is readable
+ * without any formatting.
+ */
+
+export const CHECK_OPEN = '☐';
+export const CHECK_DONE = '☑';
+
+export type ListKind = 'checklist' | 'numbered' | 'bulleted';
+
+export interface TextCaretEdit {
+  text: string;
+  caret: number;
+}
+
+const MARKERS: Record<ListKind, RegExp> = {
+  checklist: /^[ \t]*[☐☑] /,
+  numbered: /^[ \t]*\d{1,3}[.)] /,
+  bulleted: /^[ \t]*[•\-–*] /,
+};
+
+/** Length of the line's marker with its indentation; 0 without one. */
+function markerLength(line: string, kinds = Object.keys(MARKERS) as ListKind[]): number {
+  return Math.max(...kinds.map((kind) => MARKERS[kind].exec(line)?.[0].length ?? 0));
+}
+
+/** Makes the touched lines items of a list, or plain lines when all of them are items already. */
+export function toggleList(doc: MarkupDoc, a: number, b: number, kind: ListKind): DocCaretEdit {
+  const { start, end } = expandToLines(doc.text, Math.min(a, b), Math.max(a, b));
+  let lineStart = start;
+  const lines = doc.text
+    .slice(start, end)
+    .split('\n')
+    .map((text) => {
+      const line = { text, start: lineStart, isItem: markerLength(text, [kind]) > 0 };
+      lineStart += text.length + 1;
+      return line;
+    });
+  const isRemoval = lines.every((line) => line.isItem);
+  let number = 0;
+  const nextMarker = () => {
+    number += 1;
+    return kind === 'numbered' ? `${number}. ` : kind === 'checklist' ? `${CHECK_OPEN} ` : '• ';
+  };
+  const edits = lines
+    .filter((line) => isRemoval || !line.isItem)
+    .map((line) => ({ ...line, removed: markerLength(line.text), marker: isRemoval ? '' : nextMarker() }));
+
+  let edited = doc;
+  // From the last line up: the starts of those above stay where they are.
+  for (const line of edits.reverse()) {
+    const { text } = edited;
+    const newText = text.slice(0, line.start) + line.marker + text.slice(line.start + line.removed);
+    edited = applyTextEdit(edited, newText, line.start);
+  }
+  return { doc: edited, caret: end + edited.text.length - doc.text.length };
+}
+
+export function toggleChecklist(doc: MarkupDoc, a: number, b: number): DocCaretEdit {
+  return toggleList(doc, a, b, 'checklist');
+}
+
+/**
+ * After Enter at a list item: begins the next one, or ends the list after an empty one. Null when
+ * the change was something else. `caretHint` is where the selection began before the change.
+ */
+export function continueList(oldText: string, newText: string, caretHint?: number): TextCaretEdit | null {
+  if (newText.length <= oldText.length) return null;
+  const { start, oldEnd, newEnd } = findTextChange(oldText, newText, caretHint);
+  const inserted = newText.slice(start, newEnd);
+  if (!inserted || inserted.indexOf('\n') !== inserted.length - 1) return null;
+  if (oldText.slice(start, oldEnd).includes('\n')) return null;
+
+  const lineFeed = newEnd - 1;
+  const lineStart = expandToLines(newText, lineFeed, lineFeed).start;
+  const line = newText.slice(lineStart, lineFeed);
+  const marker = /^(\s*)(?:(\d{1,3})([.)])|([•\-–*☐☑])) /.exec(line);
+  if (!marker) return null;
+
+  const rest = newText.slice(newEnd);
+  const isEmptyItem = line.length === marker[0].length && !rest.split('\n', 1)[0]!.trim();
+  if (isEmptyItem) return { text: newText.slice(0, lineStart) + rest, caret: lineStart };
+
+  const [, indentation, number, punctuation, symbol] = marker;
+  const next = number ? `${Number(number) + 1}${punctuation}` : symbol === CHECK_DONE ? CHECK_OPEN : symbol;
+  const head = `${newText.slice(0, newEnd)}${indentation}${next} `;
+  return { text: head + rest, caret: head.length };
+}
+
+/** Turns "[ ]" or "[x]" at the start of a line into a box when a space is typed behind it. */
+export function autoChecklist(oldText: string, newText: string): TextCaretEdit | null {
+  if (newText.length !== oldText.length + 1) return null;
+  const { start } = findTextChange(oldText, newText);
+  if (newText[start] !== ' ') return null;
+  const lineStart = expandToLines(newText, start, start).start;
+  // The second letter is the Cyrillic one that stands on the same key.
+  const typed = /^([ \t]*)(?:- )?\[([ xх]?)\] $/i.exec(newText.slice(lineStart, start + 1));
+  if (!typed) return null;
+  const box = typed[2]?.trim() ? CHECK_DONE : CHECK_OPEN;
+  const head = `${newText.slice(0, lineStart)}${typed[1]}${box} `;
+  return { text: head + newText.slice(start + 1), caret: head.length };
+}
+
+/** Where the boxes stand in a plain text. */
+export function checklistBoxes(text: string): number[] {
+  if (!text.includes(CHECK_OPEN) && !text.includes(CHECK_DONE)) return [];
+  return Array.from(text.matchAll(/(?:^|\n)[ \t]*[☐☑] /g), (match) => match.index + match[0].length - 2);
+}
+
+/** Ticks or clears a box of a stored message text; null when it has no such box. */
+export function toggleChecklistItem(markup: string, boxIndex: number): string | null {
+  const { text, spans } = parseMarkup(markup);
+  const position = checklistBoxes(text)[boxIndex];
+  if (position === undefined) return null;
+  const box = text[position] === CHECK_OPEN ? CHECK_DONE : CHECK_OPEN;
+  return serializeMarkup({ text: text.slice(0, position) + box + text.slice(position + 1), spans });
+}
