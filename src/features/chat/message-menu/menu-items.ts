@@ -1,7 +1,6 @@
 import type { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
-import { canPostInChannel } from '@/features/groups/channel-rights';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/messaging/types';
 import { copiedText, copyText } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
@@ -10,8 +9,7 @@ import { isPinned, togglePin } from '../actions/pin';
 import { beginEdit, beginReply } from '../actions/reply-edit';
 import { enterSelection } from '../actions/select';
 import type { ChatView } from '../contract';
-
-const EDITABLE_MS = 86_400_000;
+import { messageRights } from './message-rights';
 
 export interface MenuItem {
   icon: ComponentProps<typeof Feather>['name'];
@@ -85,29 +83,4 @@ function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
       onPress: () => void cancelMessage(view, row),
     },
   ];
-}
-
-export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
-  const isNotice = row.systemNoticeType !== null;
-  const isCall = row.systemNoticeType === 'CALL';
-  const sent = row.messageId !== null && !row.isDeleted;
-  const isGroup = detail?.type === 'group';
-  const isAdmin = isGroup && (detail.myRole === 'OWNER' || detail.myRole === 'ADMIN');
-  const isPlain = !row.poll && !row.contact && !row.gifLink && !row.sticker && !row.location;
-  const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
-  const hasThread = row.discussionConversationId !== null;
-  return {
-    reply: !isCall && (!detail?.isChannel || canPostInChannel(detail.myRole)),
-    react: sent && !isNotice,
-    pin: sent && (detail?.type === 'direct' || isAdmin),
-    edit: sent && row.isOwn && !isNotice && isPlain && isFresh,
-    delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
-    closeComments: hasThread && (row.isOwn || isAdmin),
-    openComments:
-      sent &&
-      !isNotice &&
-      isGroup &&
-      Boolean(detail.discussionsEnabled) &&
-      (hasThread || (!detail.isChannel && (row.isOwn || isAdmin))),
-  };
 }

@@ -11,8 +11,9 @@ import { closeMessageMenu } from '../actions/open-menu';
 import { ownReaction, QUICK_REACTIONS, toggleReaction } from '../actions/react';
 import { hasRead } from '../bubble/receipt';
 import { type MessageMenuTarget, useChatState, useChatView } from '../contract';
-import { type MenuItem, menuItems, messageRights } from './menu-items';
+import { type MenuItem, menuItems } from './menu-items';
 import { layoutMenu } from './menu-layout';
+import { messageRights } from './message-rights';
 import { ReadByList } from './read-by-list';
 
 /** Room kept for the composer. */

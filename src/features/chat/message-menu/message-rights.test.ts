@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ConversationDetail, MessageRow } from '@/messaging/types';
-import { messageRights } from './menu-items';
+import { messageRights } from './message-rights';
 
 const NOW = Date.parse('2026-12-22T12:00:00Z');
 const row = (change: Partial<MessageRow> = {}) =>

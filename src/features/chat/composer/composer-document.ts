@@ -1,0 +1,188 @@
+import { EMPTY_DOC, type MarkupDoc, parseMarkup, serializeMarkup } from '@/messaging/markup';
+import { applyCodeFences } from '@/messaging/markup-render';
+import {
+  applyTextEdit,
+  clearFormatting,
+  insertDoc,
+  linkAt,
+  pastedLinkEdit,
+  setLink,
+  toggleStyle,
+  trimDoc,
+} from '@/messaging/rich-text-editing';
+import { autoChecklist, continueList, toggleList } from '@/messaging/rich-text-lists';
+import type { FormatAction } from './format-actions';
+
+export interface Selection {
+  start: number;
+  end: number;
+}
+
+interface Moment {
+  doc: MarkupDoc;
+  selection: Selection;
+}
+
+/** Letters typed within this time are taken back together. */
+const ONE_STEP_MS = 500;
+const MOST_STEPS = 200;
+
+export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
+
+/**
+ * The message being written. The input reports plain text and its selection; styles are carried along
+ * here. Everybody who shows the document listens to it, and everybody who changes it asks it to.
+ */
+export class ComposerDocument {
+  doc: MarkupDoc;
+  selection: Selection;
+  private readonly listeners = new Set<DocumentListener>();
+  private undone: Moment[] = [];
+  private done: Moment[] = [];
+  private lastTypedAt = 0;
+
+  constructor(markup: string) {
+    this.doc = parseMarkup(markup);
+    this.selection = caretAt(this.doc.text.length);
+  }
+
+  subscribe = (listener: DocumentListener): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  get isBlank(): boolean {
+    return this.doc.text.trim() === '';
+  }
+
+  /** As the chat stores it. */
+  get markup(): string {
+    return serializeMarkup(this.doc);
+  }
+
+  /** As it is sent: without white space around it, fences turned into code. */
+  get finishedMarkup(): string {
+    return serializeMarkup(applyCodeFences(trimDoc(this.doc)));
+  }
+
+  /** The user moved the caret. */
+  select(selection: Selection) {
+    if (selection.start === this.selection.start && selection.end === this.selection.end) return;
+    this.selection = selection;
+    this.tell(false, false);
+  }
+
+  /** The input's text after a change of the user, with the caret where the input has put it. */
+  changeText(text: string, caret?: number) {
+    const old = this.doc;
+    if (text === old.text) return;
+    const before = Math.min(this.selection.start, this.selection.end);
+    this.remember(true);
+
+    const list = continueList(old.text, text) ?? autoChecklist(old.text, text);
+    const links = list ? null : pastedLinkEdit(old, text, before);
+    if (list) this.doc = applyTextEdit(old, list.text, before);
+    else this.doc = links ? links.doc : applyTextEdit(old, text, before);
+
+    const moved = list?.caret ?? links?.caret;
+    const natural = caret ?? before + Math.max(0, text.length - old.text.length);
+    this.selection = caretAt(Math.min(moved ?? natural, this.doc.text.length));
+    this.tell(moved !== undefined, false);
+  }
+
+  /** Puts a piece in place of the selection. */
+  insert(fragment: MarkupDoc) {
+    const { start, end } = ordered(this.selection);
+    this.set(insertDoc(this.doc, start, end, fragment), caretAt(start + fragment.text.length));
+  }
+
+  insertText(text: string) {
+    this.insert({ text, spans: [] });
+  }
+
+  format(action: Exclude<FormatAction, 'link'>) {
+    const { start, end } = ordered(this.selection);
+    switch (action) {
+      case 'clear':
+        return this.set(clearFormatting(this.doc, start, end), this.selection);
+      case 'checklist':
+      case 'numbered':
+      case 'bulleted': {
+        const { doc, caret } = toggleList(this.doc, start, end, action);
+        return this.set(doc, caretAt(caret));
+      }
+      default:
+        return this.set(toggleStyle(this.doc, action, start, end), this.selection);
+    }
+  }
+
+  /** The link that the selection lies in. */
+  get linkUrl(): string | null {
+    const { start, end } = ordered(this.selection);
+    return linkAt(this.doc, start, end);
+  }
+
+  /** Links the range, with another text where one is given; no address removes the links. */
+  link({ start, end }: Selection, text: string, url: string | null) {
+    const same = this.doc.text.slice(start, end) === text;
+    const doc = same || !url ? this.doc : insertDoc(this.doc, start, end, { text, spans: [] });
+    const linkEnd = url ? start + text.length : end;
+    this.set(setLink(doc, start, linkEnd, url), caretAt(linkEnd));
+  }
+
+  /** Replaces everything, as a send does: the input shows it at once, whatever it is composing. */
+  replace(markup: string) {
+    this.done = [];
+    this.undone = [];
+    this.doc = markup ? parseMarkup(markup) : EMPTY_DOC;
+    this.selection = caretAt(this.doc.text.length);
+    this.tell(true, true);
+  }
+
+  undo() {
+    this.step(this.done, this.undone);
+  }
+
+  redo() {
+    this.step(this.undone, this.done);
+  }
+
+  private step(from: Moment[], to: Moment[]) {
+    const moment = from.pop();
+    if (!moment) return;
+    to.push({ doc: this.doc, selection: this.selection });
+    this.lastTypedAt = 0;
+    this.doc = moment.doc;
+    this.selection = moment.selection;
+    this.tell(true, true);
+  }
+
+  private set(doc: MarkupDoc, selection: Selection) {
+    if (doc === this.doc) return;
+    this.remember(false);
+    this.doc = doc;
+    this.selection = selection;
+    this.tell(true, false);
+  }
+
+  private remember(typed: boolean) {
+    const now = Date.now();
+    const sameStep = typed && now - this.lastTypedAt < ONE_STEP_MS;
+    this.lastTypedAt = typed ? now : 0;
+    this.undone = [];
+    if (sameStep) return;
+    this.done.push({ doc: this.doc, selection: this.selection });
+    if (this.done.length > MOST_STEPS) this.done.shift();
+  }
+
+  private tell(selectionMoved: boolean, fromOutside: boolean) {
+    for (const listener of this.listeners) listener({ selectionMoved, fromOutside });
+  }
+}
+
+const caretAt = (offset: number): Selection => ({ start: offset, end: offset });
+
+export const ordered = ({ start, end }: Selection): Selection => ({
+  start: Math.min(start, end),
+  end: Math.max(start, end),
+});

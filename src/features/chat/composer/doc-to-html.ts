@@ -1,0 +1,31 @@
+import type { MarkupDoc } from '@/messaging/markup';
+import { segmentMarkup } from '@/messaging/markup-render';
+
+const TAGS = { bold: 'B', italic: 'I', underline: 'U', strike: 'S', mono: 'CODE' } as const;
+
+const escapeHtml = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
+
+/** What other programs, and we ourselves, read from the clipboard. */
+export function docToHtml(doc: MarkupDoc): string {
+  return segmentMarkup(doc, true)
+    .map(({ text, styles, url, quote }) => {
+      let html = escapeHtml(text).replaceAll('\n', '<BR>');
+      for (const [style, tag] of Object.entries(TAGS)) {
+        if (styles.has(style as keyof typeof TAGS)) html = `<${tag}>${html}</${tag}>`;
+      }
+      if (url) html = `<A href="${escapeHtml(url)}">${html}</A>`;
+      return quote ? `<BLOCKQUOTE>${html}</BLOCKQUOTE>` : html;
+    })
+    .join('');
+}
+
+/** The part of a document between two places. */
+export function sliceDoc({ text, spans }: MarkupDoc, start: number, end: number): MarkupDoc {
+  return {
+    text: text.slice(start, end),
+    spans: spans
+      .filter((span) => span.end > start && span.start < end)
+      .map((span) => ({ ...span, start: Math.max(0, span.start - start), end: Math.min(end, span.end) - start })),
+  };
+}

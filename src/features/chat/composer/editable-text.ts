@@ -1,0 +1,126 @@
+import type { MarkupDoc } from '@/messaging/markup';
+import { segmentMarkup } from '@/messaging/markup-render';
+import type { Selection } from './composer-document';
+
+/**
+ * Shows a document in an element that the browser edits: one span for each styled run. The browser
+ * does the typing, deleting and composing; here its text is read and only runs that differ are redrawn.
+ */
+export class EditableText {
+  private readonly element: HTMLElement;
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+  }
+
+  /** A line break at the very end is the browser's own and never part of the text. */
+  readText(): string {
+    let text = '';
+    const walk = (node: Node) => {
+      for (const child of node.childNodes) {
+        if (child instanceof Text) text += child.data;
+        else if (child.nodeName === 'BR') text += this.isLast(child) ? '' : '\n';
+        else walk(child);
+      }
+    };
+    walk(this.element);
+    return text;
+  }
+
+  private isLast(node: Node): boolean {
+    for (let at: Node | null = node; at && at !== this.element; at = at.parentNode) if (at.nextSibling) return false;
+    return true;
+  }
+
+  /** True when something had to be redrawn; the browser's selection is then lost. */
+  draw(doc: MarkupDoc): boolean {
+    const wanted = segmentMarkup(doc, true)
+      .filter(({ text }) => text !== '')
+      .map((run) => ({ text: run.text, look: lookOf(run) }));
+    // Without a closing line break an empty last line cannot be seen.
+    const closing = doc.text === '' || doc.text.endsWith('\n');
+    const { childNodes } = this.element;
+    const fits = (node: Node | undefined, index: number) => {
+      const run = wanted[index];
+      return (
+        run !== undefined &&
+        node instanceof HTMLSpanElement &&
+        node.dataset.look === run.look &&
+        node.childNodes.length === 1 &&
+        node.firstChild instanceof Text &&
+        node.firstChild.data === run.text
+      );
+    };
+    let same = 0;
+    while (same < wanted.length && fits(childNodes[same], same)) same += 1;
+    const rest = [...childNodes].slice(same);
+    const onlyClosing = closing ? rest.length === 1 && rest[0]?.nodeName === 'BR' : rest.length === 0;
+    if (same === wanted.length && onlyClosing) return false;
+
+    for (const node of rest) node.remove();
+    for (const run of wanted.slice(same)) {
+      const span = document.createElement('span');
+      span.dataset.look = run.look;
+      span.append(run.text);
+      this.element.append(span);
+    }
+    if (closing) this.element.append(document.createElement('br'));
+    return true;
+  }
+
+  /** Null while the selection is elsewhere. `end` is the side that moves with Shift and the arrows. */
+  readSelection(): Selection | null {
+    const selection = getSelection();
+    if (!selection?.anchorNode || !selection.focusNode) return null;
+    if (!this.element.contains(selection.anchorNode) || !this.element.contains(selection.focusNode)) return null;
+    return {
+      start: this.offsetOf(selection.anchorNode, selection.anchorOffset),
+      end: this.offsetOf(selection.focusNode, selection.focusOffset),
+    };
+  }
+
+  writeSelection({ start, end }: Selection) {
+    const anchor = this.placeOf(start);
+    const focus = this.placeOf(end);
+    getSelection()?.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset);
+    this.showCaret();
+  }
+
+  /** A caret that a script has set is not scrolled to by the browser. */
+  private showCaret() {
+    const selection = getSelection();
+    if (!selection || selection.rangeCount === 0) return;
+    const caret = selection.getRangeAt(0).getBoundingClientRect();
+    const box = this.element.getBoundingClientRect();
+    if (caret.height === 0) return;
+    if (caret.bottom > box.bottom) this.element.scrollTop += caret.bottom - box.bottom + 4;
+    else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + 4;
+  }
+
+  private offsetOf(node: Node, offset: number): number {
+    const range = document.createRange();
+    range.selectNodeContents(this.element);
+    range.setEnd(node, offset);
+    return range.toString().length;
+  }
+
+  private placeOf(offset: number): { node: Node; offset: number } {
+    const texts = document.createTreeWalker(this.element, NodeFilter.SHOW_TEXT);
+    let rest = offset;
+    let last: Node | null = null;
+    while (texts.nextNode()) {
+      last = texts.currentNode;
+      const { length } = last as Text;
+      // After a line feed the caret belongs to the next line, which only the closing break shows.
+      const endsInLineFeed = rest === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
+      if (rest <= length && !endsInLineFeed) return { node: last, offset: rest };
+      rest -= length;
+    }
+    const closing = this.element.lastChild?.nodeName === 'BR';
+    return { node: this.element, offset: this.element.childNodes.length - (closing ? 1 : 0) };
+  }
+}
+
+function lookOf({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
+  return [...styles, url && 'link', quote && 'quote'].filter(Boolean).sort().join(' ');
+}

@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { Modal, Pressable, Text, TextInput, View } from 'react-native';
+import { isAllowedLinkUrl } from '@/messaging/markup';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import type { ComposerDocument, Selection } from './composer-document';
+
+interface FormatLinkSheetProps {
+  message: ComposerDocument;
+  range: Selection;
+  onClose(): void;
+}
+
+/** Puts a link on the selected words, or takes it off. */
+export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [text, setText] = useState(() => message.doc.text.slice(range.start, range.end));
+  const [present] = useState(message.linkUrl);
+  const [url, setUrl] = useState(present ?? '');
+  const [error, setError] = useState(false);
+
+  const submit = () => {
+    const address = url.trim();
+    if (!isAllowedLinkUrl(address)) return setError(true);
+    message.link(range, text.trim() ? text : address, address);
+    onClose();
+  };
+  const remove = () => {
+    message.link(range, text, null);
+    onClose();
+  };
+
+  return (
+    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={onClose}>
+      <Pressable style={styles.backdrop} accessible={false} onPress={onClose}>
+        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
+          <Text style={styles.title} accessibilityRole="header">
+            Ссылка
+          </Text>
+          <Text style={styles.label}>Текст</Text>
+          <TextInput
+            style={styles.field}
+            value={text}
+            onChangeText={setText}
+            placeholder="Текст ссылки"
+            placeholderTextColor={colors.textSecondary}
+            accessibilityLabel="Текст"
+          />
+          <Text style={styles.label}>Адрес</Text>
+          <TextInput
+            style={[styles.field, error && styles.wrong]}
+            value={url}
+            onChangeText={(address) => {
+              setUrl(address);
+              setError(false);
+            }}
+            onSubmitEditing={submit}
+            placeholder="https://"
+            placeholderTextColor={colors.textSecondary}
+            accessibilityLabel="Адрес"
+            keyboardType="url"
+            autoCapitalize="none"
+            autoCorrect={false}
+            autoFocus
+          />
+          {error ? (
+            <Text style={styles.error}>Ссылка должна начинаться с https://, http:// или kestrup://</Text>
+          ) : null}
+          <View style={styles.buttons}>
+            {present ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
+            <View style={styles.gap} />
+            <SheetButton label="Отмена" color={colors.textSecondary} onPress={onClose} />
+            <SheetButton label="Готово" color={colors.accent} onPress={submit} />
+          </View>
+        </Pressable>
+      </Pressable>
+    </Modal>
+  );
+}
+
+function SheetButton({ label, color, onPress }: { label: string; color: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable accessibilityRole="button" style={styles.button} onPress={onPress}>
+      <Text style={[styles.buttonText, { color }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0,0,0,0.5)' },
+  card: { width: 360, maxWidth: '92%', padding: 20, borderRadius: 20, backgroundColor: colors.surfaceElevated },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  label: { marginTop: 14, marginBottom: 6, color: colors.textSecondary, fontSize: 13 },
+  field: {
+    paddingHorizontal: 12,
+    paddingVertical: 10,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.border,
+    color: colors.text,
+    fontSize: 15,
+  },
+  wrong: { borderColor: colors.danger },
+  error: { marginTop: 6, color: colors.danger, fontSize: 13 },
+  buttons: { flexDirection: 'row', alignItems: 'center', marginTop: 14 },
+  gap: { flex: 1 },
+  button: { paddingHorizontal: 12, paddingVertical: 8 },
+  buttonText: { fontSize: 15, fontWeight: '600' },
+}));

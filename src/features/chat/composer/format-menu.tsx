@@ -1,0 +1,106 @@
+import { Feather } from '@expo/vector-icons';
+import { useState, useSyncExternalStore } from 'react';
+import { Pressable, ScrollView, Text, View } from 'react-native';
+import { isStyleActive } from '@/messaging/rich-text-editing';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type ComposerDocument, ordered } from './composer-document';
+import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
+import { keepFocusOnPress } from './keep-focus';
+
+interface FormatMenuProps {
+  message: ComposerDocument;
+  focused: boolean;
+  onFormat(action: FormatAction): void;
+}
+
+/** Offers styles while text is selected. */
+export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [open, setOpen] = useState(false);
+  const selection = useSyncExternalStore(message.subscribe, () => message.selection);
+  const offered = focused && selection.start !== selection.end;
+  if (!offered) {
+    if (open) setOpen(false);
+    return null;
+  }
+  const choose = (action: FormatAction) => {
+    setOpen(false);
+    onFormat(action);
+  };
+  return (
+    <View>
+      {open ? (
+        <View style={styles.card} accessibilityRole="menu">
+          <ScrollView keyboardShouldPersistTaps="always">
+            {FORMAT_ACTIONS.map(({ action, label, shortcut }) => (
+              <Pressable
+                key={action}
+                {...keepFocusOnPress}
+                accessibilityRole="menuitem"
+                style={({ pressed }) => [styles.item, pressed && styles.pressed]}
+                onPress={() => choose(action)}
+              >
+                <Text style={[styles.label, styles[lookOf(action)], isActive(message, action) && styles.active]}>
+                  {label}
+                </Text>
+                <Text style={styles.shortcut}>{shortcut}</Text>
+              </Pressable>
+            ))}
+          </ScrollView>
+        </View>
+      ) : null}
+      <Pressable
+        {...keepFocusOnPress}
+        accessibilityRole="button"
+        accessibilityLabel="Форматирование"
+        accessibilityState={{ expanded: open }}
+        style={styles.button}
+        onPress={() => setOpen(!open)}
+      >
+        <Feather name="edit-3" size={19} color={open ? colors.accent : colors.textSecondary} />
+      </Pressable>
+    </View>
+  );
+}
+
+const LOOKS = ['bold', 'italic', 'underline', 'strike', 'mono'] as const;
+
+const lookOf = (action: FormatAction) => LOOKS.find((look) => look === action) ?? 'plain';
+
+function isActive(message: ComposerDocument, action: FormatAction): boolean {
+  const { start, end } = ordered(message.selection);
+  if (action === 'link') return message.linkUrl !== null;
+  const style = action === 'quote' ? action : LOOKS.find((look) => look === action);
+  return style ? isStyleActive(message.doc, style, start, end) : false;
+}
+
+const useStyles = makeStyles((colors) => ({
+  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  card: {
+    position: 'absolute',
+    left: -4,
+    bottom: 44,
+    zIndex: 20,
+    width: 250,
+    maxHeight: 300,
+    overflow: 'hidden',
+    borderRadius: 14,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
+  },
+  item: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', height: 46, paddingHorizontal: 16 },
+  pressed: { backgroundColor: colors.fillSubtle },
+  label: { flexShrink: 1, color: colors.text, fontSize: 15 },
+  active: { color: colors.accent },
+  shortcut: { color: colors.textSecondary, fontSize: 11 },
+  plain: {},
+  bold: { fontWeight: '700' },
+  italic: { fontStyle: 'italic' },
+  underline: { textDecorationLine: 'underline' },
+  strike: { textDecorationLine: 'line-through' },
+  mono: { fontFamily: 'monospace' },
+}));

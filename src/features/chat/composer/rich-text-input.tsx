@@ -1,0 +1,78 @@
+import { useImperativeHandle, useRef, useState, useSyncExternalStore } from 'react';
+import { Text, TextInput } from 'react-native';
+import { segmentMarkup } from '@/messaging/markup-render';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
+
+export function RichTextInput({ document, placeholder, onFocusChange, ref }: RichTextInputProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const input = useRef<TextInput>(null);
+  const [height, setHeight] = useState(INPUT_MIN_HEIGHT);
+  const doc = useSyncExternalStore(document.subscribe, () => document.doc);
+  const selection = useSyncExternalStore(document.subscribe, () => document.selection);
+
+  useImperativeHandle(ref, () => ({
+    focus: () => input.current?.focus(),
+    blur: () => input.current?.blur(),
+  }));
+
+  return (
+    <TextInput
+      ref={input}
+      multiline
+      accessibilityLabel={placeholder}
+      placeholder={placeholder}
+      placeholderTextColor={colors.textSecondary}
+      selection={selection}
+      style={[styles.input, { height: doc.text === '' ? INPUT_MIN_HEIGHT : height }]}
+      onChangeText={(text) => document.changeText(text)}
+      onSelectionChange={({ nativeEvent }) => document.select(nativeEvent.selection)}
+      onContentSizeChange={({ nativeEvent }) =>
+        setHeight(Math.min(INPUT_MAX_HEIGHT, Math.max(INPUT_MIN_HEIGHT, nativeEvent.contentSize.height)))
+      }
+      onFocus={() => onFocusChange(true)}
+      onBlur={() => onFocusChange(false)}
+    >
+      {segmentMarkup(doc, true).map(({ start, text, styles: names, url, quote }) => (
+        <Text
+          key={start}
+          style={[
+            quote && styles.quote,
+            names.has('bold') && styles.bold,
+            names.has('italic') && styles.italic,
+            names.has('underline') && styles.underline,
+            names.has('strike') && (names.has('underline') ? styles.underlineStrike : styles.strike),
+            names.has('mono') && styles.mono,
+            url ? styles.link : null,
+          ]}
+        >
+          {text}
+        </Text>
+      ))}
+    </TextInput>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  input: {
+    flex: 1,
+    minHeight: INPUT_MIN_HEIGHT,
+    maxHeight: INPUT_MAX_HEIGHT,
+    paddingVertical: 4,
+    paddingHorizontal: 4,
+    color: colors.text,
+    fontSize: 15,
+    lineHeight: 20,
+    textAlignVertical: 'center',
+  },
+  bold: { fontWeight: '700' },
+  italic: { fontStyle: 'italic' },
+  underline: { textDecorationLine: 'underline' },
+  strike: { textDecorationLine: 'line-through' },
+  underlineStrike: { textDecorationLine: 'underline line-through' },
+  mono: { fontFamily: 'monospace', backgroundColor: colors.fillSubtle },
+  link: { color: colors.accent, textDecorationLine: 'underline' },
+  quote: { color: colors.textSecondary, backgroundColor: colors.fillSubtle },
+}));

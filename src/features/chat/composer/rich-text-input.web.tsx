@@ -1,0 +1,196 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { htmlToDoc } from '@/messaging/markup-render';
+import { readThemePref } from '@/store/theme-store';
+import { SecureVaultKeys } from '@/session/secure-vault';
+import { isMouseDevice } from '@/ui/pointer';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ordered } from './composer-document';
+import { docToHtml, sliceDoc } from './doc-to-html';
+import { EditableText } from './editable-text';
+import { formatActionOfKey } from './format-actions';
+import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
+import './rich-text-input.css';
+
+/** React draws the element only; its inside belongs to the browser and to EditableText. */
+export function RichTextInput({
+  document: message,
+  placeholder,
+  onFocusChange,
+  onFormat,
+  onSubmit,
+  ref,
+}: RichTextInputProps) {
+  const { colors } = useTheme();
+  const element = useRef<HTMLDivElement>(null);
+  const editable = useRef<EditableText>(null);
+  const composing = useRef(false);
+
+  const hasFocus = () => document.activeElement === element.current;
+
+  /** Draws the document, and the selection where ours counts and not the browser's. */
+  const draw = useEffectEvent((imposeSelection: boolean) => {
+    const input = editable.current;
+    const box = element.current;
+    if (!input || !box) return;
+    const redrawn = input.draw(message.doc);
+    box.dataset.empty = String(message.doc.text === '');
+    if (hasFocus() && (redrawn || imposeSelection)) input.writeSelection(message.selection);
+  });
+
+  useLayoutEffect(() => {
+    if (!element.current) return;
+    editable.current = new EditableText(element.current);
+    draw(false);
+    return message.subscribe(({ selectionMoved, fromOutside }) => {
+      // A word that is being composed is left alone, unless its text was sent or taken back.
+      if (!composing.current || fromOutside) draw(selectionMoved || fromOutside);
+    });
+  }, [message]);
+
+  const readBack = useEffectEvent(() => {
+    const input = editable.current;
+    if (!input) return;
+    const caret = input.readSelection();
+    message.changeText(input.readText(), caret?.end);
+    if (!composing.current) draw(false);
+  });
+
+  const insertLineFeed = useEffectEvent(() => {
+    const { start, end } = ordered(message.selection);
+    const { text } = message.doc;
+    message.changeText(`${text.slice(0, start)}\n${text.slice(end)}`, start + 1);
+    draw(true);
+  });
+
+  const beforeInput = useEffectEvent((event: InputEvent) => {
+    const { inputType } = event;
+    if (inputType === 'historyUndo' || inputType === 'historyRedo') {
+      event.preventDefault();
+      if (inputType === 'historyUndo') message.undo();
+      else message.redo();
+    } else if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') {
+      // The browser itself would insert two line feeds at the end of the text.
+      event.preventDefault();
+      insertLineFeed();
+    }
+  });
+
+  const keyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.isComposing || event.keyCode === 229) return;
+    const command = event.ctrlKey || event.metaKey;
+    if (event.key === 'Enter' && isSendKey(event)) {
+      event.preventDefault();
+      onSubmit();
+    } else if (command && event.code === 'KeyZ') {
+      event.preventDefault();
+      if (event.shiftKey) message.redo();
+      else message.undo();
+    } else if (command && event.code === 'KeyY') {
+      event.preventDefault();
+      message.redo();
+    } else if (command) {
+      const action = formatActionOfKey(event);
+      if (!action) return;
+      event.preventDefault();
+      onFormat(action);
+    }
+  });
+
+  const copy = useEffectEvent((event: ClipboardEvent) => {
+    const { start, end } = ordered(message.selection);
+    if (start === end || !event.clipboardData) return;
+    event.preventDefault();
+    const part = sliceDoc(message.doc, start, end);
+    event.clipboardData.setData('text/plain', part.text);
+    event.clipboardData.setData('text/html', docToHtml(part));
+    if (event.type === 'cut') message.insertText('');
+  });
+
+  const paste = useEffectEvent((event: ClipboardEvent) => {
+    const data = event.clipboardData;
+    if (!data) return;
+    event.preventDefault();
+    const text = data.getData('text/plain').replaceAll('\r\n', '\n');
+    const html = data.getData('text/html');
+    if (html) {
+      const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body);
+      // Without any style the plain text is the better one: it keeps its white space.
+      if (fragment.spans.length > 0) return message.insert(fragment);
+    }
+    if (!text) return;
+    const { start, end } = ordered(message.selection);
+    const before = message.doc.text;
+    message.changeText(before.slice(0, start) + text + before.slice(end), start + text.length);
+    draw(true);
+  });
+
+  const selectionChange = useEffectEvent(() => {
+    if (!hasFocus() || composing.current) return; // redrawing moves the selection of a field that has none
+    const selection = editable.current?.readSelection();
+    if (selection) message.select(selection);
+  });
+
+  useEffect(() => {
+    const box = element.current;
+    if (!box) return;
+    const stops = new AbortController();
+    const { signal } = stops;
+    const startComposing = () => {
+      composing.current = true;
+    };
+    const stopComposing = () => {
+      composing.current = false;
+      readBack();
+    };
+    box.addEventListener('beforeinput', (event) => beforeInput(event), { signal });
+    box.addEventListener('input', () => readBack(), { signal });
+    box.addEventListener('keydown', (event) => keyDown(event), { signal });
+    box.addEventListener('compositionstart', startComposing, { signal });
+    box.addEventListener('compositionend', stopComposing, { signal });
+    box.addEventListener('copy', (event) => copy(event), { signal });
+    box.addEventListener('cut', (event) => copy(event), { signal });
+    box.addEventListener('paste', (event) => paste(event), { signal });
+    document.addEventListener('selectionchange', () => selectionChange(), { signal });
+    return () => stops.abort();
+  }, []);
+
+  useImperativeHandle(ref, () => ({
+    focus: () => {
+      element.current?.focus({ preventScroll: true });
+      editable.current?.writeSelection(message.selection);
+    },
+    blur: () => element.current?.blur(),
+  }));
+
+  return (
+    <div
+      ref={element}
+      className="composer-input"
+      contentEditable="plaintext-only"
+      suppressContentEditableWarning
+      role="textbox"
+      aria-multiline="true"
+      aria-label={placeholder}
+      data-placeholder={placeholder}
+      tabIndex={0}
+      style={
+        {
+          minHeight: INPUT_MIN_HEIGHT,
+          maxHeight: INPUT_MAX_HEIGHT,
+          color: colors.text,
+          '--hint': colors.textSecondary,
+          '--link': colors.accent,
+          '--fill': colors.fillSubtle,
+        } as React.CSSProperties
+      }
+      onFocus={() => onFocusChange(true)}
+      onBlur={() => onFocusChange(false)}
+    />
+  );
+}
+
+/** On a device with a keyboard Enter sends, or Ctrl+Enter for those who chose so. */
+function isSendKey(event: KeyboardEvent): boolean {
+  if (readThemePref(SecureVaultKeys.sendKey) === 'ctrl-enter') return event.ctrlKey || event.metaKey;
+  return isMouseDevice() && !event.shiftKey && !event.altKey;
+}

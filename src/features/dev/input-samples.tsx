@@ -1,0 +1,140 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import {
+  PillTab,
+  PillTabsGroup,
+  PillTabsScroller,
+  pillTabsStripContentStyle,
+  pillTabsStripStyle,
+  usePillTabsContainerStyle,
+} from '@/ui/pill-tabs';
+import { ReorderableRow } from '@/ui/reorderable-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WheelPicker } from '@/ui/wheel-picker';
+
+export function CardSamples() {
+  const [name, setName] = useState('');
+  const [password, setPassword] = useState('пустельга');
+  const [about, setAbout] = useState('Птицы, ветер и длинные дороги.');
+  return (
+    <>
+      <Card>
+        <CardTextInput value={name} onChangeText={setName} placeholder="Имя" />
+        <CardDivider />
+        <CardTextInput value={password} onChangeText={setPassword} placeholder="Пароль" secureTextEntry />
+        <CardDivider />
+        <CardTextInput value={about} onChangeText={setAbout} placeholder="О себе" multiline maxLength={500} />
+      </Card>
+      <Card invalid>
+        <CardTextInput value="не адрес" onChangeText={() => {}} placeholder="Почта" />
+      </Card>
+    </>
+  );
+}
+
+const SPACES = ['Все', 'Семья', 'Работа', 'Клуб наблюдателей', 'Соседи', 'Дача', 'Архив', 'Кино', 'Музыка'];
+
+export function PillSamples() {
+  const { colors } = useTheme();
+  const container = usePillTabsContainerStyle();
+  const [active, setActive] = useState(0);
+  const [alone, setAlone] = useState(true);
+  return (
+    <>
+      <PillTabsScroller
+        style={[pillTabsStripStyle, container]}
+        contentContainerStyle={pillTabsStripContentStyle}
+      >
+        <PillTabsGroup>
+          {SPACES.map((label, index) => (
+            <PillTab
+              key={label}
+              index={index}
+              label={label}
+              active={active === index}
+              badge={[0, 3, 128][index]}
+              reserveBadge
+              sign={index === 2 ? <Feather name="moon" size={11} color={colors.textSecondary} /> : undefined}
+              onPress={() => setActive(index)}
+            />
+          ))}
+        </PillTabsGroup>
+      </PillTabsScroller>
+      <View style={{ flexDirection: 'row' }}>
+        <PillTab
+          label="Только непрочитанные"
+          icon={<Feather name="filter" size={14} color={colors.textSecondary} />}
+          active={alone}
+          onPress={() => setAlone(!alone)}
+        />
+      </View>
+    </>
+  );
+}
+
+const numbers = (count: number) =>
+  Array.from({ length: count }, (_, value) => ({ value, label: String(value).padStart(2, '0') }));
+const HOURS = numbers(24);
+const MINUTES = numbers(60);
+const UNITS = ['минут', 'часов', 'дней', 'недель'].map((label, value) => ({ value, label }));
+
+export function WheelSamples() {
+  const styles = useStyles();
+  const [hour, setHour] = useState(23);
+  const [minute, setMinute] = useState(5);
+  const [unit, setUnit] = useState(1);
+  return (
+    <Card>
+      <View style={styles.wheels}>
+        <WheelPicker
+          options={HOURS}
+          value={hour}
+          onChange={setHour}
+          loop
+          width={72}
+          accessibilityLabel="Часы"
+        />
+        <WheelPicker
+          options={MINUTES}
+          value={minute}
+          onChange={setMinute}
+          loop
+          width={72}
+          accessibilityLabel="Минуты"
+        />
+        <WheelPicker options={UNITS} value={unit} onChange={setUnit} accessibilityLabel="Единица" />
+      </View>
+      <CardDivider />
+      <Text style={styles.note} testID="wheel-values">{`${hour}:${minute}, ${UNITS[unit]?.label}`}</Text>
+    </Card>
+  );
+}
+
+export function ReorderSamples() {
+  const styles = useStyles();
+  const [items, setItems] = useState(['Семья', 'Работа', 'Клуб наблюдателей']);
+  const move = (from: number, to: number) =>
+    setItems((current) => {
+      const next = current.filter((_, index) => index !== from);
+      next.splice(to, 0, current[from]!);
+      return next;
+    });
+  return (
+    <Card>
+      {items.map((item, index) => (
+        <ReorderableRow key={item} index={index} count={items.length} onMove={move} onDragEnd={() => {}}>
+          <Text style={styles.item}>{item}</Text>
+        </ReorderableRow>
+      ))}
+    </Card>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  wheels: { flexDirection: 'row', gap: 8, paddingHorizontal: 16 },
+  note: { padding: 12, color: colors.textSecondary, textAlign: 'center' },
+  item: { color: colors.text, fontSize: 16 },
+}));

@@ -1,0 +1,30 @@
+import { create } from 'zustand';
+import { onAccountScopeChange } from '@/session/account-scope';
+
+interface DraftState {
+  /** Markup by chat; chats without a draft have no entry. */
+  draftsByConversation: Readonly<Record<string, string>>;
+  setDraft(conversationId: string, text: string): void;
+  clearDraft(conversationId: string): void;
+}
+
+/** What was typed and not sent, for as long as the app runs. */
+export const useDraftStore = create<DraftState>()((set, get) => ({
+  draftsByConversation: {},
+  setDraft: (conversationId, text) => {
+    if (!text) return get().clearDraft(conversationId);
+    set((state) => {
+      if (state.draftsByConversation[conversationId] === text) return state;
+      return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: text } };
+    });
+  },
+  clearDraft: (conversationId) =>
+    set((state) => {
+      if (!(conversationId in state.draftsByConversation)) return state;
+      const { [conversationId]: _sent, ...others } = state.draftsByConversation;
+      return { draftsByConversation: others };
+    }),
+}));
+
+// Drafts belong to who wrote them.
+onAccountScopeChange(() => useDraftStore.setState({ draftsByConversation: {} }));
