@@ -1,0 +1,173 @@
+import { Image } from 'expo-image';
+import { useId, useState } from 'react';
+import { PixelRatio, StyleSheet, useWindowDimensions, View } from 'react-native';
+import Svg, { Defs, G, LinearGradient, Path, RadialGradient, Rect, Stop, Use } from 'react-native-svg';
+import {
+  type ColorThemeId,
+  type ThemeScheme,
+  useThemeStore,
+  type WallpaperChoice,
+  type WallpaperPatternId,
+} from '@/store/theme-store';
+import { colorThemeById, type WallpaperLook } from './palettes';
+import { useThemeScheme } from './use-theme';
+import { WALLPAPER_PATTERNS } from './wallpaper-patterns';
+import { tilePositions } from './wallpaper-tiles';
+
+/** Layout units a pattern unit: the same number of pixels on every screen. */
+const PATTERN_SCALE = 3.2 / PixelRatio.get();
+
+export interface ChatWallpaperProps {
+  /** Without these three, the user's wallpaper in the theme in force. */
+  choice?: WallpaperChoice;
+  scheme?: ThemeScheme;
+  colorTheme?: ColorThemeId;
+  /** Makes the pattern smaller for previews. */
+  zoom?: number;
+}
+
+/** What lies behind a chat. Fills its parent and lets every touch through. */
+export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1 }: ChatWallpaperProps) {
+  const schemeInForce = useThemeScheme();
+  const drawnScheme = scheme ?? schemeInForce;
+  const ownChoice = useThemeStore((state) => state.wallpapers[drawnScheme].choice);
+  const ownColorTheme = useThemeStore((state) => state.colorTheme);
+  const drawn = choice ?? ownChoice;
+  const look = colorThemeById(colorTheme ?? ownColorTheme).looks[drawnScheme];
+
+  if (drawn.kind === 'photo') {
+    return (
+      <View style={styles.layer}>
+        <Image source={drawn.uri} style={styles.layer} contentFit="cover" accessible={false} />
+        {look.photoDim ? <View style={[styles.layer, { backgroundColor: look.photoDim }]} /> : null}
+      </View>
+    );
+  }
+  if (drawn.kind === 'color') return <ColorWallpaper color={drawn.color} color2={drawn.color2} />;
+  return <PatternWallpaper id={drawn.id} look={look} scale={PATTERN_SCALE * zoom} />;
+}
+
+/** Ids are shared by everything in a browser's page, and must do without the signs React puts into its own. */
+const useDrawingId = () => `wallpaper${useId().replace(/\W/g, '')}`;
+
+export function ColorWallpaper({ color, color2 }: { color: string; color2?: string | null }) {
+  const id = useDrawingId();
+  if (!color2) return <View style={[styles.layer, { backgroundColor: color }]} />;
+  return (
+    <View style={styles.layer}>
+      <Svg width="100%" height="100%" viewBox="0 0 100 100" preserveAspectRatio="none">
+        <Defs>
+          <LinearGradient id={id} x1="0" y1="0" x2="1" y2="1">
+            <Stop offset="0" stopColor={color} />
+            <Stop offset="1" stopColor={color2} />
+          </LinearGradient>
+        </Defs>
+        <Rect width="100" height="100" fill={`url(#${id})`} />
+      </Svg>
+    </View>
+  );
+}
+
+interface PatternWallpaperProps {
+  id: WallpaperPatternId;
+  look: WallpaperLook;
+  /** Layout units a pattern unit. */
+  scale: number;
+}
+
+export function PatternWallpaper({ id, look, scale }: PatternWallpaperProps) {
+  const window = useWindowDimensions();
+  const [measured, setMeasured] = useState<{ width: number; height: number } | null>(null);
+  return (
+    <View
+      style={styles.layer}
+      onLayout={({ nativeEvent: { layout } }) => {
+        if (layout.width !== measured?.width || layout.height !== measured.height) {
+          setMeasured({ width: layout.width, height: layout.height });
+        }
+      }}
+    >
+      <LookBackground look={look} />
+      <PatternTiles
+        id={id}
+        scale={scale}
+        tint={look.patternTint}
+        opacity={look.patternOpacity}
+        width={measured?.width ?? window.width}
+        height={measured?.height ?? window.height}
+      />
+    </View>
+  );
+}
+
+function LookBackground({ look }: { look: WallpaperLook }) {
+  const id = useDrawingId();
+  return (
+    <Svg style={styles.layer} width="100%" height="100%" viewBox="0 0 100 100" preserveAspectRatio="none">
+      <Defs>
+        <LinearGradient id={`${id}base`} x1="0" y1="0" x2="0" y2="1">
+          {look.base.map((color, index) => (
+            <Stop key={color} offset={index / (look.base.length - 1)} stopColor={color} />
+          ))}
+        </LinearGradient>
+        {look.glows.map(({ color, opacity }, index) => (
+          <RadialGradient key={color} id={`${id}glow${index}`} cx="0.5" cy="0.5" r="0.5">
+            <Stop offset="0" stopColor={color} stopOpacity={opacity} />
+            <Stop offset="1" stopColor={color} stopOpacity={0} />
+          </RadialGradient>
+        ))}
+      </Defs>
+      <Rect width="100" height="100" fill={`url(#${id}base)`} />
+      {look.glows.map(({ cx, cy, rx, ry, color }, index) => (
+        // The gradient takes the form of its box: that makes it an ellipse.
+        <Rect
+          key={color}
+          x={(cx - rx) * 100}
+          y={(cy - ry) * 100}
+          width={2 * rx * 100}
+          height={2 * ry * 100}
+          fill={`url(#${id}glow${index})`}
+        />
+      ))}
+    </Svg>
+  );
+}
+
+interface PatternTilesProps {
+  id: WallpaperPatternId;
+  scale: number;
+  tint: string | null;
+  opacity: number;
+  width: number;
+  height: number;
+}
+
+function PatternTiles({ id, scale, tint, opacity, width, height }: PatternTilesProps) {
+  const tileId = useDrawingId();
+  const pattern = WALLPAPER_PATTERNS[id];
+  const tile = { width: pattern.width * scale, height: pattern.height * scale };
+  return (
+    <Svg style={styles.layer} width={width} height={height}>
+      <Defs>
+        <G id={tileId}>
+          {pattern.layers.map((layer) => (
+            <Path
+              key={`${layer.fill}${layer.opacity}`}
+              d={layer.d}
+              fill={tint ?? layer.fill}
+              fillOpacity={layer.opacity * opacity}
+              fillRule={layer.fillRule}
+            />
+          ))}
+        </G>
+      </Defs>
+      {tilePositions({ width, height }, tile).map(({ x, y }) => (
+        <Use key={`${x} ${y}`} href={`#${tileId}`} transform={`translate(${x} ${y}) scale(${scale})`} />
+      ))}
+    </Svg>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'none' },
+});
