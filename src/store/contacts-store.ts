@@ -1,0 +1,241 @@
+import { create } from 'zustand';
+import { getAccountKey } from '@/crypto/account-key';
+import {
+  aliasSecret,
+  type ContactSecret,
+  deleteOpenedSecrets,
+  noteSecret,
+  openContact,
+  photoSecret,
+  storeSecret,
+  valueInOlderForm,
+} from '@/messaging/contact-secrets';
+import { addContact, getContacts, removeContact, removeImportedContacts } from '@/messaging/contacts-api';
+import type { Contact } from '@/messaging/types';
+import { getDecoyContacts } from '@/session/decoy-data';
+import { createDevLogger } from '@/session/dev-logger';
+import { cacheContactPhoto } from '@/session/native-push';
+import { prefetchNotificationAvatar } from '@/session/notifications';
+import {
+  deleteLocalContact,
+  deleteLocalContactsNotIn,
+  listLocalContacts,
+  upsertLocalContacts,
+} from '@/storage/contacts';
+import { useAuthStore } from './auth-store';
+import { useDeviceContactPhotoStore } from './device-contact-photo-store';
+import { useMediaToastStore } from './media-toast-store';
+import { forThisAccount, isDecoyMode, LateAnswerError } from './message-store/account';
+
+const log = createDevLogger('contacts-store');
+
+interface ContactsState {
+  contacts: Contact[];
+  contactsById: Record<string, Contact>;
+  /** A list was shown, or a refresh has ended. */
+  isLoaded: boolean;
+  loadLocalFirst(): Promise<void>;
+  refresh(): Promise<void>;
+  add(userId: string, imported?: boolean): Promise<void>;
+  remove(userId: string): Promise<void>;
+  /** Removes those the phone-book import added; returns their number. */
+  removeImported(): Promise<number>;
+  isContact(userId: string): boolean;
+  /** Blank texts clear the alias or note. */
+  setAlias(userId: string, alias: string | null): Promise<void>;
+  setNote(userId: string, note: string | null): Promise<void>;
+  setCustomPhoto(userId: string, photoUri: string | null): Promise<void>;
+  reset(): void;
+}
+
+const EMPTY = { contacts: [], contactsById: {}, isLoaded: false };
+
+export const useContactsStore = create<ContactsState>()((set, get) => {
+  /** The decoy list is on show: it must not pass for the user's own contacts afterwards. */
+  let showsDecoy = false;
+
+  function show(contacts: Contact[]) {
+    const known = get().contactsById;
+    // An unchanged contact stays the same record, so its rows are not drawn again.
+    const records = contacts.map((contact) => {
+      const before = known[contact.id];
+      return before && isSameRecord(before, contact) ? before : contact;
+    });
+    set({ contacts: records, contactsById: byId(records), isLoaded: true });
+  }
+
+  function showDecoy() {
+    const contacts = getDecoyContacts();
+    showsDecoy = true;
+    set({ contacts, contactsById: byId(contacts), isLoaded: true });
+  }
+
+  function hideDecoy() {
+    if (showsDecoy) set(EMPTY);
+    showsDecoy = false;
+  }
+
+  function change(userId: string, fields: Partial<Contact>) {
+    if (!get().contactsById[userId]) return;
+    const contacts = get().contacts.map((contact) =>
+      contact.id === userId ? { ...contact, ...fields } : contact,
+    );
+    set({ contacts, contactsById: byId(contacts) });
+  }
+
+  async function showLocalContacts() {
+    const stored = await forThisAccount(listLocalContacts());
+    if (stored.length > 0) show(await forThisAccount(Promise.all(stored.map(openContact))));
+  }
+
+  /** `emptyIsTrue`: the user has just removed contacts, so an empty list is no mishap of the server. */
+  async function refresh(emptyIsTrue = false) {
+    if (useAuthStore.getState().status !== 'authenticated') return;
+    if (isDecoyMode()) return showDecoy();
+    hideDecoy();
+    try {
+      const fetched = await forThisAccount(getContacts());
+      if (fetched.length === 0 && !emptyIsTrue) {
+        if (get().contacts.length === 0) await showLocalContacts();
+        if (get().contacts.length > 0) return;
+      }
+      show(await forThisAccount(Promise.all(fetched.map(openContact))));
+      for (const contact of get().contacts) {
+        void uploadLegacyPhoto(contact);
+        prefetchNotificationAvatar(contact.avatarUrl ?? null);
+        // Notifications only look nicer with the photo.
+        if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
+      }
+      void upgradeSecrets();
+      await forThisAccount(upsertLocalContacts(fetched));
+      await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
+    } catch (error) {
+      // The next account has its own list to load.
+      if (error instanceof LateAnswerError) return;
+      log('refresh failed', { error });
+    }
+    if (!get().isLoaded) set({ isLoaded: true });
+  }
+
+  async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
+    const sealed = await forThisAccount(storeSecret(secret, userId, get().contactsById[userId], value));
+    change(userId, secret.fields(sealed, value));
+    try {
+      await secret.writeCache(userId, { value, version: sealed.version });
+      const contact = get().contactsById[userId];
+      if (contact) await forThisAccount(upsertLocalContacts([contact]));
+    } catch (error) {
+      // The server has the value; the next refresh brings it to the device.
+      log('changed contact not stored locally', { userId, error });
+    }
+  }
+
+  /** Set once the account key was there for a pass. */
+  let hasUpgraded = false;
+
+  /** Seals again, under the account key, what an earlier version sealed in its own way. */
+  async function upgradeSecrets() {
+    if (hasUpgraded || !(await getAccountKey().catch(() => null)) || hasUpgraded) return;
+    hasUpgraded = true;
+    for (const { id } of get().contacts) {
+      try {
+        for (const secret of [aliasSecret, noteSecret, photoSecret]) {
+          const contact = get().contactsById[id];
+          const value = contact && valueInOlderForm(secret, contact);
+          if (value) await changeSecret(secret, id, value);
+        }
+      } catch (error) {
+        if (error instanceof LateAnswerError) return;
+        log('contact not sealed anew', { id, error });
+      }
+    }
+  }
+
+  /** Contacts whose photo from this device is on its way to the server, or there. */
+  const uploadedPhotos = new Set<string>();
+
+  async function uploadLegacyPhoto({ id, photoCiphertext, customPhotoUri }: Contact) {
+    if (photoCiphertext || !customPhotoUri || uploadedPhotos.has(id)) return;
+    uploadedPhotos.add(id);
+    try {
+      await changeSecret(photoSecret, id, customPhotoUri);
+    } catch (error) {
+      uploadedPhotos.delete(id);
+      log('photo of the device not uploaded', { id, error });
+    }
+  }
+
+  return {
+    ...EMPTY,
+
+    async loadLocalFirst() {
+      await useDeviceContactPhotoStore.getState().load();
+      if (isDecoyMode()) return showDecoy();
+      hideDecoy();
+      try {
+        await showLocalContacts();
+      } catch (error) {
+        log('loadLocalFirst failed', { error });
+      }
+    },
+
+    refresh: () => refresh(),
+
+    async add(userId, imported = false) {
+      const needsApproval = await addContact(userId, imported);
+      if (needsApproval && !imported) {
+        useMediaToastStore.getState().show('Ограничение родительского контроля — запрос отправлен родителю');
+      }
+      await refresh();
+    },
+
+    async remove(userId) {
+      await forThisAccount(removeContact(userId));
+      const contacts = get().contacts.filter(({ id }) => id !== userId);
+      set({ contacts, contactsById: byId(contacts) });
+      try {
+        await useDeviceContactPhotoStore.getState().remove(userId);
+        await deleteOpenedSecrets(userId);
+        await deleteLocalContact(userId);
+      } catch (error) {
+        // The next refresh drops the row, too.
+        log('removed contact still stored locally', { userId, error });
+      }
+    },
+
+    async removeImported() {
+      const removed = await removeImportedContacts();
+      await refresh(true);
+      return removed;
+    },
+
+    isContact: (userId) => userId in get().contactsById,
+
+    setAlias: (userId, alias) => changeSecret(aliasSecret, userId, alias?.trim() || null),
+    setNote: (userId, note) => changeSecret(noteSecret, userId, note?.trim() || null),
+    setCustomPhoto(userId, photoUri) {
+      change(userId, { customPhotoUri: photoUri });
+      return changeSecret(photoSecret, userId, photoUri);
+    },
+
+    reset() {
+      useDeviceContactPhotoStore.getState().reset();
+      showsDecoy = false;
+      set(EMPTY);
+    },
+  };
+});
+
+function byId(contacts: Contact[]): Record<string, Contact> {
+  return Object.fromEntries(contacts.map((contact) => [contact.id, contact]));
+}
+
+function isSameRecord(a: Contact, b: Contact): boolean {
+  const keys = Object.keys({ ...a, ...b }) as (keyof Contact)[];
+  return keys.every((key) => a[key] === b[key]);
+}
+
+useAuthStore.subscribe((state, previous) => {
+  if (previous.status === 'authenticated' && state.status !== 'authenticated')
+    useContactsStore.getState().reset();
+});

@@ -1,0 +1,77 @@
+import { create } from 'zustand';
+import { setDevicePhotoLookup } from '@/messaging/people';
+import { getActiveAccountScope } from '@/session/account-scope';
+import { createDevLogger } from '@/session/dev-logger';
+import { cacheContactPhoto } from '@/session/native-push';
+import {
+  clearContactDevicePhotos,
+  deleteContactDevicePhoto,
+  listContactDevicePhotos,
+  upsertContactDevicePhoto,
+} from '@/storage/contacts';
+
+const log = createDevLogger('device-contact-photos');
+
+interface DeviceContactPhotoState {
+  /** Photos of phone-book entries that were matched to people of this service, as data texts. */
+  byUserId: Record<string, string>;
+  load(): Promise<void>;
+  set(userId: string, photo: string): Promise<void>;
+  remove(userId: string): Promise<void>;
+  /** Forgets them in memory. */
+  reset(): void;
+  /** Forgets them on the device, too. */
+  clear(): Promise<void>;
+}
+
+/** Notifications only look nicer with the photo. */
+function tellNotifications(userId: string, photo: string | null) {
+  cacheContactPhoto(userId, photo).catch(() => {});
+}
+
+/** What is in memory counts; a write that failed is made up for by the next phone-book import. */
+function logFailure(error: unknown) {
+  log('photo not stored', { error });
+}
+
+export const useDeviceContactPhotoStore = create<DeviceContactPhotoState>()((set, get) => ({
+  byUserId: {},
+
+  async load() {
+    const scope = getActiveAccountScope();
+    try {
+      const stored = await listContactDevicePhotos();
+      if (getActiveAccountScope() !== scope) return;
+      set((state) => ({ byUserId: { ...stored, ...state.byUserId } }));
+      for (const [userId, photo] of Object.entries(get().byUserId)) tellNotifications(userId, photo);
+    } catch (error) {
+      log('load failed', { error });
+    }
+  },
+
+  async set(userId, photo) {
+    if (get().byUserId[userId] === photo) return;
+    set((state) => ({ byUserId: { ...state.byUserId, [userId]: photo } }));
+    tellNotifications(userId, photo);
+    await upsertContactDevicePhoto(userId, photo).catch(logFailure);
+  },
+
+  async remove(userId) {
+    if (!(userId in get().byUserId)) return;
+    set((state) => {
+      const { [userId]: _, ...byUserId } = state.byUserId;
+      return { byUserId };
+    });
+    tellNotifications(userId, null);
+    await deleteContactDevicePhoto(userId).catch(logFailure);
+  },
+
+  reset: () => set({ byUserId: {} }),
+
+  async clear() {
+    set({ byUserId: {} });
+    await clearContactDevicePhotos().catch(logFailure);
+  },
+}));
+
+setDevicePhotoLookup((userId) => useDeviceContactPhotoStore.getState().byUserId[userId] ?? null);

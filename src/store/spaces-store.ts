@@ -1,0 +1,141 @@
+import { create } from 'zustand';
+import { decryptSpaceName } from '@/crypto/metadata';
+import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/messaging/spaces-api';
+import { LEGACY_SPACE_ID, type Space } from '@/messaging/types';
+import { createDevLogger } from '@/session/dev-logger';
+import { setSpaceEventHandlers } from '@/session/realtime-events';
+import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
+import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
+import { useAuthStore } from './auth-store';
+import { forThisAccount, isDecoyMode, LateAnswerError } from './message-store/account';
+
+const log = createDevLogger('spaces-store');
+
+export const GLOBAL_SPACE_LABEL = 'Глобальное пространство';
+const UNNAMED_SPACE_LABEL = 'Пространство';
+
+interface SpacesState {
+  /** In the user's order. */
+  spaces: Space[];
+  /** Space id to the name it shows. */
+  spaceNames: Record<string, string>;
+  /** The space whose chats the chat list shows. */
+  activeSpaceId: string;
+  isLoaded: boolean;
+  loadLocalFirst(): Promise<void>;
+  refresh(): Promise<void>;
+  createSpace(name: string, avatarRef?: string | null): Promise<Space>;
+  /** The user's own name within the space. */
+  updateSpaceDisplayName(spaceId: string, displayName: string): Promise<void>;
+  setActiveSpace(spaceId: string): void;
+  reset(): void;
+}
+
+/** The space to go to when the one wanted is not there. */
+export function resolveFallbackSpaceId(spaces: Pick<Space, 'id'>[]): string {
+  if (spaces.some(({ id }) => id === LEGACY_SPACE_ID)) return LEGACY_SPACE_ID;
+  return spaces[0]?.id ?? LEGACY_SPACE_ID;
+}
+
+export async function resolveSpaceDisplayName(
+  space: Pick<Space, 'id' | 'isLegacy' | 'nameCiphertext'>,
+): Promise<string> {
+  if (space.isLegacy) return GLOBAL_SPACE_LABEL;
+  const name = space.nameCiphertext ? await decryptSpaceName(space.id, space.nameCiphertext) : null;
+  return name?.trim() || UNNAMED_SPACE_LABEL;
+}
+
+export async function resolveSpaceDescription(
+  space: Pick<Space, 'id' | 'descriptionCiphertext'>,
+): Promise<string | null> {
+  if (!space.descriptionCiphertext) return null;
+  return (await decryptSpaceName(space.id, space.descriptionCiphertext))?.trim() || null;
+}
+
+const EMPTY = { spaces: [], spaceNames: {}, activeSpaceId: LEGACY_SPACE_ID, isLoaded: false };
+
+export const useSpacesStore = create<SpacesState>()((set, get) => {
+  function show(spaces: Space[], spaceNames: Record<string, string>) {
+    const { activeSpaceId } = get();
+    const isActiveListed = spaces.some(({ id }) => id === activeSpaceId);
+    set({
+      spaces,
+      spaceNames,
+      activeSpaceId: isActiveListed ? activeSpaceId : resolveFallbackSpaceId(spaces),
+      isLoaded: true,
+    });
+  }
+
+  async function restoreActiveSpace() {
+    const before = get();
+    if (before.isLoaded) return;
+    const activeSpaceId = await forThisAccount(getSavedActiveSpaceId());
+    // The user may have chosen another one meanwhile.
+    if (activeSpaceId && get().activeSpaceId === before.activeSpaceId) set({ activeSpaceId });
+  }
+
+  return {
+    ...EMPTY,
+
+    async loadLocalFirst() {
+      if (isDecoyMode()) return set({ ...EMPTY, isLoaded: true });
+      try {
+        await restoreActiveSpace();
+        const stored = await forThisAccount(listLocalSpaces());
+        if (stored.length === 0) return;
+        const names = stored.flatMap(({ id, decryptedName }) => (decryptedName ? [[id, decryptedName]] : []));
+        const spaces = stored.map(({ sortOrder: _, decryptedName: __, ...space }) => space);
+        show(spaces, Object.fromEntries(names));
+      } catch (error) {
+        log('loadLocalFirst failed', { error });
+      }
+    },
+
+    async refresh() {
+      if (useAuthStore.getState().status !== 'authenticated') return;
+      if (isDecoyMode()) return set({ ...EMPTY, isLoaded: true });
+      try {
+        await restoreActiveSpace();
+        const spaces = await forThisAccount(getSpaces());
+        const names = await forThisAccount(
+          Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
+        );
+        const spaceNames: Record<string, string> = Object.fromEntries(names);
+        show(spaces, spaceNames);
+        await forThisAccount(upsertLocalSpaces(spaces, spaceNames));
+        await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
+      } catch (error) {
+        // The next account has its own list to load.
+        if (error instanceof LateAnswerError) return;
+        log('refresh failed', { error });
+      }
+      if (!get().isLoaded) set({ isLoaded: true });
+    },
+
+    async createSpace(name, avatarRef) {
+      const space = await createSpace(name, avatarRef);
+      await get().refresh();
+      return space;
+    },
+
+    async updateSpaceDisplayName(spaceId, displayName) {
+      await updateMySpaceDisplayName(spaceId, displayName.trim());
+      await get().refresh();
+    },
+
+    setActiveSpace(spaceId) {
+      if (get().activeSpaceId !== spaceId) set({ activeSpaceId: spaceId });
+      // Only the next start would miss it.
+      saveActiveSpaceId(spaceId).catch((error) => log('active space not saved', { error }));
+    },
+
+    reset: () => set(EMPTY),
+  };
+});
+
+setSpaceEventHandlers({ onSpaceAdded: () => void useSpacesStore.getState().refresh() });
+
+useAuthStore.subscribe((state, previous) => {
+  if (previous.status === 'authenticated' && state.status !== 'authenticated')
+    useSpacesStore.getState().reset();
+});
