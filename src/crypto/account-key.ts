@@ -1,15 +1,317 @@
-export interface AccountKey {
-  keyVersion: number;
-  kid: string;
-  key: Uint8Array;
-}
+import { ApiError } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/session/dev-logger';
+import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { ensureDeviceRegistered } from './device-registration';
+import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
+import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
+import {
+  type AccountKeyArchive,
+  hasSessionPasswordKey,
+  openAccountKey,
+  type PasswordKdf,
+  sealAccountKey,
+  sessionPasswordKey,
+} from './password-keys';
+import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
+
+/**
+ * One key that all devices of a person share. It seals what the person notes about others and the backup of
+ * the chat keys. The server passes it on from device to device and keeps a copy sealed under the password.
+ */
+export type AccountKey = VersionedKey;
+
 export interface PasswordBackupStatus {
+  /** The server keeps such backups. */
   supported: boolean;
+  /** There is one. */
   enabled: boolean;
 }
-export declare function getAccountKey(): Promise<AccountKey | null>;
-export declare function getAccountKeyById(kid: string): Promise<AccountKey | null>;
-export declare function getAccountKeyVersion(keyVersion: number): Promise<AccountKey | null>;
-export declare function getPasswordBackupStatus(): Promise<PasswordBackupStatus>;
-export declare function backUpAccountKeyNow(): Promise<boolean>;
-export declare function serviceAccountKeyRequest(): Promise<void>;
+
+interface AccountDevice extends PublicDevice {
+  /** Has the current version. */
+  holds: boolean;
+}
+
+interface AccountKeyState {
+  enabled: boolean;
+  /** Null until some device has made the first. */
+  keyVersion: number | null;
+  keyId: string | null;
+  /** The current version, sealed to this device. */
+  envelope: string | null;
+  devices: AccountDevice[];
+}
+
+/** What the server keeps; the archive is absent until a device has stored one. */
+interface PasswordArchive {
+  kdf: PasswordKdf;
+  archive: AccountKeyArchive | null;
+}
+
+const log = createDevLogger('account-key');
+
+const STATE_LIFETIME_MS = 600_000;
+const REQUEST_INTERVAL_MS = 60_000;
+const STORE_ID = 'account';
+
+let serverKeepsNoArchives = false;
+
+interface Memory {
+  state: { value: AccountKeyState | null; at: number } | null;
+  lastRequestAt: number;
+  archivedKid: string | null;
+  archiving: Promise<void> | null;
+}
+
+const accountMemory = perAccount<Memory>(() => ({
+  state: null,
+  lastRequestAt: 0,
+  archivedKid: null,
+  archiving: null,
+}));
+
+/** One piece of work and the memory of the account it was begun for. */
+interface Work {
+  account: AccountWork;
+  memory: Memory;
+  userId: string;
+}
+
+function beginWork(): Work | null {
+  const account = beginAccountWork();
+  return account.userId ? { account, memory: accountMemory(), userId: account.userId } : null;
+}
+
+async function lookUpState({ account, memory }: Work, force = false): Promise<AccountKeyState | null> {
+  if (!force && memory.state && Date.now() - memory.state.at < STATE_LIFETIME_MS) return memory.state.value;
+  const { deviceId } = await ensureDeviceRegistered();
+  let value: AccountKeyState | null = null;
+  try {
+    value = await account.get<AccountKeyState>(apiPath`/devices/account-key?deviceId=${deviceId}`);
+  } catch (error) {
+    if (!isStatus(error, 404)) throw error; // 404: a server without account keys
+  }
+  memory.state = { value, at: Date.now() };
+  return value;
+}
+
+const isStatus = (error: unknown, status: number) => error instanceof ApiError && error.status === status;
+
+/** Null when no key can be had for now. */
+export async function getAccountKey(): Promise<AccountKey | null> {
+  const work = beginWork();
+  return work && withKeyLock('e2e_account', () => findAccountKey(work));
+}
+
+async function findAccountKey(work: Work): Promise<AccountKey | null> {
+  const state = await lookUpState(work).catch(() => null);
+  if (!state?.enabled) return null;
+  if (state.keyVersion === null) {
+    const archive = await openArchive(work);
+    return archive.status === 'unknown' ? null : makeVersion(work, 1, state, archive.key);
+  }
+
+  const stored = await readStoredKey(STORE_ID, state.keyVersion);
+  if (stored && stored.kid === state.keyId) {
+    handOut(work, stored, state);
+    void syncArchive(work, stored);
+    return stored;
+  }
+  const received = await openOwnEnvelope(work, state);
+  if (received) {
+    await writeStoredKey(work.account, STORE_ID, received);
+    void syncArchive(work, received);
+    return received;
+  }
+  if (hasSessionPasswordKey()) {
+    const archive = await openArchive(work);
+    if (archive.key?.keyVersion === state.keyVersion && archive.key.kid === state.keyId) {
+      handOut(work, archive.key, state);
+      return archive.key;
+    }
+    // An archive that could not be read may hold the only copy: nothing is put in its place.
+    const lost = archive.status === 'unknown' ? null : await confirmLoss(work, state);
+    if (lost) return makeVersion(work, state.keyVersion + 1, lost, archive.key);
+  }
+  await askOtherDevices(work);
+  return null;
+}
+
+async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promise<AccountKey | null> {
+  const { keyVersion, keyId, envelope, devices } = state;
+  if (!envelope || !keyVersion || !keyId) return null;
+  try {
+    const { deviceId } = await ensureDeviceRegistered();
+    const context = { conversationId: `account:${userId}`, keyVersion, keyId, recipientDeviceId: deviceId };
+    return openKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
+  } catch (error) {
+    log('the envelope did not open', { error: String(error) });
+    return null;
+  }
+}
+
+/**
+ * The state when no other device holds the key; null when one does. Asked of the server afresh, because a
+ * device may have got the key since the last answer.
+ */
+async function confirmLoss(work: Work, { keyId }: AccountKeyState): Promise<AccountKeyState | null> {
+  const { deviceId } = await ensureDeviceRegistered();
+  const state = await lookUpState(work, true).catch(() => null);
+  if (state?.keyId !== keyId) return null;
+  return state.devices.some((device) => device.holds && device.deviceId !== deviceId) ? null : state;
+}
+
+async function askOtherDevices({ account, memory }: Work): Promise<void> {
+  if (Date.now() - memory.lastRequestAt <= REQUEST_INTERVAL_MS) return;
+  memory.lastRequestAt = Date.now();
+  const { deviceId } = await ensureDeviceRegistered();
+  memory.state = null;
+  account
+    .post('/devices/account-key/request', { deviceId })
+    .catch((error) => log('other devices were not asked', { error: String(error) }));
+}
+
+/** `archived`: a key found in the archive; it stays the key when it has the version that is due. */
+async function makeVersion(
+  work: Work,
+  keyVersion: number,
+  state: AccountKeyState,
+  archived?: AccountKey,
+): Promise<AccountKey | null> {
+  const key = archived?.keyVersion === keyVersion ? archived : newVersionedKey(keyVersion);
+  try {
+    await postEnvelopes(work, key, state.devices);
+  } catch (error) {
+    if (!isStatus(error, 409)) throw error;
+    work.memory.state = null; // another device was faster: its key is the one to use
+    return null;
+  }
+  await writeStoredKey(work.account, STORE_ID, key);
+  work.memory.state = null;
+  void syncArchive(work, key);
+  return key;
+}
+
+async function postEnvelopes({ account, userId }: Work, key: AccountKey, devices: AccountDevice[]) {
+  const envelopes = await sealKeyToDevices(`account:${userId}`, key, devices);
+  const { keyVersion, kid } = key;
+  await account.post('/devices/account-key/envelopes', { keyVersion, keyId: kid, envelopes });
+}
+
+/** Runs beside the caller. */
+function handOut(work: Work, key: AccountKey, state: AccountKeyState) {
+  const lacking = state.devices.filter((device) => !device.holds);
+  if (lacking.length === 0) return;
+  for (const device of lacking) device.holds = true; // the next caller need not do it again
+  postEnvelopes(work, key, lacking)
+    .catch((error) => log('the key was not handed out', { error: String(error) }))
+    .finally(() => {
+      work.memory.state = null;
+    });
+}
+
+/** Null when the server keeps none; rejects when it could not be asked. */
+async function readArchive({ account }: Work): Promise<PasswordArchive | null> {
+  if (serverKeepsNoArchives) return null;
+  try {
+    return (await account.get<{ current: PasswordArchive | null }>('/account-keys/archive')).current;
+  } catch (error) {
+    if (!isStatus(error, 404)) throw error;
+    serverKeepsNoArchives = true;
+    return null;
+  }
+}
+
+/**
+ * "absent": there is none. "unreadable": the right password does not open it. "unknown": it could not be read,
+ * or only another password would tell.
+ */
+type OpenedArchive =
+  { status: 'opened'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
+
+async function openArchive(work: Work): Promise<OpenedArchive> {
+  let current: PasswordArchive | null;
+  try {
+    current = await readArchive(work);
+  } catch (error) {
+    log('the archive could not be read', { error: String(error) });
+    return { status: 'unknown' };
+  }
+  if (!current?.archive) return { status: 'absent' };
+  const passwordKey = sessionPasswordKey(current.kdf.salt);
+  if (!passwordKey) return { status: 'unknown' };
+  const { keyVersion, keyId } = current.archive;
+  const bytes = openAccountKey(passwordKey, work.userId, current.archive);
+  if (!bytes) return { status: 'unreadable' };
+  const key = { keyVersion, kid: keyId, key: bytes };
+  await writeStoredKey(work.account, STORE_ID, key);
+  work.memory.archivedKid = keyId;
+  return { status: 'opened', key };
+}
+
+/** Puts the key into the archive unless it is there; never rejects. */
+function syncArchive(work: Work, key: AccountKey): Promise<void> {
+  const { memory } = work;
+  if (!hasSessionPasswordKey() || memory.archivedKid === key.kid) return Promise.resolve();
+  memory.archiving ??= archive(work, key)
+    .catch((error) => log('the archive was not written', { error: String(error) }))
+    .finally(() => {
+      memory.archiving = null;
+    });
+  return memory.archiving;
+}
+
+async function archive(work: Work, key: AccountKey): Promise<void> {
+  const { account, memory, userId } = work;
+  const current = await readArchive(work);
+  const passwordKey = current && sessionPasswordKey(current.kdf.salt);
+  if (!passwordKey) return;
+  const { archive: stored } = current;
+  if (stored?.keyId !== key.kid) {
+    if (stored && stored.keyVersion > key.keyVersion) return; // a newer one is never replaced
+    await account.put('/account-keys/archive', sealAccountKey(passwordKey, userId, key));
+  }
+  memory.archivedKid = key.kid;
+}
+
+/** The current key or an older one that this device has kept. */
+export async function getAccountKeyById(kid: string): Promise<AccountKey | null> {
+  const current = await getAccountKey().catch(() => null);
+  if (current?.kid === kid) return current;
+  for (let keyVersion = (current?.keyVersion ?? 1) + 1; keyVersion > 0; keyVersion--) {
+    const stored = await readStoredKey(STORE_ID, keyVersion);
+    if (stored?.kid === kid) return stored;
+  }
+  return null;
+}
+
+export async function getAccountKeyVersion(keyVersion: number): Promise<AccountKey | null> {
+  const stored = await readStoredKey(STORE_ID, keyVersion);
+  if (stored) return stored;
+  const current = await getAccountKey();
+  return current?.keyVersion === keyVersion ? current : null;
+}
+
+export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
+  const work = beginWork();
+  const current = work && (await readArchive(work).catch(() => null));
+  return { supported: current ? true : !serverKeepsNoArchives, enabled: Boolean(current?.archive) };
+}
+
+/** True when the archive holds the current key afterwards. */
+export async function backUpAccountKeyNow(): Promise<boolean> {
+  const work = beginWork();
+  const key = work && (await getAccountKey().catch(() => null));
+  if (!key) return false;
+  await work.memory.archiving; // what runs already may have started before the password was known
+  work.memory.archivedKid = null;
+  await syncArchive(work, key);
+  return work.memory.archivedKid === key.kid;
+}
+
+/** Another device of this person lacks the key. Never rejects. */
+export async function serviceAccountKeyRequest(): Promise<void> {
+  accountMemory().state = null;
+  await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));
+}

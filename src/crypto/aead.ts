@@ -1,15 +1,58 @@
-import type { NativeSodium } from '@/platform/sodium';
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
+import { type NativeSodium, nativeSodium } from '@/platform/sodium';
+import { textToBytes } from './encoding';
 
-export declare function getNativeSodium(): NativeSodium | null;
-export declare function aeadSeal(
-  key: Uint8Array,
-  nonce: Uint8Array,
-  plaintext: Uint8Array,
-  label?: string,
-): Uint8Array;
-export declare function aeadOpen(
-  key: Uint8Array,
-  nonce: Uint8Array,
-  sealed: Uint8Array,
-  label?: string,
-): Uint8Array;
+const portable: NativeSodium = {
+  aeadEncrypt: (key, nonce, plaintext, associated) =>
+    xchacha20poly1305(key, nonce, associated).encrypt(plaintext),
+  aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
+};
+
+/** Undefined until the first use has decided. */
+let admitted: NativeSodium | null | undefined;
+
+/** The device's own library, once it has proved that it does exactly what the portable cipher does. */
+export function getNativeSodium(): NativeSodium | null {
+  if (admitted === undefined) admitted = nativeSodium && matchesPortable(nativeSodium) ? nativeSodium : null;
+  return admitted;
+}
+
+export function matchesPortable(native: NativeSodium): boolean {
+  const key = Uint8Array.from({ length: 32 }, (_, index) => index * 7 + 1);
+  const nonce = Uint8Array.from({ length: 24 }, (_, index) => 255 - index * 5);
+  const plaintext = textToBytes('Проверка шифра, 0123456789');
+  const associated = textToBytes('kp-msg-v2|check|check|1');
+  try {
+    const sealed = portable.aeadEncrypt(key, nonce, plaintext, associated);
+    if (!areEqual(native.aeadEncrypt(key, nonce, plaintext, associated), sealed)) return false;
+    if (!areEqual(native.aeadDecrypt(key, nonce, sealed, associated), plaintext)) return false;
+    const altered = sealed.slice();
+    altered[0]! ^= 1;
+    return !opens(native, key, nonce, altered, associated);
+  } catch {
+    return false; // a library that fails here serves nobody
+  }
+}
+
+function opens(cipher: NativeSodium, ...sealed: Parameters<NativeSodium['aeadDecrypt']>): boolean {
+  try {
+    cipher.aeadDecrypt(...sealed);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function areEqual(one: Uint8Array, other: Uint8Array): boolean {
+  return one.length === other.length && one.every((byte, index) => byte === other[index]);
+}
+
+/** The ciphertext followed by its 16-byte tag. The label is authenticated, not contained. */
+export function aeadSeal(key: Uint8Array, nonce: Uint8Array, plaintext: Uint8Array, label = ''): Uint8Array {
+  return (getNativeSodium() ?? portable).aeadEncrypt(key, nonce, plaintext, textToBytes(label));
+}
+
+/** Throws when anything was altered, or when key, nonce or label are others. */
+export function aeadOpen(key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array, label = ''): Uint8Array {
+  return (getNativeSodium() ?? portable).aeadDecrypt(key, nonce, sealed, textToBytes(label));
+}

@@ -1,35 +1,438 @@
-export interface ChatKey {
-  keyVersion: number;
-  kid: string;
-  key: Uint8Array;
+import { ApiError } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/session/dev-logger';
+import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { ensureDeviceRegistered } from './device-registration';
+import {
+  type E2eBot,
+  type E2eState,
+  invalidateE2eState,
+  isKeyedChat,
+  lookUpE2eState,
+  type MemberDevice,
+  rememberKeyedChat,
+} from './e2e-state';
+import { queueChatKeyBackup, restoreChatKeyFromBackup } from './key-backup';
+import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
+import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
+import { startPacing } from './pacing';
+import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
+
+export { type E2eBot, invalidateE2eState } from './e2e-state';
+
+/**
+ * The keys of a chat, in numbered versions. The server says which version is active, which device lacks which,
+ * and passes sealed envelopes on. A chat has several independent lines of keys ("slots"): the empty one for
+ * messages, "meta" for titles and descriptions, "bot:" and a bot's id for what that bot writes.
+ */
+export type ChatKey = VersionedKey;
+
+const log = createDevLogger('chat-keys');
+
+const MAX_ATTEMPTS = 3;
+const ENVELOPES_PER_REQUEST = 200;
+const KEY_REQUEST_INTERVAL_MS = 60_000;
+/** A long history under a missing key asks for it once, not once for each message. */
+const MISS_LIFETIME_MS = 10_000;
+
+export class E2eKeyUnavailableError extends Error {
+  override name = 'E2eKeyUnavailableError';
+  constructor() {
+    super('Ключ шифрования этого чата ещё не получен. Попробуйте через минуту.');
+  }
 }
-export interface E2eBot {
-  botUserId: string;
-  username: string;
-  deviceId: string;
-  identityPublicKey: string;
-  signingPublicKey: string;
-  readsAll: boolean;
+
+/** Where a line of keys is published. */
+interface KeyLine {
+  slot: string;
+  envelopesPath(conversationId: string): string;
+  activatePath(conversationId: string): string;
 }
-export const E2E_CAPABILITY = 'e2e_v2';
-export declare class E2eKeyUnavailableError extends Error {}
-export declare function getChatKey(
+
+const MESSAGE_KEYS: KeyLine = {
+  slot: '',
+  envelopesPath: (id) => apiPath`/conversations/${id}/key-envelopes`,
+  activatePath: (id) => apiPath`/conversations/${id}/e2e/activate`,
+};
+
+const META_KEYS: KeyLine = {
+  slot: 'meta',
+  envelopesPath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/envelopes`,
+  activatePath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/activate`,
+};
+
+interface MetaState {
+  keyVersion: number | null;
+  devices: MemberDevice[];
+}
+
+const chatMemory = perAccount(() => ({
+  /** By chat: when its members were last asked for a key. */
+  requestedAt: new Map<string, number>(),
+  /** By chat, slot and version: when a key was last looked for in vain. */
+  missedAt: new Map<string, number>(),
+}));
+
+const listeners = new Set<(conversationId: string) => void>();
+
+/** Messages that could not be opened before may open now. */
+export function onChatKeysChanged(listener: (conversationId: string) => void): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+function announceKeys(conversationId: string) {
+  for (const listener of [...listeners]) listener(conversationId);
+}
+
+let localOnlyDepth = 0;
+
+/** Meanwhile no key is fetched for reading: a push has only moments. */
+export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
+  localOnlyDepth++;
+  try {
+    return await task();
+  } finally {
+    localOnlyDepth--;
+  }
+}
+
+/** Keys are stored under these names on every device; "meta" has nothing after the mark. */
+const storeIdOf = (conversationId: string, slot: string) =>
+  slot ? `${conversationId}_b_${slot.slice(4)}` : conversationId;
+
+const missIdOf = (conversationId: string, keyVersion: number, slot: string) =>
+  `${conversationId}|${slot}|${keyVersion}`;
+
+async function readKey(
+  account: AccountWork,
   conversationId: string,
   keyVersion: number,
-  slot?: string,
-): Promise<ChatKey | null>;
-export declare function ensureSendKey(conversationId: string): Promise<ChatKey | null>;
-export declare function ensureMetaKey(conversationId: string): Promise<ChatKey | null>;
-export declare function getMetaKey(conversationId: string, keyVersion: number): Promise<ChatKey | null>;
-export declare function botsToSealTo(
+  slot: string,
+): Promise<ChatKey | null> {
+  const key = await readStoredKey(storeIdOf(conversationId, slot), keyVersion);
+  account.check();
+  if (key) queueChatKeyBackup({ conversationId, slot, ...key });
+  return key;
+}
+
+async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
+  await writeStoredKey(account, storeIdOf(conversationId, slot), key);
+  account.check();
+  chatMemory().missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
+  if (!slot) rememberKeyedChat(conversationId);
+  queueChatKeyBackup({ conversationId, slot, ...key });
+}
+
+/** The key for reading, from wherever it can be had. Its id is the caller's to compare. */
+export async function getChatKey(
+  conversationId: string,
+  keyVersion: number,
+  slot = '',
+): Promise<ChatKey | null> {
+  const account = beginAccountWork();
+  const stored = await readKey(account, conversationId, keyVersion, slot);
+  if (stored || localOnlyDepth > 0) return stored;
+  const missedAt = chatMemory().missedAt.get(missIdOf(conversationId, keyVersion, slot)) ?? 0;
+  if (Date.now() - missedAt < MISS_LIFETIME_MS) return null;
+  return fetchKey(account, conversationId, keyVersion, slot);
+}
+
+export function getMetaKey(conversationId: string, keyVersion: number): Promise<ChatKey | null> {
+  return getChatKey(conversationId, keyVersion, META_KEYS.slot);
+}
+
+/** Looks into this device's envelopes, then into the backup, and at last asks the other members. */
+function fetchKey(
+  account: AccountWork,
+  conversationId: string,
+  keyVersion: number,
+  slot: string,
+): Promise<ChatKey | null> {
+  return withKeyLock(`e2e_pull_${conversationId}`, async () => {
+    const read = () => readKey(account, conversationId, keyVersion, slot);
+    const stored = await read();
+    if (stored) return stored;
+    const { missedAt } = chatMemory();
+    const missId = missIdOf(conversationId, keyVersion, slot);
+    try {
+      const state = await lookUpE2eState(account, conversationId).catch(() => null);
+      await pullEnvelopes(account, conversationId, state);
+    } catch (error) {
+      log('envelopes could not be fetched', { conversationId, error: String(error) });
+      missedAt.set(missId, Date.now());
+      return null;
+    }
+    const pulled = await read();
+    if (pulled) return pulled;
+
+    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot);
+    if (restored) {
+      const key = { keyVersion, ...restored };
+      await storeKey(account, conversationId, slot, key);
+      announceKeys(conversationId);
+      return key;
+    }
+    missedAt.set(missId, Date.now());
+    void askMembers(account, conversationId);
+    return null;
+  });
+}
+
+async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
+  const { requestedAt } = chatMemory();
+  if (Date.now() - (requestedAt.get(conversationId) ?? 0) < KEY_REQUEST_INTERVAL_MS) return;
+  requestedAt.set(conversationId, Date.now());
+  try {
+    const { deviceId } = await ensureDeviceRegistered();
+    await account.post(apiPath`/conversations/${conversationId}/e2e/request-key`, { deviceId });
+  } catch (error) {
+    log('the members were not asked for a key', { conversationId, error: String(error) });
+  }
+}
+
+interface ReceivedEnvelope {
+  keyVersion: number;
+  keyId: string | null;
+  slot?: string | null;
+  encryptedKey: string;
+}
+
+/** Keeps every key that was sealed to this device by a device the chat's state names. */
+async function pullEnvelopes(
+  account: AccountWork,
+  conversationId: string,
+  state: E2eState | null,
+): Promise<void> {
+  const { deviceId } = await ensureDeviceRegistered();
+  const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
+    apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
+  );
+  const identity = await getOrCreateDeviceIdentity();
+  const senders: PublicDevice[] = [...(state?.devices ?? []), ...(state?.bots ?? [])];
+  const pause = startPacing();
+  let storedCount = 0;
+  for (const { keyVersion, keyId, slot, encryptedKey } of envelopes) {
+    if (!keyId) continue;
+    const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
+    if (held?.kid === keyId) continue;
+    try {
+      const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
+      const key = openKeyEnvelope(encryptedKey, context, identity, senders);
+      await storeKey(account, conversationId, slot ?? '', key);
+      storedCount++;
+    } catch (error) {
+      log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
+    }
+    await pause();
+  }
+  if (storedCount > 0) announceKeys(conversationId);
+}
+
+async function postKey(
+  account: AccountWork,
+  conversationId: string,
+  line: KeyLine,
+  key: ChatKey,
+  devices: MemberDevice[],
+): Promise<void> {
+  const envelopes = await sealKeyToDevices(conversationId, key, devices);
+  for (let start = 0; start < envelopes.length; start += ENVELOPES_PER_REQUEST) {
+    await account.post(line.envelopesPath(conversationId), {
+      keyVersion: key.keyVersion,
+      keyId: key.kid,
+      envelopes: envelopes.slice(start, start + ENVELOPES_PER_REQUEST),
+    });
+  }
+}
+
+/** Null when another device was faster or the members changed: start again from a fresh state. */
+async function makeVersion(
+  account: AccountWork,
+  conversationId: string,
+  line: KeyLine,
+  keyVersion: number,
+  devices: MemberDevice[],
+): Promise<ChatKey | null> {
+  const key = newVersionedKey(keyVersion);
+  try {
+    await postKey(account, conversationId, line, key, devices);
+    await account.post(line.activatePath(conversationId), { keyVersion, keyId: key.kid });
+  } catch (error) {
+    if (error instanceof ApiError && (error.status === 409 || error.status === 400)) return null;
+    throw error;
+  }
+  await storeKey(account, conversationId, line.slot, key);
+  return key;
+}
+
+/** Gives devices the versions they lack, as far as this device has them. Never rejects. */
+async function handOut(
+  account: AccountWork,
+  conversationId: string,
+  line: KeyLine,
+  devices: MemberDevice[],
+): Promise<void> {
+  const lacking = devices.map((device) => ({ device, versions: device.missingVersions }));
+  // The state is cached: the next message need not do it again.
+  for (const device of devices) device.missingVersions = [];
+  for (const keyVersion of new Set(lacking.flatMap(({ versions }) => versions))) {
+    try {
+      const key = await readStoredKey(storeIdOf(conversationId, line.slot), keyVersion);
+      if (!key) continue;
+      const receivers = lacking.filter(({ versions }) => versions.includes(keyVersion));
+      await postKey(
+        account,
+        conversationId,
+        line,
+        key,
+        receivers.map(({ device }) => device),
+      );
+    } catch (error) {
+      log('a key was not handed out', { conversationId, keyVersion, error: String(error) });
+    }
+  }
+}
+
+/**
+ * The key for a new message; makes the first version or the next one when the server asks for it. Null for a
+ * chat without end-to-end keys.
+ */
+export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
+  const account = beginAccountWork();
+  return withKeyLock(`e2e_send_${conversationId}`, async () => {
+    for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+      const state = await lookUpE2eState(account, conversationId, { force: attempt > 0 });
+      if (!state || (state.keyVersion === null && !state.eligible)) return null;
+      const { keyVersion, devices } = state;
+      if (keyVersion === null || state.rotationNeeded) {
+        const next = (keyVersion ?? 0) + 1;
+        const made = await makeVersion(account, conversationId, MESSAGE_KEYS, next, devices);
+        if (!made) continue;
+        invalidateE2eState(conversationId);
+        announceKeys(conversationId);
+        return made;
+      }
+      const key = await requireKey(account, conversationId, keyVersion, MESSAGE_KEYS);
+      if (key.kid === state.keyId) {
+        void handOut(account, conversationId, MESSAGE_KEYS, devices);
+        return key;
+      }
+      await pullEnvelopes(account, conversationId, state);
+    }
+    throw new E2eKeyUnavailableError();
+  });
+}
+
+async function requireKey(
+  account: AccountWork,
+  conversationId: string,
+  keyVersion: number,
+  { slot }: KeyLine,
+): Promise<ChatKey> {
+  const stored = await readKey(account, conversationId, keyVersion, slot);
+  const key = stored ?? (await fetchKey(account, conversationId, keyVersion, slot));
+  if (!key) throw new E2eKeyUnavailableError();
+  return key;
+}
+
+/** The key for titles and descriptions, made when it is first needed. Null as in `ensureSendKey`. */
+export function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
+  const account = beginAccountWork();
+  return withKeyLock(`e2e_meta_${conversationId}`, async () => {
+    if (!(await isChatEndToEnd(conversationId))) {
+      if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
+      return null;
+    }
+    for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+      const { keyVersion, devices } = await readMetaState(account, conversationId);
+      if (keyVersion !== null) {
+        const key = await requireKey(account, conversationId, keyVersion, META_KEYS);
+        void handOut(account, conversationId, META_KEYS, devices);
+        return key;
+      }
+      const made = await makeVersion(account, conversationId, META_KEYS, 1, devices);
+      if (made) return made;
+    }
+    throw new E2eKeyUnavailableError();
+  });
+}
+
+function readMetaState(account: AccountWork, conversationId: string): Promise<MetaState> {
+  return account.get<MetaState>(apiPath`/conversations/${conversationId}/e2e/slot/meta`);
+}
+
+export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
+  const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
+  return typeof state?.keyVersion === 'number';
+}
+
+/** Somebody lacks a key that this device may have. Never rejects. */
+export async function serviceKeyRequest(conversationId: string): Promise<void> {
+  const account = beginAccountWork();
+  try {
+    const state = await lookUpE2eState(account, conversationId, { force: true });
+    if (typeof state?.keyVersion !== 'number') return;
+    await handOut(account, conversationId, MESSAGE_KEYS, state.devices);
+    const meta = await readMetaState(account, conversationId).catch(() => null);
+    if (typeof meta?.keyVersion === 'number') {
+      await handOut(account, conversationId, META_KEYS, meta.devices);
+    }
+  } catch (error) {
+    log('a request for keys was not served', { conversationId, error: String(error) });
+  }
+}
+
+/** There are new envelopes for this device, or a new version is active. Never rejects. */
+export async function onE2eUpdated(conversationId: string): Promise<void> {
+  const account = beginAccountWork();
+  invalidateE2eState(conversationId);
+  try {
+    await withKeyLock(`e2e_pull_${conversationId}`, async () => {
+      const state = await lookUpE2eState(account, conversationId, { force: true });
+      await pullEnvelopes(account, conversationId, state);
+    });
+  } catch (error) {
+    log('new keys were not fetched', { conversationId, error: String(error) });
+  }
+}
+
+const MENTION = /@([A-Za-z0-9_]{3,64})/g;
+
+/** The bots that must be able to read a message: those it speaks to and those that read everything. */
+export async function botsToSealTo(
   conversationId: string,
   text: string,
   replyToSenderId: string | null,
-): Promise<E2eBot[]>;
-export declare function encryptedChatBot(conversationId: string, botUserId: string): Promise<E2eBot | null>;
-export declare function isChatEndToEnd(conversationId: string): Promise<boolean>;
-export declare function serviceKeyRequest(conversationId: string): Promise<void>;
-export declare function onE2eUpdated(conversationId: string): Promise<void>;
-export declare function invalidateE2eState(conversationId: string): void;
-export declare function onChatKeysChanged(listener: (conversationId: string) => void): () => void;
-export declare function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T>;
+): Promise<E2eBot[]> {
+  const account = beginAccountWork();
+  const state = await lookUpE2eState(account, conversationId).catch(() => null);
+  const bots = state?.bots ?? [];
+  const mentioned = new Set([...text.matchAll(MENTION)].map(([, name]) => name!.toLowerCase()));
+  const isCommand = text.trimStart().startsWith('/');
+  const chosen = bots.filter(
+    ({ readsAll, botUserId, username }) =>
+      readsAll || isCommand || botUserId === replyToSenderId || mentioned.has(username.toLowerCase()),
+  );
+  const members = new Set(bots.map(({ username }) => username.toLowerCase()));
+  const strangers = [...mentioned].filter((name) => !members.has(name));
+  if (strangers.length === 0) return chosen;
+  try {
+    const guests = await account.get<{ bots: E2eBot[] }>(
+      apiPath`/conversations/${conversationId}/e2e/guest-bots?usernames=${strangers.join(',')}`,
+    );
+    return [...chosen, ...guests.bots];
+  } catch (error) {
+    log('mentioned bots could not be looked up', { conversationId, error: String(error) });
+    return chosen;
+  }
+}
+
+/** Asked of the server afresh; null when the chat has no key or the bot is not in it. */
+export async function encryptedChatBot(conversationId: string, botUserId: string): Promise<E2eBot | null> {
+  const state = await lookUpE2eState(beginAccountWork(), conversationId, { force: true });
+  if (typeof state?.keyVersion !== 'number') return null;
+  return state.bots?.find((bot) => bot.botUserId === botUserId) ?? null;
+}

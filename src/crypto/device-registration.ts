@@ -1,8 +1,145 @@
+import { ed25519 } from '@noble/curves/ed25519.js';
+import { withCrossTabLock } from '@/platform/cross-tab-lock';
+import * as host from '@/platform/device-info';
+import { waitForAccountScope } from '@/session/account-scope';
+import { apiPath } from '@/session/api-path';
+import { getDesktopShell } from '@/session/desktop-shell';
+import { createDevLogger } from '@/session/dev-logger';
+import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from './device-state';
+import { base64ToBytes, bytesToBase64 } from './encoding';
+import { getOrCreateDeviceKeys, getOrCreateOneTimePrekeys, hasDeviceKeys } from './key-store';
+
+const log = createDevLogger('device');
+
+const PREKEYS_PER_UPLOAD = 10;
+const PREKEYS_LOW = 5;
+const CAPABILITIES = ['e2e_v2'];
+
 export interface DeviceRegistration {
+  /** How this device names itself to the server. */
   deviceId: string;
   isNewRegistration: boolean;
 }
-export declare function ensureDeviceRegistered(): Promise<DeviceRegistration>;
-export declare function ensurePrekeyPoolTopUp(deviceId: string): Promise<void>;
-export declare function reportDeviceAppVersion(deviceId: string): Promise<void>;
-export declare function deviceModelLabel(): string | undefined;
+
+/** What a person's device publishes. */
+export interface PublishedDevice {
+  deviceId: string;
+  identityPublicKey: string;
+}
+
+const flights = perAccount(() => ({
+  registration: null as Promise<DeviceRegistration> | null,
+  /** The keys were seen in the key store since the sign-in. */
+  keysAreThere: false,
+}));
+
+/** Everybody who needs the device's id asks here; the first one makes the server know the device. */
+export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
+  await waitForAccountScope();
+  const flight = flights();
+  flight.registration ??= registerIfNeeded(flight).finally(() => {
+    flight.registration = null;
+  });
+  return flight.registration;
+}
+
+async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<DeviceRegistration> {
+  const account = beginAccountWork();
+  const known = await getLocalDeviceState();
+  if (known && (flight.keysAreThere || (await hasDeviceKeys()))) {
+    flight.keysAreThere = true;
+    return { deviceId: known.deviceId, isNewRegistration: false };
+  }
+  // Tabs that start together share the keys and are one device.
+  return withCrossTabLock('device_registration', () => register(account));
+}
+
+async function register(account: AccountWork): Promise<DeviceRegistration> {
+  account.check();
+  const { identity, signing, signedPrekey } = await getOrCreateDeviceKeys();
+  const signature = ed25519.sign(base64ToBytes(signedPrekey.publicKey), base64ToBytes(signing.privateKey));
+  const { device } = await account.post<{ device: { id: string } }>('/devices/register', {
+    identityPublicKey: identity.publicKey,
+    signingPublicKey: signing.publicKey,
+    signedPrekeyPublic: signedPrekey.publicKey,
+    signedPrekeySignature: bytesToBase64(signature),
+    ...describeDevice(),
+  });
+  await saveLocalDeviceState({
+    deviceId: device.id,
+    identityPublicKey: identity.publicKey,
+    registeredAt: new Date().toISOString(),
+    lastPrekeyUploadAt: null,
+    lastPrekeyCount: null,
+  });
+  await uploadPrekeys(account, device.id);
+  return { deviceId: device.id, isNewRegistration: true };
+}
+
+/** As the person's list of devices shows it. */
+function describeDevice() {
+  const shell = getDesktopShell();
+  const appVersion = shell?.appVersion || host.appVersion || undefined;
+  const common = { appVersion, capabilities: CAPABILITIES };
+  // The shell's page runs in a browser, whose name says nothing to the person.
+  if (shell) return { ...common, name: `Kestrup Desktop ${host.systemName}`, platform: 'web' };
+  const isBrowser = host.hostKind === 'web';
+  return {
+    ...common,
+    name: isBrowser ? 'Kestrup web' : 'Kestrup mobile',
+    platform: isBrowser ? 'web' : 'android',
+    model: deviceModelLabel(),
+  };
+}
+
+export function deviceModelLabel(): string | undefined {
+  return joinModelLabel(host.deviceManufacturer, host.deviceModel);
+}
+
+/** Many makers begin the model's name with their own. */
+export function joinModelLabel(
+  manufacturer: string | null | undefined,
+  model: string | null | undefined,
+): string | undefined {
+  const maker = manufacturer?.trim() ?? '';
+  const name = model?.trim() ?? '';
+  if (!name) return maker || undefined;
+  return maker && !name.toLowerCase().startsWith(maker.toLowerCase()) ? `${maker} ${name}` : name;
+}
+
+async function uploadPrekeys(account: AccountWork, deviceId: string): Promise<void> {
+  const prekeys = await getOrCreateOneTimePrekeys(PREKEYS_PER_UPLOAD);
+  const { addedCount } = await account.post<{ addedCount: number }>('/devices/prekeys', {
+    deviceId,
+    prekeys,
+  });
+  await updatePrekeyUploadState(new Date().toISOString(), addedCount);
+}
+
+/** People start sessions with a device while it is away, each with a prekey of its own. */
+export async function ensurePrekeyPoolTopUp(deviceId: string): Promise<void> {
+  const account = beginAccountWork();
+  const { availableCount } = await account.get<{ availableCount: number }>(
+    apiPath`/devices/me/prekeys/status?deviceId=${deviceId}`,
+  );
+  if (availableCount < PREKEYS_LOW) await uploadPrekeys(account, deviceId);
+}
+
+/** Never rejects: the next start reports again. */
+export async function reportDeviceAppVersion(deviceId: string): Promise<void> {
+  const { platform: _registeredOnce, ...description } = describeDevice();
+  if (!description.appVersion) return;
+  try {
+    await beginAccountWork().post('/devices/me/app-version', { deviceId, ...description });
+  } catch (error) {
+    log('version not reported', { error: String(error) });
+  }
+}
+
+export async function fetchDeviceBundle(userId: string): Promise<PublishedDevice[]> {
+  const { devices } = await beginAccountWork().get<{ devices: PublishedDevice[] }>(
+    apiPath`/devices/${userId}/bundle`,
+  );
+  return devices;
+}

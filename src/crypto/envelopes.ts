@@ -1,3 +1,49 @@
+import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { aeadOpen, aeadSeal } from './aead';
+import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
+
+/**
+ * The forms in which keys and texts travel and are stored. Everything here is pure: callers bring the keys,
+ * the randomness and the context to which a text is bound. Labels and the order of members are part of the
+ * formats: what is changed here can no longer be read by other devices.
+ */
+
+const KEY_BYTES = 32;
+const NONCE_BYTES = 24;
+const TAG_BYTES = 16;
+
+/** What a sealed key is bound to. */
+export interface KeyEnvelopeContext {
+  /** For the account key "account:" and the user's id. */
+  conversationId: string;
+  keyVersion: number;
+  keyId: string;
+  recipientDeviceId: string;
+}
+
+/** One key, sealed to one device and signed by the device that sends it. Travels as JSON text. */
+export interface SealedKeyEnvelope {
+  f: 'seal1';
+  kid: string;
+  epk: string;
+  n: string;
+  c: string;
+  /** The sending device. */
+  sd: string;
+  sig: string;
+}
+
+/** What a message is bound to. */
+export interface MessageCryptoContext {
+  conversationId: string;
+  /** The author; for a message under a bot's key the bot. */
+  senderId: string;
+  keyVersion: number;
+}
+
+/** A message's own key, sealed to one device of a bot. */
 export interface BotKeyWrap {
   to: string;
   d: string;
@@ -5,15 +51,22 @@ export interface BotKeyWrap {
   n: string;
   c: string;
 }
+
 export interface KeyV2Header {
   v: 2;
+  /** Version and id of the chat key. */
   kv: number;
   kid: string;
+  /** The message's own key, sealed under the chat key. */
   k: string;
+  /** The line of keys it belongs to, when that is not the chat's main one. */
   s?: string;
   w?: BotKeyWrap[];
+  /** The sealed line for lists and notifications. */
   pv?: string;
 }
+
+/** A short text under a group's metadata key ("m2") or under the account key ("a2"). */
 export interface SealedText {
   f: 'm2' | 'a2';
   v: number;
@@ -21,4 +74,318 @@ export interface SealedText {
   n: string;
   c: string;
 }
-export declare function parseSealedText(text: string | null | undefined): SealedText | null;
+
+function label(prefix: string, ...parts: (string | number)[]): string {
+  return [prefix, ...parts].join('|');
+}
+
+const envelopeLabel = (context: KeyEnvelopeContext) =>
+  label('kp-env-v1', context.conversationId, context.keyVersion, context.keyId, context.recipientDeviceId);
+
+const signatureLabel = (
+  context: KeyEnvelopeContext,
+  { sd, epk, n, c }: Pick<SealedKeyEnvelope, 'sd' | 'epk' | 'n' | 'c'>,
+) =>
+  label(
+    'kp-env-sig-v1',
+    context.conversationId,
+    context.keyVersion,
+    context.keyId,
+    context.recipientDeviceId,
+    sd,
+    epk,
+    n,
+    c,
+  );
+
+const messageKeyLabel = (context: MessageCryptoContext, slot: string | undefined) =>
+  label('kp-mk-v2', context.conversationId, context.senderId, context.keyVersion, ...(slot ? [slot] : []));
+
+const bodyLabel = (context: MessageCryptoContext) =>
+  label('kp-msg-v2', context.conversationId, context.senderId, context.keyVersion);
+
+const botWrapLabel = (context: MessageCryptoContext, botDeviceId: string) =>
+  label('kp-mkbot-v1', context.conversationId, context.senderId, context.keyVersion, botDeviceId);
+
+export function metaLabel(conversationId: string, field: string, keyVersion: number): string {
+  return label('kp-meta-v1', conversationId, field, keyVersion);
+}
+
+export function accountLabel(
+  accountScope: string,
+  field: string,
+  contactUserId: string,
+  keyVersion: number,
+): string {
+  return label('kp-acct-v1', accountScope, field, contactUserId, keyVersion);
+}
+
+function requireLength(bytes: Uint8Array, length: number, name: string) {
+  if (bytes.length !== length) throw new Error(`${name} must be ${length} bytes`);
+}
+
+/** The key that both sides of one sealing compute. */
+function sealingKey(shared: Uint8Array, ephemeralPublic: Uint8Array, recipientPublic: Uint8Array) {
+  const salt = joinBytes(ephemeralPublic, recipientPublic);
+  return hkdf(sha256, shared, salt, textToBytes('kp-seal-v1'), KEY_BYTES);
+}
+
+/** Seals a key to a public key; what opens it is the private one and the same label. */
+function sealToDevice(
+  key: Uint8Array,
+  recipientPublicKey: string,
+  ephemeralSecret: Uint8Array,
+  nonce: Uint8Array,
+  associated: string,
+) {
+  const recipient = base64ToBytes(recipientPublicKey);
+  const ephemeral = x25519.getPublicKey(ephemeralSecret);
+  const secret = sealingKey(x25519.getSharedSecret(ephemeralSecret, recipient), ephemeral, recipient);
+  return {
+    epk: bytesToBase64(ephemeral),
+    n: bytesToBase64(nonce),
+    c: bytesToBase64(aeadSeal(secret, nonce, key, associated)),
+  };
+}
+
+function openOnDevice(
+  { epk, n, c }: { epk: string; n: string; c: string },
+  identityPrivateKey: string,
+  identityPublicKey: string,
+  associated: string,
+): Uint8Array {
+  const ephemeral = base64ToBytes(epk);
+  const shared = x25519.getSharedSecret(base64ToBytes(identityPrivateKey), ephemeral);
+  const secret = sealingKey(shared, ephemeral, base64ToBytes(identityPublicKey));
+  return aeadOpen(secret, base64ToBytes(n), base64ToBytes(c), associated);
+}
+
+export function sealChatKey(input: {
+  chatKey: Uint8Array;
+  ctx: KeyEnvelopeContext;
+  recipientIdentityPublicKey: string;
+  senderDeviceId: string;
+  senderSigningPrivateKey: string;
+  ephemeralSecret: Uint8Array;
+  nonce: Uint8Array;
+}): SealedKeyEnvelope {
+  const { chatKey, ctx, ephemeralSecret, nonce } = input;
+  requireLength(chatKey, KEY_BYTES, 'chat key');
+  requireLength(ephemeralSecret, KEY_BYTES, 'ephemeral secret');
+  requireLength(nonce, NONCE_BYTES, 'nonce');
+  const sealed = sealToDevice(
+    chatKey,
+    input.recipientIdentityPublicKey,
+    ephemeralSecret,
+    nonce,
+    envelopeLabel(ctx),
+  );
+  const signed = signatureLabel(ctx, { sd: input.senderDeviceId, ...sealed });
+  const signature = ed25519.sign(textToBytes(signed), base64ToBytes(input.senderSigningPrivateKey));
+  return {
+    f: 'seal1',
+    kid: ctx.keyId,
+    ...sealed,
+    sd: input.senderDeviceId,
+    sig: bytesToBase64(signature),
+  };
+}
+
+/** `senderSigningPublicKey`: of the device that the envelope names, as the caller knows it. */
+export function openChatKey(input: {
+  sealed: SealedKeyEnvelope;
+  ctx: KeyEnvelopeContext;
+  identityPrivateKey: string;
+  identityPublicKey: string;
+  senderSigningPublicKey: string | undefined;
+}): Uint8Array {
+  const { sealed, ctx, senderSigningPublicKey } = input;
+  if (sealed.f !== 'seal1') throw new Error('unknown envelope format');
+  if (sealed.kid !== ctx.keyId) throw new Error('envelope is for another key');
+  if (!senderSigningPublicKey || !isSignedBy(senderSigningPublicKey, sealed, ctx)) {
+    throw new Error('envelope signature does not verify');
+  }
+  const key = openOnDevice(sealed, input.identityPrivateKey, input.identityPublicKey, envelopeLabel(ctx));
+  requireLength(key, KEY_BYTES, 'chat key');
+  return key;
+}
+
+function isSignedBy(signingPublicKey: string, sealed: SealedKeyEnvelope, ctx: KeyEnvelopeContext): boolean {
+  const signed = textToBytes(signatureLabel(ctx, sealed));
+  try {
+    return ed25519.verify(base64ToBytes(sealed.sig), signed, base64ToBytes(signingPublicKey));
+  } catch {
+    return false; // a key or signature of another length
+  }
+}
+
+/** Every message has a key of its own, so that one message can be opened to a bot without the chat. */
+export function encryptMessage(input: {
+  chatKey: Uint8Array;
+  keyId: string;
+  ctx: MessageCryptoContext;
+  plaintext: string;
+  messageKey: Uint8Array;
+  nonce: Uint8Array;
+  wrapNonce: Uint8Array;
+  slot?: string;
+}): { ciphertext: string; header: KeyV2Header } {
+  const { chatKey, ctx, messageKey, wrapNonce, slot } = input;
+  requireLength(chatKey, KEY_BYTES, 'chat key');
+  requireLength(wrapNonce, NONCE_BYTES, 'nonce');
+  requireLength(messageKey, KEY_BYTES, 'message key');
+  const wrapped = aeadSeal(chatKey, wrapNonce, messageKey, messageKeyLabel(ctx, slot));
+  const header: KeyV2Header = {
+    v: 2,
+    kv: ctx.keyVersion,
+    kid: input.keyId,
+    k: bytesToBase64(joinBytes(wrapNonce, wrapped)),
+    ...(slot ? { s: slot } : {}),
+  };
+  return { ciphertext: encryptWithMessageKey(messageKey, ctx, input.plaintext, input.nonce), header };
+}
+
+/** The form of a body, of a preview and of an edited body. */
+export function encryptWithMessageKey(
+  messageKey: Uint8Array,
+  ctx: MessageCryptoContext,
+  plaintext: string,
+  nonce: Uint8Array,
+): string {
+  requireLength(messageKey, KEY_BYTES, 'message key');
+  requireLength(nonce, NONCE_BYTES, 'nonce');
+  return bytesToBase64(joinBytes(nonce, aeadSeal(messageKey, nonce, textToBytes(plaintext), bodyLabel(ctx))));
+}
+
+/** Opens a nonce followed by what was sealed with it. */
+function openJoined(key: Uint8Array, text: string, associated: string, name: string): Uint8Array {
+  const bytes = base64ToBytes(text);
+  if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error(`malformed ${name}`);
+  return aeadOpen(key, bytes.subarray(0, NONCE_BYTES), bytes.subarray(NONCE_BYTES), associated);
+}
+
+export function unwrapMessageKey(
+  chatKey: Uint8Array,
+  header: KeyV2Header,
+  ctx: MessageCryptoContext,
+): Uint8Array {
+  const messageKey = openJoined(chatKey, header.k, messageKeyLabel(ctx, header.s), 'message key');
+  requireLength(messageKey, KEY_BYTES, 'message key');
+  return messageKey;
+}
+
+export function decryptWithMessageKey(
+  messageKey: Uint8Array,
+  ctx: MessageCryptoContext,
+  ciphertext: string,
+): string {
+  return bytesToText(openJoined(messageKey, ciphertext, bodyLabel(ctx), 'ciphertext'));
+}
+
+export function decryptMessage(
+  chatKey: Uint8Array,
+  header: KeyV2Header,
+  ctx: MessageCryptoContext,
+  ciphertext: string,
+): string {
+  return decryptWithMessageKey(unwrapMessageKey(chatKey, header, ctx), ctx, ciphertext);
+}
+
+export function decryptPreview(
+  chatKey: Uint8Array,
+  header: KeyV2Header,
+  ctx: MessageCryptoContext,
+): string | null {
+  if (!header.pv) return null;
+  try {
+    return decryptMessage(chatKey, header, ctx, header.pv);
+  } catch {
+    return null; // the message itself may still open
+  }
+}
+
+export function isKeyV2Header(value: unknown): value is KeyV2Header {
+  const header = value as KeyV2Header | null | undefined;
+  return (
+    typeof header === 'object' &&
+    header?.v === 2 &&
+    typeof header.kv === 'number' &&
+    typeof header.kid === 'string' &&
+    typeof header.k === 'string'
+  );
+}
+
+export function sealMessageKeyToBot(input: {
+  messageKey: Uint8Array;
+  ctx: MessageCryptoContext;
+  botUserId: string;
+  botDeviceId: string;
+  botIdentityPublicKey: string;
+  ephemeralSecret: Uint8Array;
+  nonce: Uint8Array;
+}): BotKeyWrap {
+  const { ctx, botDeviceId, ephemeralSecret, nonce } = input;
+  requireLength(ephemeralSecret, KEY_BYTES, 'ephemeral secret');
+  requireLength(nonce, NONCE_BYTES, 'nonce');
+  const sealed = sealToDevice(
+    input.messageKey,
+    input.botIdentityPublicKey,
+    ephemeralSecret,
+    nonce,
+    botWrapLabel(ctx, botDeviceId),
+  );
+  return { to: input.botUserId, d: botDeviceId, ...sealed };
+}
+
+/** The bot's side of it. */
+export function openMessageKeyAsBot(input: {
+  wrap: BotKeyWrap;
+  ctx: MessageCryptoContext;
+  identityPrivateKey: string;
+  identityPublicKey: string;
+}): Uint8Array {
+  const { wrap, ctx, identityPrivateKey, identityPublicKey } = input;
+  const messageKey = openOnDevice(wrap, identityPrivateKey, identityPublicKey, botWrapLabel(ctx, wrap.d));
+  requireLength(messageKey, KEY_BYTES, 'message key');
+  return messageKey;
+}
+
+export function sealText(input: {
+  key: Uint8Array;
+  kid: string;
+  version: number;
+  format: SealedText['f'];
+  label: string;
+  plaintext: string;
+  nonce: Uint8Array;
+}): string {
+  requireLength(input.key, KEY_BYTES, 'key');
+  requireLength(input.nonce, NONCE_BYTES, 'nonce');
+  const sealed: SealedText = {
+    f: input.format,
+    v: input.version,
+    kid: input.kid,
+    n: bytesToBase64(input.nonce),
+    c: bytesToBase64(aeadSeal(input.key, input.nonce, textToBytes(input.plaintext), input.label)),
+  };
+  return JSON.stringify(sealed);
+}
+
+export function openText(key: Uint8Array, sealed: SealedText, label: string): string {
+  return bytesToText(aeadOpen(key, base64ToBytes(sealed.n), base64ToBytes(sealed.c), label));
+}
+
+/** Null for every text that is not one of ours, the legacy form included. */
+export function parseSealedText(text: string | null | undefined): SealedText | null {
+  if (!text?.startsWith('{')) return null;
+  try {
+    const { f, v, kid, n, c } = JSON.parse(text);
+    const isSealed =
+      (f === 'm2' || f === 'a2') && typeof v === 'number' && isText(kid) && isText(n) && isText(c);
+    return isSealed ? { f, v, kid, n, c } : null;
+  } catch {
+    return null;
+  }
+}
+
+const isText = (value: unknown) => typeof value === 'string' && value !== '';

@@ -1,1 +1,226 @@
-export declare function resetChatKeyBackup(): void;
+import { randomBytes } from '@/platform/random';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/session/dev-logger';
+import { getAccountKey, getAccountKeyById } from './account-key';
+import { type AccountWork, beginAccountWork } from './account-work';
+import { aeadOpen, aeadSeal } from './aead';
+import { base64ToBytes, bytesToBase64 } from './encoding';
+import { startPacing } from './pacing';
+
+/**
+ * A copy of every chat key, sealed under the account key, so that a new device opens old chats while nobody
+ * else is there to hand their keys over.
+ */
+
+export interface ChatKeyToBackUp {
+  conversationId: string;
+  slot: string;
+  keyVersion: number;
+  kid: string;
+  key: Uint8Array;
+}
+
+interface BackupItem {
+  conversationId: string;
+  slot: string;
+  keyVersion: number;
+  keyId: string;
+  accountKeyId: string;
+  sealed: { n: string; c: string };
+}
+
+const log = createDevLogger('key-backup');
+
+const UPLOAD_DELAY_MS = 3000;
+const RETRY_DELAY_MS = 30_000;
+const MAX_QUEUE = 2000;
+const ITEMS_PER_UPLOAD = 200;
+const MAX_INDEX_PAGES = 200;
+const INDEX_LIFETIME_MS = 300_000;
+/** A restore that finds nothing in an older index reads it again. */
+const INDEX_FRESH_MS = 60_000;
+
+let serverKeepsNoBackups = false;
+
+interface Backup {
+  queue: Map<string, ChatKeyToBackUp>;
+  /** What was offered already; a key is offered each time it opens a message. */
+  seen: Set<string>;
+  index: { entries: Map<string, BackupItem>; at: number } | null;
+  indexLoad: Promise<Map<string, BackupItem> | null> | null;
+  timer: ReturnType<typeof setTimeout> | null;
+  uploading: boolean;
+}
+
+const newBackup = (): Backup => ({
+  queue: new Map(),
+  seen: new Set(),
+  index: null,
+  indexLoad: null,
+  timer: null,
+  uploading: false,
+});
+
+/** Of the signed-in account. What still runs for a former one keeps to its own. */
+let backup = newBackup();
+
+export function resetChatKeyBackup() {
+  if (backup.timer) clearTimeout(backup.timer);
+  backup = newBackup();
+}
+
+onAccountScopeChange(resetChatKeyBackup);
+
+const entryIdOf = ({ conversationId, slot, keyVersion }: Omit<ChatKeyToBackUp, 'kid' | 'key'>) =>
+  `${conversationId}|${slot}|${keyVersion}`;
+
+const sealLabel = ({
+  conversationId,
+  slot,
+  keyVersion,
+  keyId,
+}: Pick<BackupItem, 'conversationId' | 'slot' | 'keyVersion' | 'keyId'>) =>
+  `kp-ckb-v1|${conversationId}|${slot}|${keyVersion}|${keyId}`;
+
+export function queueChatKeyBackup(entry: ChatKeyToBackUp) {
+  const entryId = entryIdOf(entry);
+  const repeatId = `${entryId}|${entry.kid}`;
+  if (serverKeepsNoBackups || backup.seen.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
+  backup.seen.add(repeatId);
+  backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
+  startTimer(backup, UPLOAD_DELAY_MS);
+}
+
+function startTimer(own: Backup, delayMs: number) {
+  own.timer ??= setTimeout(() => {
+    own.timer = null;
+    void upload(own);
+  }, delayMs);
+}
+
+async function upload(own: Backup): Promise<void> {
+  if (own.uploading || own.queue.size === 0) return;
+  own.uploading = true;
+  try {
+    await uploadQueue(own, beginAccountWork());
+  } catch (error) {
+    if (isNotFound(error)) serverKeepsNoBackups = true;
+    log('chat keys were not backed up', { error: String(error) });
+    own.seen.clear();
+  } finally {
+    own.uploading = false;
+    if (own === backup && own.queue.size > 0 && !serverKeepsNoBackups) startTimer(own, RETRY_DELAY_MS);
+  }
+}
+
+const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404;
+
+async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
+  const accountKey = await getAccountKey().catch(() => null);
+  const index = accountKey && (await readIndex(own, account, INDEX_LIFETIME_MS));
+  if (!accountKey || !index) {
+    own.seen.clear();
+    return;
+  }
+  const pause = startPacing();
+  const waiting: { entry: ChatKeyToBackUp; item: BackupItem }[] = [];
+  for (const [entryId, entry] of own.queue) {
+    const { conversationId, slot, keyVersion, kid, key } = entry;
+    const held = index.get(entryId);
+    // Another key of the same version on the server is the one that counts.
+    if (held && (held.keyId !== kid || held.accountKeyId === accountKey.kid)) {
+      own.queue.delete(entryId);
+      continue;
+    }
+    const context = { conversationId, slot, keyVersion, keyId: kid };
+    const nonce = randomBytes(24);
+    const sealed = {
+      n: bytesToBase64(nonce),
+      c: bytesToBase64(aeadSeal(accountKey.key, nonce, key, sealLabel(context))),
+    };
+    waiting.push({ entry, item: { ...context, accountKeyId: accountKey.kid, sealed } });
+    await pause();
+  }
+
+  for (let start = 0; start < waiting.length; start += ITEMS_PER_UPLOAD) {
+    const batch = waiting.slice(start, start + ITEMS_PER_UPLOAD);
+    let refusal: unknown;
+    try {
+      await account.post('/account-keys/chat-keys', { items: batch.map(({ item }) => item) });
+    } catch (error) {
+      if (isTransientNetworkError(error)) throw error;
+      refusal = error; // the same items would be refused again: they come back when they are next used
+    }
+    for (const { entry, item } of batch) {
+      const entryId = entryIdOf(entry);
+      if (own.queue.get(entryId) === entry) own.queue.delete(entryId);
+      if (!refusal) index.set(entryId, item);
+    }
+    if (refusal) throw refusal;
+  }
+}
+
+/** What the server holds, by entry; null when it could not be read. */
+async function readIndex(
+  own: Backup,
+  account: AccountWork,
+  maxAgeMs: number,
+): Promise<Map<string, BackupItem> | null> {
+  if (own.index && Date.now() - own.index.at < maxAgeMs) return own.index.entries;
+  if (serverKeepsNoBackups) return null;
+  own.indexLoad ??= loadIndex(account)
+    .then((entries) => {
+      own.index = { entries, at: Date.now() };
+      return entries;
+    })
+    .catch((error) => {
+      if (isNotFound(error)) serverKeepsNoBackups = true;
+      log('the list of backups could not be read', { error: String(error) });
+      return null;
+    })
+    .finally(() => {
+      own.indexLoad = null;
+    });
+  return own.indexLoad;
+}
+
+async function loadIndex(account: AccountWork): Promise<Map<string, BackupItem>> {
+  const entries = new Map<string, BackupItem>();
+  let path = '/account-keys/chat-keys?limit=500';
+  for (let page = 0; page < MAX_INDEX_PAGES; page++) {
+    const { items, next } = await account.get<{ items: BackupItem[]; next?: string }>(path);
+    for (const item of items) entries.set(entryIdOf(item), item);
+    if (!next) break;
+    path = apiPath`/account-keys/chat-keys?limit=500&after=${next}`;
+  }
+  return entries;
+}
+
+/** Null when there is no copy that opens. Never rejects. */
+export async function restoreChatKeyFromBackup(
+  conversationId: string,
+  keyVersion: number,
+  slot = '',
+): Promise<{ kid: string; key: Uint8Array } | null> {
+  if (serverKeepsNoBackups) return null;
+  const own = backup;
+  const account = beginAccountWork();
+  const entryId = entryIdOf({ conversationId, slot, keyVersion });
+  let item = (await readIndex(own, account, INDEX_LIFETIME_MS))?.get(entryId);
+  if (!item && own.index && Date.now() - own.index.at > INDEX_FRESH_MS) {
+    item = (await readIndex(own, account, 0))?.get(entryId);
+  }
+  if (!item) return null;
+  try {
+    const accountKey = await getAccountKeyById(item.accountKeyId);
+    if (!accountKey) return null;
+    const { n, c } = item.sealed;
+    const key = aeadOpen(accountKey.key, base64ToBytes(n), base64ToBytes(c), sealLabel(item));
+    return { kid: item.keyId, key };
+  } catch (error) {
+    log('a backed-up key did not open', { conversationId, keyVersion, error: String(error) });
+    return null;
+  }
+}

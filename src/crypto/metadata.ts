@@ -1,48 +1,194 @@
+import { randomBytes } from '@/platform/random';
+import { getActiveAccountScope } from '@/session/account-scope';
+import { getAccountKey, getAccountKeyVersion } from './account-key';
+import { ensureMetaKey, getMetaKey } from './chat-keys';
+import { accountLabel, metaLabel, openText, parseSealedText, type SealedText, sealText } from './envelopes';
+import {
+  contactAliasGetOrDeriveKeyMaterial,
+  contactNoteGetOrDeriveKeyMaterial,
+  contactPhotoGetOrDeriveKeyMaterial,
+  descramble,
+  metadataGetOrDeriveKeyMaterial,
+  parseStubEnvelope,
+  scramble,
+  spaceNameGetOrDeriveKeyMaterial,
+  topicKeyMaterialB64,
+} from './legacy-stub';
+import type { VersionedKey } from './stored-keys';
+
+/**
+ * Short texts that the server keeps without reading them: titles, names of spaces, a person's notes about
+ * contacts. They are sealed where there is a key for them and scrambled where there is none. Reading never
+ * rejects: a text that cannot be read is null.
+ */
+
 export type MetadataCryptoFormat = 'KEY_V2' | 'STUB_V1';
 
-export declare function encryptGroupTitle(
+const SPACE_VERSION = 1;
+const TOPIC_VERSION = 0;
+
+function sealUnder(key: VersionedKey, format: SealedText['f'], label: string, plaintext: string): string {
+  const { keyVersion: version, kid } = key;
+  return sealText({ key: key.key, kid, version, format, label, plaintext, nonce: randomBytes(24) });
+}
+
+/** A sealed text is never read as scrambled, also when its key is missing. */
+async function openSealed(
+  sealed: SealedText,
+  findKey: (version: number) => Promise<VersionedKey | null>,
+  label: string,
+): Promise<string | null> {
+  try {
+    const key = await findKey(sealed.v);
+    return key?.kid === sealed.kid ? openText(key.key, sealed, label) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function readScrambled(
+  ciphertext: string,
+  findMaterial: (version: number) => Promise<string> | string,
+  options?: { versioned: boolean },
+): Promise<string | null> {
+  try {
+    const envelope = parseStubEnvelope(ciphertext, options);
+    return envelope && descramble(await findMaterial(envelope.v), envelope);
+  } catch {
+    return null;
+  }
+}
+
+type GroupField = 'title' | 'description' | 'topic';
+
+async function sealGroupText(
   conversationId: string,
+  field: GroupField,
+  plaintext: string,
+): Promise<string | null> {
+  const key = await ensureMetaKey(conversationId);
+  return key && sealUnder(key, 'm2', metaLabel(conversationId, field, key.keyVersion), plaintext);
+}
+
+/** Undefined for a text of another form. */
+function openGroupText(
+  conversationId: string,
+  field: GroupField,
+  ciphertext: string,
+): Promise<string | null> | undefined {
+  const sealed = parseSealedText(ciphertext);
+  if (sealed?.f !== 'm2') return undefined;
+  const label = metaLabel(conversationId, field, sealed.v);
+  return openSealed(sealed, (version) => getMetaKey(conversationId, version), label);
+}
+
+async function encryptGroupText(
+  conversationId: string,
+  field: GroupField,
   metadataVersion: number,
-  title: string,
-): Promise<{ titleCiphertext: string; metadataCryptoFormat: MetadataCryptoFormat }>;
-export declare function decryptGroupTitle(conversationId: string, ciphertext: string): Promise<string | null>;
-export declare function encryptGroupDescription(
+  text: string,
+): Promise<{ ciphertext: string; metadataCryptoFormat: MetadataCryptoFormat }> {
+  const sealed = await sealGroupText(conversationId, field, text);
+  if (sealed) return { ciphertext: sealed, metadataCryptoFormat: 'KEY_V2' };
+  const material = await metadataGetOrDeriveKeyMaterial(conversationId, metadataVersion);
+  return { ciphertext: scramble(material, metadataVersion, text), metadataCryptoFormat: 'STUB_V1' };
+}
+
+async function decryptGroupText(
+  conversationId: string,
+  field: GroupField,
+  ciphertext: string,
+): Promise<string | null> {
+  const opened = openGroupText(conversationId, field, ciphertext);
+  return (
+    opened ?? readScrambled(ciphertext, (version) => metadataGetOrDeriveKeyMaterial(conversationId, version))
+  );
+}
+
+/** `metadataVersion`: 1 for a new group, else the stored one plus one. Rejects while the key is missing. */
+export async function encryptGroupTitle(conversationId: string, metadataVersion: number, title: string) {
+  const { ciphertext, ...format } = await encryptGroupText(conversationId, 'title', metadataVersion, title);
+  return { titleCiphertext: ciphertext, ...format };
+}
+
+export function decryptGroupTitle(conversationId: string, ciphertext: string): Promise<string | null> {
+  return decryptGroupText(conversationId, 'title', ciphertext);
+}
+
+export async function encryptGroupDescription(
   conversationId: string,
   metadataVersion: number,
   description: string,
-): Promise<{ descriptionCiphertext: string; metadataCryptoFormat: MetadataCryptoFormat }>;
-export declare function decryptGroupDescription(
-  conversationId: string,
-  ciphertext: string,
-): Promise<string | null>;
-export declare function encryptTopicTitle(conversationId: string, title: string): Promise<string>;
-export declare function decryptTopicTitle(conversationId: string, ciphertext: string): Promise<string | null>;
-export declare function encryptSpaceName(
-  spaceId: string,
-  text: string,
-): Promise<{ nameCiphertext: string; nameCryptoFormat: 'STUB_V1' }>;
-export declare function decryptSpaceName(spaceId: string, ciphertext: string): Promise<string | null>;
-export declare function encryptContactAlias(
-  contactUserId: string,
-  version: number,
-  alias: string,
-): Promise<string>;
-export declare function decryptContactAlias(
-  contactUserId: string,
-  ciphertext: string,
-): Promise<string | null>;
-export declare function encryptContactNote(
-  contactUserId: string,
-  version: number,
-  note: string,
-): Promise<string>;
-export declare function decryptContactNote(contactUserId: string, ciphertext: string): Promise<string | null>;
-export declare function encryptContactPhoto(
-  contactUserId: string,
-  version: number,
-  photo: string,
-): Promise<string>;
-export declare function decryptContactPhoto(
-  contactUserId: string,
-  ciphertext: string,
-): Promise<string | null>;
+) {
+  const { ciphertext, ...format } = await encryptGroupText(
+    conversationId,
+    'description',
+    metadataVersion,
+    description,
+  );
+  return { descriptionCiphertext: ciphertext, ...format };
+}
+
+export function decryptGroupDescription(conversationId: string, ciphertext: string): Promise<string | null> {
+  return decryptGroupText(conversationId, 'description', ciphertext);
+}
+
+export async function encryptTopicTitle(conversationId: string, title: string): Promise<string> {
+  const sealed = await sealGroupText(conversationId, 'topic', title);
+  return sealed ?? scramble(topicKeyMaterialB64(conversationId), TOPIC_VERSION, title);
+}
+
+export async function decryptTopicTitle(conversationId: string, ciphertext: string): Promise<string | null> {
+  const opened = openGroupText(conversationId, 'topic', ciphertext);
+  return opened ?? readScrambled(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false });
+}
+
+/** For a space's name and its description. */
+export async function encryptSpaceName(spaceId: string, text: string) {
+  const material = await spaceNameGetOrDeriveKeyMaterial(spaceId);
+  return { nameCiphertext: scramble(material, SPACE_VERSION, text), nameCryptoFormat: 'STUB_V1' as const };
+}
+
+export function decryptSpaceName(spaceId: string, ciphertext: string): Promise<string | null> {
+  return readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
+}
+
+/** What a person keeps about a contact; only his own devices read it. */
+function contactText(
+  field: 'alias' | 'note' | 'photo',
+  findMaterial: (contactUserId: string, version: number) => Promise<string>,
+) {
+  return {
+    async encrypt(contactUserId: string, version: number, text: string): Promise<string> {
+      const userId = getActiveAccountScope();
+      const key = userId ? await getAccountKey().catch(() => null) : null;
+      if (userId && key) {
+        return sealUnder(key, 'a2', accountLabel(userId, field, contactUserId, key.keyVersion), text);
+      }
+      return scramble(await findMaterial(contactUserId, version), version, text);
+    },
+
+    async decrypt(contactUserId: string, ciphertext: string): Promise<string | null> {
+      const sealed = parseSealedText(ciphertext);
+      if (sealed?.f !== 'a2') {
+        return readScrambled(ciphertext, (version) => findMaterial(contactUserId, version));
+      }
+      const userId = getActiveAccountScope();
+      if (!userId) return null;
+      return openSealed(sealed, getAccountKeyVersion, accountLabel(userId, field, contactUserId, sealed.v));
+    },
+  };
+}
+
+export const { encrypt: encryptContactAlias, decrypt: decryptContactAlias } = contactText(
+  'alias',
+  contactAliasGetOrDeriveKeyMaterial,
+);
+export const { encrypt: encryptContactNote, decrypt: decryptContactNote } = contactText(
+  'note',
+  contactNoteGetOrDeriveKeyMaterial,
+);
+export const { encrypt: encryptContactPhoto, decrypt: decryptContactPhoto } = contactText(
+  'photo',
+  contactPhotoGetOrDeriveKeyMaterial,
+);

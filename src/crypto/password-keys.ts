@@ -1,38 +1,166 @@
+import { argon2idAsync, argon2id as portableArgon2id } from '@noble/hashes/argon2.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { argon2id } from '@/platform/argon2';
+import { randomBytes } from '@/platform/random';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { ApiError, apiClient } from '@/session/api-client';
 import type { AccountKey } from './account-key';
+import { aeadOpen, aeadSeal, areEqual } from './aead';
+import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 
+/**
+ * A password gives two keys: one proves it to the server, the other never leaves the device and seals the
+ * account key. The server learns neither the password nor the second key.
+ */
+
+/** How an account's password is derived; the server keeps it. */
 export interface PasswordKdf {
   alg: string;
-  /** Base64 of 16 random bytes. */
+  /** Base64 of 16 bytes. */
   salt: string;
   memoryKiB: number;
   iterations: number;
   parallelism: number;
 }
+
 export interface PasswordKeys {
+  /** Base64; sent in place of the password. */
   loginKey: string;
   encKey: Uint8Array;
 }
+
+/** The account key, sealed under the password. */
 export interface AccountKeyArchive {
   keyVersion: number;
   keyId: string;
   n: string;
   c: string;
 }
+
 export type PreloginAnswer = { supported: true; kdf: PasswordKdf | null } | { supported: false };
-export declare function newKdf(): PasswordKdf;
-export declare function derivePasswordKeys(password: string, kdf: PasswordKdf): Promise<PasswordKeys>;
-export declare function prelogin(email: string): Promise<PreloginAnswer>;
-export declare function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf): void;
-export declare function sessionPasswordKey(salt: string): Uint8Array | null;
-export declare function hasSessionPasswordKey(): boolean;
-export declare function forgetPasswordKey(): void;
-export declare function sealAccountKey(
+
+export function newKdf(): PasswordKdf {
+  return {
+    alg: 'argon2id',
+    salt: bytesToBase64(randomBytes(16)),
+    memoryKiB: 19456,
+    iterations: 2,
+    parallelism: 1,
+  };
+}
+
+export async function derivePasswordKeys(password: string, kdf: PasswordKdf): Promise<PasswordKeys> {
+  if (kdf.alg !== 'argon2id') throw new Error(`unsupported kdf ${kdf.alg}`);
+  // The same password may be typed in composed or decomposed letters.
+  const passwordBytes = textToBytes(password.normalize('NFKC'));
+  const key = await hashPassword(passwordBytes, base64ToBytes(kdf.salt), kdf);
+  passwordBytes.fill(0);
+  const derive = (info: string) => hkdf(sha256, key, undefined, textToBytes(info), 32);
+  const keys = { loginKey: bytesToBase64(derive('kp-login-v1')), encKey: derive('kp-archive-v1') };
+  key.fill(0);
+  return keys;
+}
+
+async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: PasswordKdf): Promise<Uint8Array> {
+  const { memoryKiB, iterations, parallelism } = kdf;
+  hostHashes ??= hostHashesAsPortable();
+  if (await hostHashes) {
+    try {
+      // The host may take the bytes over to another thread.
+      return await argon2id(password.slice(), salt, {
+        memoryKiB,
+        passes: iterations,
+        parallelism,
+        length: 32,
+      });
+    } catch {
+      // The portable way is slower and always there.
+    }
+  }
+  return argon2idAsync(password, salt, { m: memoryKiB, t: iterations, p: parallelism, dkLen: 32 });
+}
+
+let hostHashes: Promise<boolean> | undefined;
+
+/** The host's implementation serves once it has given what the portable one gives. */
+async function hostHashesAsPortable(): Promise<boolean> {
+  const password = textToBytes('проверка');
+  const salt = Uint8Array.from({ length: 16 }, (_, index) => index);
+  try {
+    const hashed = await argon2id(password.slice(), salt, {
+      memoryKiB: 256,
+      passes: 1,
+      parallelism: 1,
+      length: 32,
+    });
+    return areEqual(hashed, portableArgon2id(password, salt, { m: 256, t: 1, p: 1, dkLen: 32 }));
+  } catch {
+    return false;
+  }
+}
+
+/** How the account's password is derived; null for an account that has no login key yet. */
+export async function prelogin(email: string): Promise<PreloginAnswer> {
+  try {
+    const { kdf } = await apiClient.post<{ kdf: PasswordKdf | null }>('/auth/prelogin', { email });
+    return { supported: true, kdf: kdf ?? null };
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return { supported: false };
+    throw error;
+  }
+}
+
+/** Known from the moment a password was typed until the session ends, and only in memory. */
+let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
+
+onAccountScopeChange((scope) => {
+  if (!scope) forgetPasswordKey();
+});
+
+export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {
+  sessionKey = { encKey, salt: kdf.salt };
+}
+
+/**
+ * Null also when the password was changed elsewhere since. Use it before the next wait: the bytes are
+ * overwritten when the session ends.
+ */
+export function sessionPasswordKey(salt: string): Uint8Array | null {
+  return sessionKey?.salt === salt ? sessionKey.encKey : null;
+}
+
+export function hasSessionPasswordKey(): boolean {
+  return sessionKey !== null;
+}
+
+export function forgetPasswordKey() {
+  sessionKey?.encKey.fill(0);
+  sessionKey = null;
+}
+
+const archiveLabel = (userId: string, keyVersion: number, keyId: string) =>
+  `kp-archive-v1|${userId}|${keyVersion}|${keyId}`;
+
+export function sealAccountKey(
   encKey: Uint8Array,
   userId: string,
-  accountKey: AccountKey,
-): AccountKeyArchive;
-export declare function openAccountKey(
+  { keyVersion, kid, key }: AccountKey,
+): AccountKeyArchive {
+  const nonce = randomBytes(24);
+  const sealed = aeadSeal(encKey, nonce, key, archiveLabel(userId, keyVersion, kid));
+  return { keyVersion, keyId: kid, n: bytesToBase64(nonce), c: bytesToBase64(sealed) };
+}
+
+/** Null when another password, another person or damage is in the way. */
+export function openAccountKey(
   encKey: Uint8Array,
   userId: string,
-  archive: AccountKeyArchive,
-): Uint8Array | null;
+  { keyVersion, keyId, n, c }: AccountKeyArchive,
+): Uint8Array | null {
+  try {
+    return aeadOpen(encKey, base64ToBytes(n), base64ToBytes(c), archiveLabel(userId, keyVersion, keyId));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,228 @@
+import { x25519 } from '@noble/curves/ed25519.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { hmac } from '@noble/hashes/hmac.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { createDevLogger } from '@/session/dev-logger';
+import { writeTransaction } from '@/storage/db-queues';
+import { type AccountWork, beginAccountWork } from './account-work';
+import { aeadOpen } from './aead';
+import { fetchDeviceBundle } from './device-registration';
+import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
+import {
+  getOneTimePrekeyPrivateKey,
+  getOrCreateDeviceIdentity,
+  getOrCreateSignedPrekey,
+  loadSessionState,
+  markOneTimePrekeyConsumedLocally,
+  saveSessionState,
+} from './key-store';
+import type { EnvelopeDecodeResult } from './message-envelopes';
+
+/**
+ * An older format between two devices: a key agreement with the first message, then a key of its own for each
+ * message from a chain of hashes. It is only read here, never written.
+ */
+
+const log = createDevLogger('direct-session');
+
+/** Every step costs two hashes; nobody has this many messages of one chat under way. */
+const MAX_CHAIN_STEPS = 2000;
+
+export interface DirectRatchetHeader {
+  /** "session-init" with everything a new session needs. */
+  type?: string;
+  /** The message's place in the sender's chain, from 0. */
+  chainIndex: number;
+  nonce: string;
+  senderIdentityPublicKey?: string;
+  senderEphemeralPublicKey?: string;
+  usedOneTimePrekeyPublicKey?: string | null;
+}
+
+/** One for each chat; keys as base64. */
+export interface DirectSessionState {
+  conversationId: string;
+  peerUserId: string;
+  peerDeviceId: string;
+  rootKey: string;
+  sendChainKey: string;
+  sendChainIndex: number;
+  /** Gives the key of the message `receiveChainIndex`, the next one expected. */
+  receiveChainKey: string;
+  receiveChainIndex: number;
+  /** ISO-8601 */
+  createdAt: string;
+  /** Tells one session from the next. */
+  originEphemeralPublicKey: string;
+  pendingInitHeader: Pick<
+    DirectRatchetHeader,
+    'senderIdentityPublicKey' | 'senderEphemeralPublicKey' | 'usedOneTimePrekeyPublicKey'
+  > | null;
+}
+
+const NO_SALT = new Uint8Array(32);
+
+const derive = (key: Uint8Array, info: string) => hkdf(sha256, key, NO_SALT, textToBytes(info), 32);
+
+export function advanceChain(chainKey: Uint8Array) {
+  return {
+    messageKey: hmac(sha256, chainKey, Uint8Array.of(1)),
+    nextChainKey: hmac(sha256, chainKey, Uint8Array.of(2)),
+  };
+}
+
+/** A is the side that started the session. */
+export function deriveChains(rootKey: Uint8Array) {
+  return {
+    chainAtoB: derive(rootKey, 'brantlow-chain-a-to-b-v1'),
+    chainBtoA: derive(rootKey, 'brantlow-chain-b-to-a-v1'),
+  };
+}
+
+/** The receiving side of a new session. Nothing is stored until its first message has opened. */
+export async function establishIncomingSession({
+  conversationId,
+  peerUserId,
+  peerDeviceId,
+  header,
+}: {
+  conversationId: string;
+  peerUserId: string;
+  peerDeviceId: string;
+  header: DirectRatchetHeader;
+}): Promise<DirectSessionState> {
+  const identity = await getOrCreateDeviceIdentity();
+  const signedPrekey = await getOrCreateSignedPrekey();
+  const ephemeralText = header.senderEphemeralPublicKey ?? '';
+  const senderIdentity = base64ToBytes(header.senderIdentityPublicKey ?? '');
+  const senderEphemeral = base64ToBytes(ephemeralText);
+  const agree = (privateKey: string, publicKey: Uint8Array) =>
+    x25519.getSharedSecret(base64ToBytes(privateKey), publicKey);
+
+  const secrets = [
+    agree(signedPrekey.privateKey, senderIdentity),
+    agree(identity.privateKey, senderEphemeral),
+    agree(signedPrekey.privateKey, senderEphemeral),
+  ];
+  if (header.usedOneTimePrekeyPublicKey) {
+    const oneTimePrekey = await getOneTimePrekeyPrivateKey(header.usedOneTimePrekeyPublicKey);
+    if (!oneTimePrekey) {
+      throw new Error('Incoming session references a one-time prekey we do not have locally');
+    }
+    secrets.push(agree(oneTimePrekey, senderEphemeral));
+  }
+  const rootKey = derive(joinBytes(...secrets), 'brantlow-x3dh-root-v1');
+  const { chainAtoB, chainBtoA } = deriveChains(rootKey);
+  return {
+    conversationId,
+    peerUserId,
+    peerDeviceId,
+    rootKey: bytesToBase64(rootKey),
+    sendChainKey: bytesToBase64(chainBtoA),
+    sendChainIndex: 0,
+    receiveChainKey: bytesToBase64(chainAtoB),
+    receiveChainIndex: 0,
+    createdAt: new Date().toISOString(),
+    originEphemeralPublicKey: ephemeralText,
+    pendingInitHeader: null,
+  };
+}
+
+/** The server lists what people's devices publish. A device that is gone cannot be checked any more. */
+async function isPublishedIdentity(
+  senderId: string,
+  senderDeviceId: string,
+  identityPublicKey: string | undefined,
+): Promise<boolean> {
+  const devices = await fetchDeviceBundle(senderId).catch(() => []);
+  const sender = devices.find(({ deviceId }) => deviceId === senderDeviceId);
+  return !sender || sender.identityPublicKey === identityPublicKey;
+}
+
+const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
+
+/** Runs under the chat's session lock. Only a message that opened changes what is stored. */
+export async function decodeDirectRatchetEnvelope(message: {
+  conversationId: string;
+  senderId: string | null;
+  senderDeviceId: string | null;
+  ciphertext: string;
+  messageHeader: unknown;
+}): Promise<EnvelopeDecodeResult> {
+  const { conversationId, senderId, senderDeviceId, ciphertext } = message;
+  const account = beginAccountWork();
+  const header = message.messageHeader as DirectRatchetHeader | null;
+  if (typeof header?.chainIndex !== 'number' || typeof header.nonce !== 'string' || !header.nonce) {
+    return failed('malformed-ratchet-header');
+  }
+  const isInit = header.type === 'session-init';
+  const stored = await loadSessionState(conversationId);
+  let session = stored;
+  if (!session || (isInit && header.senderEphemeralPublicKey !== session.originEphemeralPublicKey)) {
+    if (!isInit) return failed('no local session and message is not a session-init');
+    try {
+      session = await establishIncomingSession({
+        conversationId,
+        peerUserId: senderId ?? '',
+        peerDeviceId: senderDeviceId ?? 'unknown-device',
+        header,
+      });
+    } catch (error) {
+      log('establishIncomingSession failed', { conversationId, error: String(error) });
+      return failed('incoming session bootstrap failed');
+    }
+  }
+
+  const steps = header.chainIndex - session.receiveChainIndex + 1;
+  if (steps < 1) return failed('chain-index-behind-local-state');
+  if (!Number.isInteger(steps)) return failed('ratchet-advance-produced-no-key');
+  if (steps > MAX_CHAIN_STEPS) return failed('chain-index-too-far-ahead');
+  let step = advanceChain(base64ToBytes(session.receiveChainKey));
+  for (let done = 1; done < steps; done++) step = advanceChain(step.nextChainKey);
+
+  let text: string;
+  try {
+    text = bytesToText(aeadOpen(step.messageKey, base64ToBytes(header.nonce), base64ToBytes(ciphertext)));
+  } catch {
+    log('the message did not open', { conversationId });
+    return failed('aead-decrypt-failed');
+  }
+  const isNew = session !== stored;
+  if (isNew && senderId && senderDeviceId) {
+    const isGenuine = await isPublishedIdentity(senderId, senderDeviceId, header.senderIdentityPublicKey);
+    if (!isGenuine) return failed('sender-identity-not-published');
+  }
+  const advanced = {
+    ...session,
+    receiveChainKey: bytesToBase64(step.nextChainKey),
+    receiveChainIndex: header.chainIndex + 1,
+  };
+  await keepSession(account, advanced, isNew);
+  if (isInit && header.usedOneTimePrekeyPublicKey) {
+    await markOneTimePrekeyConsumedLocally(header.usedOneTimePrekeyPublicKey).catch((error) =>
+      log('a used prekey was not marked', { error: String(error) }),
+    );
+  }
+  return { status: 'decoded', text };
+}
+
+async function keepSession(account: AccountWork, session: DirectSessionState, isNew: boolean) {
+  account.check();
+  if (isNew) await saveLocalSessionMarker(session);
+  account.check();
+  // Last: once the chain has moved on, this message never opens again.
+  await saveSessionState(session);
+}
+
+function saveLocalSessionMarker(session: DirectSessionState): Promise<void> {
+  const { conversationId, peerUserId, peerDeviceId, createdAt } = session;
+  return writeTransaction(async (db) => {
+    await db.run(
+      `INSERT INTO local_session_state (conversationId, peerUserId, peerDeviceId, establishedAt)
+       VALUES (?, ?, ?, ?)
+       ON CONFLICT (conversationId) DO UPDATE SET peerUserId = excluded.peerUserId,
+         peerDeviceId = excluded.peerDeviceId, establishedAt = excluded.establishedAt`,
+      [conversationId, peerUserId, peerDeviceId, createdAt],
+    );
+  });
+}

@@ -1,0 +1,90 @@
+import { ApiError } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/session/dev-logger';
+import { type AccountWork, perAccount } from './account-work';
+import type { PublicDevice } from './key-handover';
+import { hasHadChatKey, noteChatKey } from './key-store';
+
+/** A device of a member and the key versions that it lacks. */
+export interface MemberDevice extends PublicDevice {
+  missingVersions: number[];
+}
+
+export interface E2eBot extends PublicDevice {
+  botUserId: string;
+  username: string;
+  /** Reads every message, not only those meant for it. */
+  readsAll: boolean;
+}
+
+/** What the server tells about a chat's keys. The client only follows it. */
+export interface E2eState {
+  /** The active version and its key's id; null while there is none. */
+  keyVersion: number | null;
+  keyId: string | null;
+  /** The chat may have keys. */
+  eligible: boolean;
+  /** The next message needs a new version. */
+  rotationNeeded: boolean;
+  devices: MemberDevice[];
+  bots?: E2eBot[];
+}
+
+const log = createDevLogger('e2e-state');
+
+const LIFETIME_MS = 20_000;
+/** Of a chat that cannot have keys. */
+const INELIGIBLE_LIFETIME_MS = 300_000;
+
+let serverHasNoKeys = false;
+
+const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: number }>());
+/** Chats noted as keyed since the sign-in. */
+const notedChats = perAccount(() => new Set<string>());
+
+/** Null for a chat without such a state. Rejects when the server could not be asked. */
+export async function lookUpE2eState(
+  account: AccountWork,
+  conversationId: string,
+  { force = false } = {},
+): Promise<E2eState | null> {
+  if (serverHasNoKeys) return null;
+  const cache = cachedStates();
+  const cached = cache.get(conversationId);
+  if (!force && cached) {
+    const isIneligible = cached.state.keyVersion === null && !cached.state.eligible;
+    const lifetime = isIneligible ? INELIGIBLE_LIFETIME_MS : LIFETIME_MS;
+    if (Date.now() - cached.at < lifetime) return cached.state;
+  }
+  try {
+    const state = await account.get<E2eState>(apiPath`/conversations/${conversationId}/e2e`);
+    cache.set(conversationId, { state, at: Date.now() });
+    if (state.keyVersion !== null) rememberKeyedChat(conversationId);
+    return state;
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.status !== 404) throw error;
+    // The answer of a server that does not know the path at all.
+    if (String(error.body?.message).startsWith('Cannot GET')) serverHasNoKeys = true;
+    return null;
+  }
+}
+
+/** The next look-up asks the server. */
+export function invalidateE2eState(conversationId: string) {
+  cachedStates().delete(conversationId);
+}
+
+/** From now on nothing goes into this chat unsealed, whatever a server says. */
+export function rememberKeyedChat(conversationId: string) {
+  const noted = notedChats();
+  if (noted.has(conversationId)) return;
+  noted.add(conversationId);
+  noteChatKey(conversationId).catch((error) => {
+    noted.delete(conversationId);
+    log('a keyed chat was not noted', { conversationId, error: String(error) });
+  });
+}
+
+export async function isKeyedChat(conversationId: string): Promise<boolean> {
+  return notedChats().has(conversationId) || hasHadChatKey(conversationId);
+}

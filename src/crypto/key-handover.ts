@@ -1,0 +1,75 @@
+import { randomBytes } from '@/platform/random';
+import { createDevLogger } from '@/session/dev-logger';
+import { ensureDeviceRegistered } from './device-registration';
+import { bytesToHex } from './encoding';
+import { type KeyEnvelopeContext, openChatKey, type SealedKeyEnvelope, sealChatKey } from './envelopes';
+import { type DeviceKeyPair, getOrCreateSigningIdentity } from './key-store';
+import { startPacing } from './pacing';
+import type { VersionedKey } from './stored-keys';
+
+const log = createDevLogger('keys');
+
+export interface PublicDevice {
+  deviceId: string;
+  identityPublicKey: string;
+  signingPublicKey: string;
+}
+
+export interface DeviceEnvelope {
+  deviceId: string;
+  /** A `SealedKeyEnvelope` as JSON text. */
+  encryptedKey: string;
+}
+
+export function newVersionedKey(keyVersion: number): VersionedKey {
+  return { keyVersion, kid: bytesToHex(randomBytes(16)), key: randomBytes(32) };
+}
+
+/** One envelope for each device. `conversationId` is what the key is for, see `KeyEnvelopeContext`. */
+export async function sealKeyToDevices(
+  conversationId: string,
+  { keyVersion, kid, key }: VersionedKey,
+  devices: PublicDevice[],
+): Promise<DeviceEnvelope[]> {
+  const { deviceId: senderDeviceId } = await ensureDeviceRegistered();
+  const signing = await getOrCreateSigningIdentity();
+  const pause = startPacing();
+  const envelopes: DeviceEnvelope[] = [];
+  for (const { deviceId, identityPublicKey } of devices) {
+    try {
+      const sealed = sealChatKey({
+        chatKey: key,
+        ctx: { conversationId, keyVersion, keyId: kid, recipientDeviceId: deviceId },
+        recipientIdentityPublicKey: identityPublicKey,
+        senderDeviceId,
+        senderSigningPrivateKey: signing.privateKey,
+        ephemeralSecret: randomBytes(32),
+        nonce: randomBytes(24),
+      });
+      envelopes.push({ deviceId, encryptedKey: JSON.stringify(sealed) });
+    } catch (error) {
+      // One member's device with a broken key must not keep all others from writing.
+      log('device left out', { deviceId, error: String(error) });
+    }
+    await pause();
+  }
+  return envelopes;
+}
+
+/** Throws unless a known device has sealed exactly this key to this device. */
+export function openKeyEnvelope(
+  encryptedKey: string,
+  ctx: KeyEnvelopeContext,
+  identity: DeviceKeyPair,
+  senders: PublicDevice[],
+): VersionedKey {
+  const sealed = JSON.parse(encryptedKey) as SealedKeyEnvelope;
+  const key = openChatKey({
+    sealed,
+    ctx,
+    identityPrivateKey: identity.privateKey,
+    identityPublicKey: identity.publicKey,
+    senderSigningPublicKey: senders.find(({ deviceId }) => deviceId === sealed.sd)?.signingPublicKey,
+  });
+  return { keyVersion: ctx.keyVersion, kid: ctx.keyId, key };
+}

@@ -1,0 +1,167 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { randomBytes } from '@/platform/random';
+import { settings } from '@/settings';
+import { perAccount } from './account-work';
+import { base64ToBytes, bytesToBase64, bytesToText, textToBytes } from './encoding';
+import {
+  getContactAliasKeyMaterial,
+  getContactNoteKeyMaterial,
+  getContactPhotoKeyMaterial,
+  getConversationKeyMaterial,
+  getGroupMetadataKeyMaterial,
+  getSpaceNameKeyMaterial,
+  setContactAliasKeyMaterial,
+  setContactNoteKeyMaterial,
+  setContactPhotoKeyMaterial,
+  setConversationKeyMaterial,
+  setGroupMetadataKeyMaterial,
+  setSpaceNameKeyMaterial,
+} from './key-store';
+
+/**
+ * The oldest form of texts, from before there were keys. It keeps a text only from those who lack the
+ * deployment's settings; chats without a key and names of spaces still use it.
+ */
+
+const BLOCK_BYTES = 32;
+const SPACE_VERSION = 1;
+
+/** As JSON, in this order. */
+export interface StubEnvelope {
+  /** The version of the key material. */
+  v: number;
+  /** Base64 of 16 random bytes, used as that text. */
+  n: string;
+  c: string;
+}
+
+export type StubDecodeResult = { status: 'decoded'; text: string } | { status: 'failed'; reason: string };
+
+function deriveMaterial(...parts: (string | number)[]): string {
+  return bytesToBase64(sha256(textToBytes([settings.stubPepper, ...parts].join(':'))));
+}
+
+/** Reading a long history must not ask the key store for the same text again and again. */
+const knownMaterials = perAccount(() => new Map<string, string>());
+
+type ReadMaterial = (id: string, version: number) => Promise<string | null>;
+type WriteMaterial = (id: string, version: number, material: string) => Promise<void>;
+
+/** What the key store holds wins over what would be derived. */
+function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMaterial) {
+  return async (id: string, version: number): Promise<string> => {
+    const known = knownMaterials();
+    const name = JSON.stringify([label, id, version]);
+    let material = known.get(name) ?? (await read(id, version));
+    if (!material) {
+      material = deriveMaterial(...(label ? [label] : []), id, version);
+      await write(id, version, material);
+    }
+    known.set(name, material);
+    return material;
+  };
+}
+
+const labels = settings.stubKindLabels;
+
+export const stubGetOrDeriveKeyMaterial = storedMaterial(
+  null,
+  getConversationKeyMaterial,
+  setConversationKeyMaterial,
+);
+export const metadataGetOrDeriveKeyMaterial = storedMaterial(
+  labels.groupMetadata,
+  getGroupMetadataKeyMaterial,
+  setGroupMetadataKeyMaterial,
+);
+export const contactAliasGetOrDeriveKeyMaterial = storedMaterial(
+  labels.contactAlias,
+  getContactAliasKeyMaterial,
+  setContactAliasKeyMaterial,
+);
+export const contactNoteGetOrDeriveKeyMaterial = storedMaterial(
+  labels.contactNote,
+  getContactNoteKeyMaterial,
+  setContactNoteKeyMaterial,
+);
+export const contactPhotoGetOrDeriveKeyMaterial = storedMaterial(
+  labels.contactPhoto,
+  getContactPhotoKeyMaterial,
+  setContactPhotoKeyMaterial,
+);
+const spaceMaterial = storedMaterial(labels.spaceText, getSpaceNameKeyMaterial, setSpaceNameKeyMaterial);
+
+/** For a space's name and description alike. */
+export function spaceNameGetOrDeriveKeyMaterial(spaceId: string): Promise<string> {
+  return spaceMaterial(spaceId, SPACE_VERSION);
+}
+
+export function topicKeyMaterialB64(conversationId: string): string {
+  return deriveMaterial(labels.topicTitle, conversationId);
+}
+
+export function stubGenerateKeystream(keyMaterial: string, nonceText: string, length: number): Uint8Array {
+  const stream = new Uint8Array(Math.ceil(length / BLOCK_BYTES) * BLOCK_BYTES);
+  const start = sha256.create().update(textToBytes(`${keyMaterial}:${nonceText}:`));
+  for (let block = 0; block * BLOCK_BYTES < length; block++) {
+    stream.set(
+      start
+        .clone()
+        .update(textToBytes(String(block)))
+        .digest(),
+      block * BLOCK_BYTES,
+    );
+  }
+  return stream.subarray(0, length);
+}
+
+function mixWithKeystream(bytes: Uint8Array, keyMaterial: string, nonceText: string): Uint8Array {
+  const stream = stubGenerateKeystream(keyMaterial, nonceText, bytes.length);
+  return bytes.map((byte, index) => byte ^ stream[index]!);
+}
+
+/** The JSON text of a `StubEnvelope`. */
+export function scramble(keyMaterial: string, version: number, text: string): string {
+  const n = bytesToBase64(randomBytes(16));
+  const c = bytesToBase64(mixWithKeystream(textToBytes(settings.stubMarker + text), keyMaterial, n));
+  return JSON.stringify({ v: version, n, c } satisfies StubEnvelope);
+}
+
+/** Null when the text was made with other key material. */
+export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n' | 'c'>): string | null {
+  const text = bytesToText(mixWithKeystream(base64ToBytes(c), keyMaterial, n));
+  return text.startsWith(settings.stubMarker) ? text.slice(settings.stubMarker.length) : null;
+}
+
+const isFilled = (value: unknown) => typeof value === 'string' && value !== '';
+
+/** Throws for a text that is not JSON; null for one of another shape. Topic titles may lack their version. */
+export function parseStubEnvelope(text: string, { versioned = true } = {}): StubEnvelope | null {
+  const envelope = JSON.parse(text) as StubEnvelope | null;
+  if (!isFilled(envelope?.n) || !isFilled(envelope?.c)) return null;
+  return versioned && typeof envelope?.v !== 'number' ? null : envelope;
+}
+
+export async function prepareStubEnvelope(conversationId: string, keyVersion: number, plaintext: string) {
+  const material = await stubGetOrDeriveKeyMaterial(conversationId, keyVersion);
+  return {
+    ciphertext: scramble(material, keyVersion, plaintext),
+    cryptoFormat: 'STUB_V1' as const,
+    messageHeader: null,
+  };
+}
+
+/** Never rejects. */
+export async function decodeStubEnvelope(
+  conversationId: string,
+  ciphertext: string,
+): Promise<StubDecodeResult> {
+  try {
+    const envelope = parseStubEnvelope(ciphertext);
+    if (!envelope) return { status: 'failed', reason: 'malformed-envelope' };
+    const text = descramble(await stubGetOrDeriveKeyMaterial(conversationId, envelope.v), envelope);
+    return text === null ? { status: 'failed', reason: 'marker-mismatch' } : { status: 'decoded', text };
+  } catch (error) {
+    return { status: 'failed', reason: (error instanceof Error && error.message) || 'exception' };
+  }
+}
