@@ -30,7 +30,9 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
       transparent
       statusBarTranslucent
       animationType="fade"
-      onRequestClose={() => rules.closesOnBack && finish(rules.dismissTarget)}
+      onRequestClose={() => {
+        if (rules.closesOnBack) finish(rules.dismissTarget);
+      }}
     >
       <Pressable
         style={styles.dim}

@@ -34,17 +34,17 @@ export function startPushWiring(): () => void {
     openPushTarget(target);
   }
 
-  const stops = [
+  const subscriptions = [
     addNotificationResponseListener(openFromNotification),
-    setPushOpenListener(openPushTarget),
     addNotificationReceivedListener(() => void useUnreadStore.getState().refresh('push_received')),
     addMessagePushListener(() => void syncAfterPush()),
+    { remove: setPushOpenListener(openPushTarget) },
   ];
   pruneNotificationReplyClaims().catch(() => {});
   void sendQueuedReplies();
   void sendQueuedReads();
   return () => {
-    for (const stop of stops) stop();
+    for (const subscription of subscriptions) subscription.remove();
   };
 }
 
@@ -88,7 +88,7 @@ function openFromNotification(response: NotificationResponse): boolean {
     void handleQuickReply(response);
     return false;
   }
-  const route = extractRouteTarget(response);
+  const route = extractRouteTarget(response.data);
   if (!route || !claimNotificationResponse(response)) return false;
   openChat(route.conversationId, route.messageId);
   return true;

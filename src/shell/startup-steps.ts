@@ -5,7 +5,6 @@ import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { startAutoDeleteSweep } from '@/messaging/expiry-sweep';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
@@ -29,15 +28,15 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
 
 const RELOCK_AFTER_MS = 180_000;
 
-type Step = () => undefined | (() => void);
+// biome-ignore lint/suspicious/noConfusingVoidType: most steps need no end
+type Step = () => void | (() => void);
 
 /** In this order whenever somebody has signed in; what a step returns ends it with the session. */
 const SIGNED_IN_STEPS: Step[] = [
   hideRevealedFolders,
   startAutoDeleteSweep,
-  () => void useAttachmentTransferStore.getState().hydrate(),
-  () => void thenRefresh(useContactsStore.getState()),
-  () => void thenRefresh(useSpacesStore.getState()),
+  () => thenRefresh(useContactsStore.getState()),
+  () => thenRefresh(useSpacesStore.getState()),
   startPushWiring,
 ];
 

@@ -40,7 +40,7 @@ function OwnAvatar({ color }: { color: string }) {
   );
 }
 
-export function TabBar({ state, navigation }: BottomTabBarProps) {
+export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
@@ -55,8 +55,8 @@ export function TabBar({ state, navigation }: BottomTabBarProps) {
         const focused = index === state.index;
         const color = focused ? colors.accent : colors.tabBarInactive;
         const open = () => {
-          const event = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
-          if (!focused && !event.defaultPrevented) navigation.navigate(route.name, route.params);
+          const event = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
+          if (!focused && !event.defaultPrevented) navigateToTab(route.key);
         };
         return (
           <Pressable

@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useRef } from 'react';
+import { type ComponentRef, type Ref, useImperativeHandle, useRef } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
@@ -13,7 +13,7 @@ interface CodeInputProps {
 /** Six boxes in front of one hidden field, which the system can fill from the mail. */
 export function CodeInput({ code, onChange, ref }: CodeInputProps) {
   const styles = useStyles();
-  const field = useRef<TextInput>(null);
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus() }));
   return (
     <Pressable accessible={false} style={styles.boxes} onPress={() => field.current?.focus()}>

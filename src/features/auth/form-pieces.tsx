@@ -1,5 +1,5 @@
 import { Feather } from '@expo/vector-icons';
-import { type ComponentProps, type ReactNode, type Ref, useState } from 'react';
+import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -42,7 +42,7 @@ interface AuthTextFieldProps extends TextInputProps {
   rightAccessory?: ReactNode;
   error?: string | null;
   divider?: boolean;
-  ref?: Ref<TextInput>;
+  ref?: Ref<ComponentRef<typeof TextInput>>;
 }
 
 export function AuthTextField({

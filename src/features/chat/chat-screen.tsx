@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
+import { useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
 import type { ChatRouteParams } from '@/messaging/types';
@@ -45,7 +45,7 @@ function SlidingChat({ chatId, messageId, search }: ChatRouteParams) {
 /** In from the right once the chat stands where it should, out again before the route goes. */
 function useSlide() {
   const { width } = useWindowDimensions();
-  const navigation = useNavigation();
+  const [closed, setClosed] = useState(false);
   const [offset] = useState(() => new Animated.Value(width));
   const [motion] = useState(() => ({ started: false, closing: false }));
 
@@ -64,22 +64,19 @@ function useSlide() {
     return () => clearTimeout(timer);
   });
 
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (motion.closing) return;
-        motion.closing = true;
-        event.preventDefault();
-        Keyboard.dismiss();
-        Animated.timing(offset, {
-          toValue: width,
-          duration: SLIDE_MS,
-          easing: Easing.in(Easing.cubic),
-          useNativeDriver: true,
-        }).start(() => navigation.dispatch(event.data.action));
-      }),
-    [navigation, motion, offset, width],
-  );
+  usePreventRemove(!closed, ({ repeat }) => {
+    motion.closing = true;
+    Keyboard.dismiss();
+    Animated.timing(offset, {
+      toValue: width,
+      duration: SLIDE_MS,
+      easing: Easing.in(Easing.cubic),
+      useNativeDriver: true,
+    }).start(() => {
+      setClosed(true);
+      repeat();
+    });
+  });
   return { offset, slideIn };
 }
 

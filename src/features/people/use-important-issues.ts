@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { onAppStateChange } from '@/platform/app-state';
 import { getNotificationPermission } from '@/platform/notifications';
-import { canUseFullScreenIntent, isNativePushAvailable } from '@/session/native-push';
+import { canUseFullScreenIntent, isNativeMessagePushAvailable } from '@/session/native-push';
 import { useAuthStore } from '@/store/auth-store';
 
 export interface ImportantIssue {
@@ -23,12 +23,7 @@ export function useImportantIssues(): ImportantIssue[] {
       () => {},
     );
     // Only the phone has such a setting.
-    if (isNativePushAvailable()) {
-      canUseFullScreenIntent().then(
-        (allowed) => setCallScreenOff(!allowed),
-        () => {},
-      );
-    }
+    if (isNativeMessagePushAvailable()) setCallScreenOff(!canUseFullScreenIntent());
   }, []);
   useFocusEffect(check);
   useEffect(() => onAppStateChange((state) => state === 'active' && check()), [check]);

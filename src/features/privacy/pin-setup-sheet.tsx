@@ -42,7 +42,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     setSaving(false);
   };
 
-  const save = async (pin: string, decoyPin?: string) => {
+  const save = async (pin: string, decoyPin = '') => {
     setSaving(true);
     try {
       await useAppLockStore.getState().setPin(pin, decoyPin);

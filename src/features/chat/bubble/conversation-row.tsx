@@ -48,7 +48,7 @@ function SenderAvatar({ senderId }: { senderId: string }) {
   const name = useChatState(({ people }) => people.names[senderId]);
   const uri = useChatState(({ people }) => people.avatars[senderId]);
   const isBot = useChatState(({ people }) => people.botIds.has(senderId));
-  return <Avatar size={50} name={name ?? '?'} color={getAvatarColor(senderId)} uri={uri ?? null} isBot={isBot} />;
+  return <Avatar size={50} name={name ?? '?'} color={getAvatarColor(senderId)} uri={uri} botBadge={isBot} />;
 }
 
 /** What taps, clicks and long presses on a message do. */

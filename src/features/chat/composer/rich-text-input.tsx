@@ -1,4 +1,4 @@
-import { useImperativeHandle, useRef, useState, useSyncExternalStore } from 'react';
+import { type ComponentRef, useImperativeHandle, useRef, useState, useSyncExternalStore } from 'react';
 import { Text, TextInput } from 'react-native';
 import { segmentMarkup } from '@/messaging/markup-render';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -8,7 +8,7 @@ import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './r
 export function RichTextInput({ document, placeholder, onFocusChange, ref }: RichTextInputProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const input = useRef<TextInput>(null);
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
   const [height, setHeight] = useState(INPUT_MIN_HEIGHT);
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
   const selection = useSyncExternalStore(document.subscribe, () => document.selection);

@@ -72,7 +72,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
           name={name}
           color={getAvatarColor(person.id)}
           uri={avatar}
-          isBot={person.isBot}
+          botBadge={person.isBot}
           timerLabel={useTimerLabel(detail)}
         />
       }

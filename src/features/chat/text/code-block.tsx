@@ -1,5 +1,5 @@
 import { Feather } from '@expo/vector-icons';
-import { type ColorValue, Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { CodeBlock } from '@/messaging/markup-render';
 import { setClipboard } from '@/platform/clipboard';
 import { useMediaToastStore } from '@/store/media-toast-store';
@@ -32,7 +32,7 @@ const LIGHT: typeof DARK = {
   code: '#2e7d32',
 };
 
-export function CodeBlockView({ block, color }: { block: CodeBlock; color?: ColorValue }) {
+export function CodeBlockView({ block, color }: { block: CodeBlock; color?: string }) {
   const styles = useStyles();
   const { colors, isDark } = useTheme();
   const palette = isDark ? DARK : LIGHT;

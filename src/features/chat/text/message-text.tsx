@@ -26,7 +26,7 @@ export interface TextContext {
 interface MessageTextProps {
   /** Markup. */
   text: string;
-  style: TextStyle;
+  style: TextStyle & { color: string };
   context: TextContext;
 }
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
-import { getPublicProfile } from '@/messaging/profile-cache';
 import type { Contact, ConversationDetail, MessageRow, UserSummary } from '@/messaging/types';
+import { getPublicProfile } from '@/messaging/users-api';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';

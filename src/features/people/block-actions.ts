@@ -1,0 +1,40 @@
+import { appAlert } from '@/store/alert-store';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+
+interface BlockedPerson {
+  id: string;
+  isBot?: boolean;
+}
+
+const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
+const toast = (text: string) => useMediaToastStore.getState().show(text);
+
+export function confirmBlockUser(user: BlockedPerson, name: string) {
+  const [title, message] = user.isBot
+    ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]
+    : [`Заблокировать ${name}`, `Запретить ${name} писать Вам сообщения и звонить?`];
+  appAlert(title, message, [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Заблокировать', style: 'destructive', onPress: () => void blockUser(user, name) },
+  ]);
+}
+
+async function blockUser(user: BlockedPerson, name: string) {
+  try {
+    await useBlockedUsersStore.getState().block(user);
+    toast(`${name} заблокирован(а)`);
+  } catch {
+    appAlert('Не удалось заблокировать', TRY_AGAIN);
+  }
+}
+
+/** Without asking; a failure is told, not thrown. */
+export async function unblockUserWithToast(user: BlockedPerson, name: string): Promise<void> {
+  try {
+    await useBlockedUsersStore.getState().unblock(user.id);
+    toast(`${name} разблокирован(а)`);
+  } catch {
+    appAlert('Не удалось разблокировать', TRY_AGAIN);
+  }
+}
