@@ -30,6 +30,8 @@ export type ChatKey = VersionedKey;
 const log = createDevLogger('chat-keys');
 
 const MAX_ATTEMPTS = 3;
+/** 409 and 400: another device made the version. 403: a device that the state names has left. */
+const LOST_RACE = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
 const KEY_REQUEST_INTERVAL_MS = 60_000;
 /** A long history under a missing key asks for it once, not once for each message. */
@@ -261,7 +263,7 @@ async function makeVersion(
     await postKey(account, conversationId, line, key, devices);
     await account.post(line.activatePath(conversationId), { keyVersion, keyId: key.kid });
   } catch (error) {
-    if (error instanceof ApiError && (error.status === 409 || error.status === 400)) return null;
+    if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
     throw error;
   }
   await storeKey(account, conversationId, line.slot, key);

@@ -1,0 +1,139 @@
+import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { expect, test } from 'vitest';
+import { randomBytes } from '@/platform/random';
+import { matchesPortable } from './aead';
+import { base64ToBytes, bytesToBase64, bytesToHex, bytesToText, textToBytes } from './encoding';
+import {
+  decryptMessage,
+  decryptPreview,
+  encryptMessage,
+  encryptWithMessageKey,
+  isKeyV2Header,
+  openChatKey,
+  openMessageKeyAsBot,
+  parseSealedText,
+  sealChatKey,
+  sealMessageKeyToBot,
+} from './envelopes';
+
+const pairOf = (curve: typeof x25519 | typeof ed25519) => {
+  const privateKey = randomBytes(32);
+  return { privateKey: bytesToBase64(privateKey), publicKey: bytesToBase64(curve.getPublicKey(privateKey)) };
+};
+
+test.each([
+  [[], ''],
+  [[0], 'AA=='],
+  [[0, 0xab], 'AKs='],
+  [[255, 254, 253], '//79'],
+])('the bytes %j are %s', (bytes, text) => {
+  expect(bytesToBase64(Uint8Array.from(bytes))).toBe(text);
+  expect([...base64ToBytes(text)]).toEqual(bytes);
+  expect([...base64ToBytes(text.replace(/=+$/, ''))]).toEqual(bytes);
+});
+
+test('hex keeps leading zeros and a text its byte order mark', () => {
+  expect(bytesToHex(Uint8Array.of(0, 0xab))).toBe('00ab');
+  expect(bytesToText(textToBytes('\uFEFFда'))).toBe('\uFEFFда');
+});
+
+test('a native library that accepts an altered text is refused', () => {
+  const echo = (_key: Uint8Array, _nonce: Uint8Array, text: Uint8Array) => text;
+  expect(matchesPortable({ aeadEncrypt: echo, aeadDecrypt: echo })).toBe(false);
+});
+
+test('a key envelope opens only for its device, chat, version and key, and unaltered', () => {
+  const device = pairOf(x25519);
+  const sender = pairOf(ed25519);
+  const chatKey = randomBytes(32);
+  const ctx = { conversationId: 'c1', keyVersion: 3, keyId: 'ab'.repeat(16), recipientDeviceId: 'd2' };
+  const sealed = sealChatKey({
+    chatKey,
+    ctx,
+    recipientIdentityPublicKey: device.publicKey,
+    senderDeviceId: 'd1',
+    senderSigningPrivateKey: sender.privateKey,
+    ephemeralSecret: randomBytes(32),
+    nonce: randomBytes(24),
+  });
+  expect(Object.keys(sealed)).toEqual(['f', 'kid', 'epk', 'n', 'c', 'sd', 'sig']);
+  const open = (changes: object = {}, context = ctx, signingKey: string | undefined = sender.publicKey) =>
+    openChatKey({
+      sealed: { ...sealed, ...changes },
+      ctx: context,
+      identityPrivateKey: device.privateKey,
+      identityPublicKey: device.publicKey,
+      senderSigningPublicKey: signingKey,
+    });
+  expect(open()).toEqual(chatKey);
+  expect(() => open({ kid: 'other' })).toThrow('envelope is for another key');
+  for (const changes of [{ sd: 'd9' }, { n: bytesToBase64(randomBytes(24)) }, { c: sealed.epk }]) {
+    expect(() => open(changes)).toThrow('envelope signature does not verify');
+  }
+  expect(() => open({}, { ...ctx, recipientDeviceId: 'd3' })).toThrow('signature');
+  expect(() => open({}, { ...ctx, conversationId: 'c2' })).toThrow('signature');
+  expect(() => open({}, ctx, '')).toThrow('signature');
+});
+
+function sealMessage(plaintext: string, slot?: string) {
+  const ctx = { conversationId: 'c1', senderId: 'u7', keyVersion: 3 };
+  const chatKey = randomBytes(32);
+  const messageKey = randomBytes(32);
+  const random = { nonce: randomBytes(24), wrapNonce: randomBytes(24) };
+  const message = encryptMessage({ chatKey, keyId: 'k', ctx, plaintext, messageKey, slot, ...random });
+  return { ctx, chatKey, messageKey, ...message };
+}
+
+test('a message opens with its chat key, also after an edit, and not in another chat', () => {
+  const { ctx, chatKey, messageKey, ciphertext, header } = sealMessage('Привет 👋');
+  expect(decryptMessage(chatKey, header, ctx, ciphertext)).toBe('Привет 👋');
+  expect(() => decryptMessage(chatKey, header, { ...ctx, senderId: 'u8' }, ciphertext)).toThrow();
+  expect(() => decryptMessage(chatKey, header, ctx, ciphertext.slice(0, 52))).toThrow('malformed ciphertext');
+  const edited = encryptWithMessageKey(messageKey, ctx, 'иначе', randomBytes(24));
+  expect(decryptMessage(chatKey, header, ctx, edited)).toBe('иначе');
+  expect(decryptPreview(chatKey, { ...header, pv: edited.slice(4) }, ctx)).toBeNull();
+});
+
+test('an empty message has 56 characters, and the slot is bound to the message key', () => {
+  const { ctx, chatKey, ciphertext, header } = sealMessage('', 'bot:b9');
+  expect(ciphertext).toHaveLength(56);
+  expect(header.k).toHaveLength(96);
+  expect(decryptMessage(chatKey, header, ctx, ciphertext)).toBe('');
+  expect(() => decryptMessage(chatKey, { ...header, s: undefined }, ctx, ciphertext)).toThrow();
+});
+
+test('a bot opens the key of the one message that was sealed to it', () => {
+  const bot = pairOf(x25519);
+  const { ctx, messageKey } = sealMessage('/start');
+  const wrap = sealMessageKeyToBot({
+    messageKey,
+    ctx,
+    botUserId: 'b',
+    botDeviceId: 'bd',
+    botIdentityPublicKey: bot.publicKey,
+    ephemeralSecret: randomBytes(32),
+    nonce: randomBytes(24),
+  });
+  const keys = { identityPrivateKey: bot.privateKey, identityPublicKey: bot.publicKey };
+  expect(openMessageKeyAsBot({ wrap, ctx, ...keys })).toEqual(messageKey);
+  expect(() => openMessageKeyAsBot({ wrap: { ...wrap, d: 'other' }, ctx, ...keys })).toThrow();
+});
+
+test.each([
+  ['', null],
+  ['Группа', null],
+  ['{"f":', null],
+  ['{"f":"x2","v":1,"kid":"k","n":"n","c":"c"}', null],
+  ['{"f":"m2","v":"1","kid":"k","n":"n","c":"c"}', null],
+  ['{"f":"m2","v":1,"kid":"k","n":"","c":"c"}', null],
+  ['{"f":"a2","v":1,"kid":"k","n":"n","c":"c"}', 'a2'],
+])('%s as a sealed text', (text, format) => {
+  expect(parseSealedText(text)?.f ?? null).toBe(format);
+});
+
+test.each([null, { v: 1, kv: 1, kid: '', k: '' }, { v: 2, kv: '1', kid: '', k: '' }])(
+  '%j is no message header',
+  (value) => {
+    expect(isKeyV2Header(value)).toBe(false);
+  },
+);

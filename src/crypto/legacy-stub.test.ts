@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { base64ToBytes } from './encoding';
+import { setConversationKeyMaterial } from './key-store';
+import { decodeStubEnvelope, prepareStubEnvelope, stubGenerateKeystream } from './legacy-stub';
+
+test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('a scrambled text reads back', async (text) => {
+  const one = await prepareStubEnvelope('c1', 0, text);
+  const other = await prepareStubEnvelope('c1', 0, text);
+  expect(one.ciphertext).not.toBe(other.ciphertext);
+  expect(await decodeStubEnvelope('c1', one.ciphertext)).toEqual({ status: 'decoded', text });
+  expect(base64ToBytes(JSON.parse(one.ciphertext).c)).toHaveLength(new TextEncoder().encode(text).length + 4);
+});
+
+test('the keystream is a hash of material, nonce and block number', async () => {
+  const hash = async (text: string) =>
+    new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+  const expected = [...(await hash('M:n:0')), ...(await hash('M:n:1'))].slice(0, 37);
+  expect([...stubGenerateKeystream('M', 'n', 37)]).toEqual(expected);
+});
+
+test('what cannot be read says why', async () => {
+  const { ciphertext } = await prepareStubEnvelope('c1', 1, 'Привет');
+  const envelope = JSON.parse(ciphertext);
+  const reasonOf = async (changes: object) =>
+    (await decodeStubEnvelope('c1', JSON.stringify({ ...envelope, ...changes }))) as { reason: string };
+  expect((await reasonOf({ v: 2 })).reason).toBe('marker-mismatch');
+  expect((await reasonOf({ v: '1' })).reason).toBe('malformed-envelope');
+  expect((await reasonOf({ c: '' })).reason).toBe('malformed-envelope');
+  expect(await decodeStubEnvelope('c1', 'нет')).toMatchObject({
+    status: 'failed',
+    reason: expect.stringMatching(/JSON/),
+  });
+});
+
+test('kept key material wins over what would be derived', async () => {
+  await setConversationKeyMaterial('c2', 0, 'kept');
+  const { n, c } = JSON.parse((await prepareStubEnvelope('c2', 0, 'a')).ciphertext);
+  const stream = stubGenerateKeystream('kept', n, 5);
+  expect(String.fromCharCode(...base64ToBytes(c).map((byte, index) => byte ^ stream[index]!))).toMatch(/a$/);
+});

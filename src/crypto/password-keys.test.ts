@@ -1,0 +1,55 @@
+import { argon2id } from '@noble/hashes/argon2.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { expect, test } from 'vitest';
+import { randomBytes } from '@/platform/random';
+import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
+import {
+  derivePasswordKeys,
+  forgetPasswordKey,
+  hasSessionPasswordKey,
+  newKdf,
+  openAccountKey,
+  rememberPasswordKey,
+  sealAccountKey,
+  sessionPasswordKey,
+} from './password-keys';
+
+const quickKdf = { ...newKdf(), memoryKiB: 64, iterations: 1 };
+
+test('however the letters are composed, the password proves itself with the same key', async () => {
+  const kdf = { ...quickKdf, parallelism: 2 };
+  const composed = await derivePasswordKeys('Й é', kdf);
+  const decomposed = await derivePasswordKeys('Й é'.normalize('NFD'), kdf);
+  expect(decomposed).toEqual(composed);
+  const secret = argon2id(textToBytes('Й é'), base64ToBytes(kdf.salt), { m: 64, t: 1, p: 2, dkLen: 32 });
+  const expected = hkdf(sha256, secret, undefined, textToBytes('kp-login-v1'), 32);
+  expect(composed.loginKey).toBe(bytesToBase64(expected));
+  expect(composed.encKey).not.toEqual(base64ToBytes(composed.loginKey));
+});
+
+test('another way of derivation is refused by name', async () => {
+  await expect(derivePasswordKeys('x', { ...quickKdf, alg: 'scrypt' })).rejects.toThrow(
+    'unsupported kdf scrypt',
+  );
+});
+
+test('an archive opens for its owner with his password only', () => {
+  const key = randomBytes(32);
+  const encKey = randomBytes(32);
+  const archive = sealAccountKey(encKey, 'anna', { keyVersion: 2, kid: 'ab', key });
+  expect(openAccountKey(encKey, 'anna', archive)).toEqual(key);
+  expect(openAccountKey(encKey, 'boris', archive)).toBeNull();
+  expect(openAccountKey(randomBytes(32), 'anna', archive)).toBeNull();
+  expect(openAccountKey(encKey, 'anna', { ...archive, keyVersion: 3 })).toBeNull();
+});
+
+test('the password key serves its own salt and is overwritten when it is forgotten', () => {
+  const encKey = randomBytes(32);
+  rememberPasswordKey(encKey, quickKdf);
+  expect(sessionPasswordKey(quickKdf.salt)).toBe(encKey);
+  expect(sessionPasswordKey(newKdf().salt)).toBeNull();
+  forgetPasswordKey();
+  expect(hasSessionPasswordKey()).toBe(false);
+  expect(encKey.every((byte) => byte === 0)).toBe(true);
+});
