@@ -1,5 +1,5 @@
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
 import type { PublicProfile } from './types';
 
 /*
@@ -95,7 +95,7 @@ export async function loadAvatarFullCached(
   return picture;
 }
 
-let owner: string | null = null;
+let owner = getActiveAccountScope();
 onAccountScopeChange((scope) => {
   const hadOwner = owner !== null;
   owner = scope;

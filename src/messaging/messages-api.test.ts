@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApiError, TimeoutError } from '@/session/api-client';
+import { settings } from '@/settings';
+import {
+  getMessageErrorMessage,
+  getMessages,
+  type MessagesQuery,
+  removeMessageReaction,
+  screenBudget,
+} from './messages-api';
+
+const requests: string[] = [];
+beforeEach(() => {
+  requests.length = 0;
+  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+    requests.push(`${method} ${url.slice(settings.apiBaseUrl.length)}`);
+    return new Response('{}');
+  });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+test.each<[MessagesQuery, string]>([
+  [{}, ''],
+  [{ beforeSequence: '7', limit: 40 }, '?beforeSequence=7&limit=40'],
+  [{ aroundMessageId: 'm', beforeSequence: '7', screenSized: true }, '?aroundMessageId=m'],
+  [{ limit: 40, screenSized: true }, '?limit=40&budgetLines=127&lineChars=39'],
+])('a page of %o', async (query, text) => {
+  await getMessages('c', query);
+  expect(requests).toEqual([`GET /conversations/c/messages${text}`]);
+});
+
+test('an id from outside stays one segment of the path', async () => {
+  await removeMessageReaction('../users', 'm?x#y');
+  expect(requests).toEqual(['DELETE /conversations/..%2Fusers/messages/m%3Fx%23y/reactions']);
+  await expect(removeMessageReaction('..', 'm')).rejects.toThrow();
+});
+
+test('wide windows ask for no longer lines than they show', () => {
+  expect(screenBudget({ width: 1920, height: 1080 }).lineChars).toBe(70);
+});
+
+const keyMissing = Object.assign(new Error('Ключа ещё нет'), { name: 'E2eKeyUnavailableError' });
+
+test.each([
+  ['send', keyMissing, 'Ключа ещё нет'],
+  ['send', new TimeoutError(20_000), 'Проблема с сетью. Проверьте подключение и попробуйте снова'],
+  ['send', new ApiError(403, { message: 'YOU_BLOCKED_USER' }), 'Вы заблокировали этого пользователя'],
+  [
+    'send',
+    new ApiError(403, { errorCode: 'RECIPIENT_NOT_READY', reason: 'NO_PREKEYS' }),
+    'Временно недоступен(на) для новой переписки',
+  ],
+  [
+    'send',
+    new ApiError(403, { errorCode: 'RECIPIENT_NOT_READY', reason: 'NEW_REASON' }),
+    'Собеседник пока недоступен для сообщений',
+  ],
+  ['send', new ApiError(403, { message: 'other' }), 'Что-то пошло не так, попробуйте ещё раз'],
+  ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
+  ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],
+  ['delete', new ApiError(404), 'Сообщение не найдено или уже удалено'],
+] as const)('%s refused with %s', (action, error, text) => {
+  expect(getMessageErrorMessage(error, action)).toBe(text);
+});
