@@ -308,7 +308,7 @@ export interface MessageEnvelope {
   contentKind: ContentKind;
   cryptoFormat: CryptoFormat;
   keyVersion: number | null;
-  messageHeader: Record<string, unknown> | null;
+  messageHeader: object | null;
   /** Null once deleted, and for notices. */
   ciphertext: string | null;
   attachmentCipherRefs: unknown;
@@ -382,7 +382,7 @@ export interface MessageSendBody {
   senderDeviceId: string;
   cryptoFormat: CryptoFormat;
   keyVersion?: number | null;
-  messageHeader?: Record<string, unknown> | null;
+  messageHeader?: object | null;
   threadId?: string | null;
   replyToMessageId?: string | null;
   forwardedFromSenderId?: string | null;
