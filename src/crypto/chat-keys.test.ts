@@ -1,11 +1,15 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import type { OutgoingEnvelope } from './message-envelopes';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 type Device = Awaited<ReturnType<typeof signIn>>;
+/** As the server hands it to the chat's members. */
+type Message = OutgoingEnvelope & { conversationId: string; senderId: string; senderDeviceId: string };
 
 let server: TestServer;
 let folders: string[];
@@ -20,13 +24,13 @@ afterEach(async () => {
 });
 
 /** A device of its own: the modules are loaded anew, with their own key store and database. */
-async function signIn({ email, password }: Person) {
+async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-device-'));
   folders.push(folder);
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.resetModules();
-  const { authService } = await import('@/session/auth-service');
+  const { authService, revokeDeviceSession } = await import('@/session/auth-service');
   const { setAccessToken } = await import('@/session/secure-vault');
   const { setActiveAccountScope } = await import('@/session/account-scope');
   const { ensureDeviceRegistered } = await import('./device-registration');
@@ -35,6 +39,7 @@ async function signIn({ email, password }: Person) {
   const keyBackup = await import('./key-backup');
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
+  const keyStore = await import('./key-store');
 
   const session = await authService.login({ email, password });
   await setAccessToken(session.accessToken);
@@ -49,19 +54,29 @@ async function signIn({ email, password }: Person) {
     ...chatKeys,
     ...keyBackup,
     ...metadata,
+    ...keyStore,
+    revokeDeviceSession,
     userId,
     deviceId,
     setActiveAccountScope,
-    async seal(conversationId: string, plaintext: string) {
+    async seal(conversationId: string, plaintext: string): Promise<Message> {
       const message = { conversationId, conversationType: 'direct' as const, keyVersion: 0, plaintext };
       const envelope = await envelopes.prepareOutgoingEnvelope({ ...message, senderId: userId });
       return { conversationId, senderId: userId, senderDeviceId: deviceId, ...envelope };
     },
+    edit: ({ conversationId, ...original }: Message, plaintext: string) =>
+      envelopes.prepareEditedCiphertext({
+        conversationId,
+        conversationType: 'direct',
+        keyVersion: 0,
+        plaintext,
+        original,
+      }),
+    preview: envelopes.decodeKeyV2Preview,
     open: (message: Message) =>
       envelopes.decodeIncomingEnvelope({ ...message, conversationType: 'direct' as const }),
   };
 }
-type Message = Awaited<ReturnType<Device['seal']>>;
 
 /** A direct chat of the two, as far as keys are concerned. */
 function openChat(...people: Person[]): string {
@@ -109,10 +124,17 @@ test('a new device that signs in with the password reads old messages while nobo
   const { people, chat } = await createPeople();
   const old = await signIn(people[0]);
   await signIn(people[1]);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  // The first upload fails: the key must not count as backed up.
+  server.core.switches.failNext = { count: 1, status: 503, method: 'POST', path: '/account-keys/chat-keys' };
   const message = await old.seal(chat, 'Старое');
   const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
   const backups = () => server.core.db.all('SELECT 1 FROM chat_key_backups').length;
-  await vi.waitFor(() => expect(backups()).toBe(1), { timeout: 6000 });
+  while (backups() === 0) {
+    vi.advanceTimersByTime(1000);
+    await sleep(10);
+  }
+  vi.useRealTimers();
 
   const fresh = await signIn(people[0]);
   expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
@@ -132,4 +154,88 @@ test('a device that lacks a key gets it from one that is asked', async () => {
   await late.onE2eUpdated(chat);
   expect(announced).toHaveBeenCalledWith(chat);
   expect(await late.open(message)).toMatchObject({ text: 'Привет' });
+});
+
+test('a password archive that could not be read is never replaced by a new account key', async () => {
+  const person = await server.createAccount();
+  const old = await signIn(person);
+  const key = await old.getAccountKey();
+  await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
+  await old.revokeDeviceSession(old.deviceId);
+
+  const fresh = await signIn(person);
+  server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/archive' };
+  expect(await fresh.getAccountKey()).toBeNull();
+  expect(await fresh.getAccountKey()).toBeNull();
+  expect(await fresh.getAccountKey()).toEqual(key);
+});
+
+test('with the archive gone and no device left that holds it, the account gets a new key', async () => {
+  const person = await server.createAccount();
+  const old = await signIn(person);
+  expect(await old.getAccountKey()).toMatchObject({ keyVersion: 1 });
+  await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
+  await old.revokeDeviceSession(old.deviceId);
+  server.core.db.run('DELETE FROM account_archives');
+  const fresh = await signIn(person);
+  expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
+});
+
+test('a chat that had a key never goes back to the legacy form', async () => {
+  const { people, chat } = await createPeople();
+  const anna = await signIn(people[0]);
+  expect(await anna.seal(chat, 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1', messageHeader: null });
+  await signIn(people[1]);
+  anna.invalidateE2eState(chat);
+  expect(await anna.seal(chat, 'Привет')).toMatchObject({ cryptoFormat: 'KEY_V2', keyVersion: 1 });
+
+  anna.invalidateE2eState(chat);
+  server.core.switches.missing = ['/conversations'];
+  await expect(anna.seal(chat, 'Привет')).rejects.toThrow('Ключ шифрования');
+  expect(await anna.seal('chat-2', 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1' });
+});
+
+test('an edit opens under the old header, and a photo brings a line for the notification', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const photo = { attachmentId: 'a1', keyB64: 'k', mime: 'image/jpeg' };
+  const message = await anna.seal(chat, ` ATT1 ${JSON.stringify({ c: 'Море', a: [photo] })}`);
+  expect(await boris.preview(message)).toBe('Море');
+  expect((await anna.seal(chat, 'Текст')).messageHeader).not.toHaveProperty('pv');
+
+  const ciphertext = await anna.edit(message, 'Горы');
+  const stored = { ...message, ciphertext, messageHeader: JSON.stringify(message.messageHeader) };
+  expect(await boris.open(stored as unknown as Message)).toEqual({ status: 'decoded', text: 'Горы' });
+  expect(await boris.open({ ...message, senderId: boris.userId })).toMatchObject({ status: 'failed' });
+});
+
+test('titles are read by all members and bound to their field', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const legacy = await anna.encryptGroupTitle(chat, 2, 'Дача');
+  expect(legacy.metadataCryptoFormat).toBe('STUB_V1');
+  await anna.seal(chat, 'Привет');
+  anna.invalidateE2eState(chat);
+  const sealed = await anna.encryptGroupTitle(chat, 3, 'Дача');
+  expect(sealed.metadataCryptoFormat).toBe('KEY_V2');
+  for (const { titleCiphertext } of [legacy, sealed]) {
+    expect(await boris.decryptGroupTitle(chat, titleCiphertext)).toBe('Дача');
+  }
+  expect(await boris.decryptGroupDescription(chat, sealed.titleCiphertext)).toBeNull();
+  expect(await boris.decryptGroupTitle(chat, 'Дача')).toBeNull();
+});
+
+test('what was begun for one person is not kept for the next', async () => {
+  const { people, chat } = await createPeople();
+  const anna = await signIn(people[0]);
+  await signIn(people[1]);
+  server.core.switches.delayMs = 50;
+  const sending = anna.seal(chat, 'Привет');
+  const keyed = anna.getAccountKey();
+  setTimeout(() => anna.setActiveAccountScope('somebody-else'), 20);
+  await expect(sending).rejects.toThrow('account has changed');
+  expect(await keyed.catch(() => null)).toBeNull();
+  expect(await anna.getE2eChatKey(chat, 1)).toBeNull();
+  expect(await anna.getE2eChatKey('account', 1)).toBeNull();
+  expect(await anna.hasDeviceIdentity()).toBe(false);
 });

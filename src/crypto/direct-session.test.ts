@@ -1,0 +1,115 @@
+import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { randomBytes } from '@/platform/random';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { apiClient } from '@/session/api-client';
+import { aeadSeal } from './aead';
+import { advanceChain, deriveChains } from './direct-session';
+import { base64ToBytes, bytesToBase64, joinBytes, textToBytes } from './encoding';
+import {
+  getOrCreateDeviceIdentity,
+  getOrCreateOneTimePrekeys,
+  getOrCreateSignedPrekey,
+  loadSessionState,
+} from './key-store';
+import { decodeIncomingEnvelope } from './message-envelopes';
+
+const ownKey = randomBytes(32);
+const identityPublicKey = bytesToBase64(x25519.getPublicKey(ownKey));
+let published: { deviceId: string; identityPublicKey: string }[];
+
+beforeEach(() => {
+  setActiveAccountScope(`u${Math.random()}`);
+  published = [{ deviceId: 'd1', identityPublicKey }];
+  vi.spyOn(apiClient, 'get').mockImplementation(async () => ({ devices: published }) as never);
+});
+afterEach(() => setActiveAccountScope(null));
+
+/** The side that starts a session and writes; this app only reads. */
+async function startSession({ withPrekey = false } = {}) {
+  const [prekey] = withPrekey ? await getOrCreateOneTimePrekeys(1) : [];
+  const ephemeral = randomBytes(32);
+  const identity = base64ToBytes((await getOrCreateDeviceIdentity()).publicKey);
+  const signedPrekey = base64ToBytes((await getOrCreateSignedPrekey()).publicKey);
+  const secrets = [
+    x25519.getSharedSecret(ownKey, signedPrekey),
+    x25519.getSharedSecret(ephemeral, identity),
+    x25519.getSharedSecret(ephemeral, signedPrekey),
+    ...(prekey ? [x25519.getSharedSecret(ephemeral, base64ToBytes(prekey.publicKey))] : []),
+  ];
+  const info = textToBytes('brantlow-x3dh-root-v1');
+  const root = hkdf(sha256, joinBytes(...secrets), new Uint8Array(32), info, 32);
+  const init = {
+    type: 'session-init',
+    senderIdentityPublicKey: identityPublicKey,
+    senderEphemeralPublicKey: bytesToBase64(x25519.getPublicKey(ephemeral)),
+    usedOneTimePrekeyPublicKey: prekey?.publicKey ?? null,
+  };
+  return (chainIndex: number, text: string, isInit = false) => {
+    let step = advanceChain(deriveChains(root).chainAtoB);
+    for (let index = 0; index < chainIndex; index++) step = advanceChain(step.nextChainKey);
+    const nonce = randomBytes(24);
+    return {
+      ciphertext: bytesToBase64(aeadSeal(step.messageKey, nonce, textToBytes(text))),
+      messageHeader: { chainIndex, nonce: bytesToBase64(nonce), ...(isInit ? init : {}) },
+    };
+  };
+}
+
+const read = async (message: { ciphertext: string; messageHeader: unknown }) => {
+  const result = await decodeIncomingEnvelope({
+    conversationId: 'c1',
+    conversationType: 'direct',
+    senderId: 'anna',
+    senderDeviceId: 'd1',
+    cryptoFormat: 'DIRECT_RATCHET_V1',
+    ...message,
+  });
+  return result.text ?? result.reason;
+};
+
+test('messages open in order, gaps are skipped, a repeat does no harm', async () => {
+  const write = await startSession({ withPrekey: true });
+  const first = write(0, 'раз', true);
+  expect(await read(write(1, 'рано'))).toBe('no local session and message is not a session-init');
+  expect(await read(first)).toBe('раз');
+  expect(await read(write(1, 'два', true))).toBe('два');
+  expect(await read(write(4, 'пять'))).toBe('пять');
+  expect(await read(first)).toBe('chain-index-behind-local-state');
+  expect(await read(write(5, 'шесть'))).toBe('шесть');
+});
+
+test('what does not open leaves the session as it was', async () => {
+  const write = await startSession();
+  await read(write(0, 'раз', true));
+  const stored = await loadSessionState('c1');
+  const stranger = await startSession({ withPrekey: true });
+  const { ciphertext, messageHeader } = stranger(0, 'чужое', true);
+  const refused = [
+    { ciphertext: write(1, 'x').ciphertext, messageHeader },
+    { ciphertext, messageHeader: { ...messageHeader, usedOneTimePrekeyPublicKey: identityPublicKey } },
+    { ciphertext, messageHeader: { chainIndex: 3_000_000_000, nonce: 'AAAA' } },
+    { ciphertext, messageHeader: { chainIndex: 1.5, nonce: 'AAAA' } },
+    { ciphertext, messageHeader: JSON.stringify(messageHeader) },
+  ];
+  expect(await Promise.all(refused.map(read))).toEqual([
+    'aead-decrypt-failed',
+    'incoming session bootstrap failed',
+    'chain-index-too-far-ahead',
+    'ratchet-advance-produced-no-key',
+    'malformed-ratchet-header',
+  ]);
+  expect(await loadSessionState('c1')).toEqual(stored);
+  expect(await read(write(1, 'два'))).toBe('два');
+});
+
+test('a session needs the identity that its sender published, while the server lists that device', async () => {
+  const write = await startSession();
+  published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(ownKey)) }];
+  expect(await read(write(0, 'раз', true))).toBe('sender-identity-not-published');
+  expect(await loadSessionState('c1')).toBeNull();
+  published = [];
+  expect(await read(write(0, 'раз', true))).toBe('раз');
+});

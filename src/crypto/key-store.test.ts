@@ -1,0 +1,78 @@
+import { afterEach, expect, test } from 'vitest';
+import { getItem, setItem } from '@/platform/secure-store';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { joinModelLabel } from './device-registration';
+import {
+  getOneTimePrekeyPrivateKey,
+  getOrCreateDeviceIdentity,
+  getOrCreateDeviceKeys,
+  getOrCreateOneTimePrekeys,
+  hasDeviceIdentity,
+  markOneTimePrekeyConsumedLocally,
+  withKeyLock,
+} from './key-store';
+
+afterEach(() => setActiveAccountScope(null));
+
+test('each account has its own identity, made once', async () => {
+  const [one, same] = await Promise.all([getOrCreateDeviceIdentity(), getOrCreateDeviceIdentity()]);
+  expect(same).toEqual(one);
+  expect(JSON.parse((await getItem('anonymous__device_identity_v1')) ?? '')).toEqual(one);
+  setActiveAccountScope('u:1');
+  expect(await hasDeviceIdentity()).toBe(false);
+  const other = await getOrCreateDeviceIdentity();
+  expect(other).not.toEqual(one);
+  expect(JSON.parse((await getItem('u_1__device_identity_v1')) ?? '')).toEqual(other);
+});
+
+test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(
+  'a stored identity that reads %s is replaced',
+  async (text) => {
+    await setItem('anonymous__device_identity_v1', text);
+    expect(await hasDeviceIdentity()).toBe(false);
+    expect((await getOrCreateDeviceIdentity()).publicKey).toHaveLength(44);
+    expect(await hasDeviceIdentity()).toBe(true);
+  },
+);
+
+test('with its signing key lost the device becomes a new one', async () => {
+  const before = await getOrCreateDeviceKeys();
+  expect(await getOrCreateDeviceKeys()).toEqual(before);
+  await setItem('anonymous__signing_identity_v1', '');
+  const after = await getOrCreateDeviceKeys();
+  expect(after.identity).not.toEqual(before.identity);
+  expect(after.signedPrekey).toEqual(before.signedPrekey);
+});
+
+test('a prekey serves until it was used', async () => {
+  const added = await Promise.all([getOrCreateOneTimePrekeys(2), getOrCreateOneTimePrekeys(1)]);
+  const [first, second, third] = added.flat().map(({ publicKey }) => publicKey);
+  await markOneTimePrekeyConsumedLocally(first!);
+  expect(await getOneTimePrekeyPrivateKey(first!)).toBeNull();
+  expect(await getOneTimePrekeyPrivateKey(second!)).toHaveLength(44);
+  expect(await getOneTimePrekeyPrivateKey(third!)).toHaveLength(44);
+  expect(JSON.parse((await getItem('anonymous__one_time_prekeys_v1')) ?? '')).toHaveLength(3);
+});
+
+test('a task that fails lets the next one run, in order', async () => {
+  const order: number[] = [];
+  const failing = withKeyLock('a', async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    order.push(1);
+    throw new Error('no');
+  });
+  const next = withKeyLock('a', async () => order.push(2));
+  await withKeyLock('b', async () => order.push(0));
+  await expect(failing).rejects.toThrow('no');
+  await next;
+  expect(order).toEqual([0, 1, 2]);
+});
+
+test.each([
+  ['Samsung', 'Galaxy S21', 'Samsung Galaxy S21'],
+  ['Samsung', ' samsung SM-G991B', 'samsung SM-G991B'],
+  ['Samsung', null, 'Samsung'],
+  ['', '', undefined],
+])('%s and %s name the model %s', (manufacturer, model, label) => {
+  expect(joinModelLabel(manufacturer, model)).toBe(label);
+});
