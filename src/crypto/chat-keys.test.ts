@@ -41,7 +41,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const metadata = await import('./metadata');
   const keyStore = await import('./key-store');
 
-  const session = await authService.login({ email, password });
+  const session = await authService.login({ email, password: password ?? '' });
   await setAccessToken(session.accessToken);
   setActiveAccountScope(session.user.id);
   const { deviceId } = await ensureDeviceRegistered();

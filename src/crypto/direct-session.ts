@@ -3,7 +3,7 @@ import { hkdf } from '@noble/hashes/hkdf.js';
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { createDevLogger } from '@/session/dev-logger';
-import { writeTransaction } from '@/storage/db-queues';
+import { getLocalDb } from '@/storage/local-db';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen } from './aead';
 import { fetchDeviceBundle } from './device-registration';
@@ -214,15 +214,14 @@ async function keepSession(account: AccountWork, session: DirectSessionState, is
   await saveSessionState(session);
 }
 
-function saveLocalSessionMarker(session: DirectSessionState): Promise<void> {
+async function saveLocalSessionMarker(session: DirectSessionState): Promise<void> {
   const { conversationId, peerUserId, peerDeviceId, createdAt } = session;
-  return writeTransaction(async (db) => {
-    await db.run(
-      `INSERT INTO local_session_state (conversationId, peerUserId, peerDeviceId, establishedAt)
-       VALUES (?, ?, ?, ?)
-       ON CONFLICT (conversationId) DO UPDATE SET peerUserId = excluded.peerUserId,
-         peerDeviceId = excluded.peerDeviceId, establishedAt = excluded.establishedAt`,
-      [conversationId, peerUserId, peerDeviceId, createdAt],
-    );
-  });
+  const db = await getLocalDb();
+  await db.run(
+    `INSERT INTO local_session_state (conversationId, peerUserId, peerDeviceId, establishedAt)
+     VALUES (?, ?, ?, ?)
+     ON CONFLICT (conversationId) DO UPDATE SET peerUserId = excluded.peerUserId,
+       peerDeviceId = excluded.peerDeviceId, establishedAt = excluded.establishedAt`,
+    [conversationId, peerUserId, peerDeviceId, createdAt],
+  );
 }
