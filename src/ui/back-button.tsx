@@ -17,7 +17,7 @@ export function BackButton({ onPress, hitSlop }: { onPress: () => void; hitSlop:
   const { colors } = useTheme();
   return (
     <Pressable
-      style={pressFade(null)}
+      style={pressFade({ borderRadius: 4 })}
       hitSlop={hitSlop}
       onPress={onPress}
       accessibilityRole="button"

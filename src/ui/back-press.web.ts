@@ -33,9 +33,12 @@ export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>
     const element = layer.current as unknown as HTMLElement | null;
     element?.focus({ preventScroll: true });
     return () => {
-      // Whoever took the focus meanwhile keeps it.
-      const lost = document.activeElement === document.body || document.activeElement === null;
-      if (lost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      // Later, because a modal window around the layer still holds the focus. Whoever took it meanwhile keeps it.
+      setTimeout(() => {
+        if (document.activeElement === document.body && before instanceof HTMLElement) {
+          before.focus({ preventScroll: true });
+        }
+      });
     };
   }, [layer]);
 }

@@ -99,5 +99,5 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0, // the underline shows the focus
   },
   inputFocused: { borderBottomColor: colors.accent },
-  eye: { marginLeft: 8 },
+  eye: { marginLeft: 8, borderRadius: 4 },
 }));

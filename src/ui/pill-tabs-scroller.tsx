@@ -1,6 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
-import { Pressable, ScrollView, type ScrollViewInstance, type ScrollViewProps, View } from 'react-native';
+import {
+  Pressable,
+  ScrollView,
+  type ScrollViewInstance,
+  type ScrollViewProps,
+  StyleSheet,
+  View,
+} from 'react-native';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -52,11 +59,12 @@ function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void 
   const { colors } = useTheme();
   return (
     <Pressable
-      style={[styles.arrow, styles[side]]}
+      style={[styles.arrow, side === 'left' ? { left: 0 } : { right: 0 }]}
       onPressIn={onPress}
       accessibilityRole="button"
       accessibilityLabel={side === 'left' ? 'Влево' : 'Вправо'}
     >
+      <View style={[styles.arrowFill, styles[side]]} />
       <Feather name={`chevron-${side}`} size={18} color={colors.text} />
     </Pressable>
   );
@@ -71,8 +79,9 @@ const useStyles = makeStyles((colors) => ({
     width: 30,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.searchField,
+    backgroundColor: colors.background, // the fill is translucent: tabs under the arrow must not show
   },
-  left: { left: 0, borderTopLeftRadius: 22, borderBottomLeftRadius: 22 },
-  right: { right: 0, borderTopRightRadius: 22, borderBottomRightRadius: 22 },
+  arrowFill: { ...StyleSheet.absoluteFill, backgroundColor: colors.searchField },
+  left: { borderTopLeftRadius: 22, borderBottomLeftRadius: 22 },
+  right: { borderTopRightRadius: 22, borderBottomRightRadius: 22 },
 }));

@@ -19,6 +19,7 @@ export { arrowCursor, isMouseDevice, rightClick } from './pointer';
 
 /** The same in every palette. */
 const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
+const MAX_BADGE = 99;
 const HIDDEN_BOX: PillBox = { x: 0, y: 0, width: 0, height: 0 };
 
 /** The usual strip: the first two as the scroller's content style, the others as its own. */
@@ -142,7 +143,12 @@ export function PillTab(props: PillTabProps) {
 
   return (
     <Pressable
-      style={pressFade([styles.tab, badge || reserveBadge ? styles.roomy : null, props.style])}
+      style={pressFade([
+        styles.tab,
+        badge || reserveBadge ? styles.roomy : null,
+        badge && badge > MAX_BADGE ? styles.wideBadge : null,
+        props.style,
+      ])}
       onLayout={({ nativeEvent: { layout } }) =>
         setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height })
       }
@@ -165,7 +171,7 @@ export function PillTab(props: PillTabProps) {
       {sign ? <View style={styles.sign}>{sign}</View> : null}
       {badge ? (
         <View style={styles.badge}>
-          <Text style={styles.badgeText}>{badge > 99 ? '99+' : badge}</Text>
+          <Text style={styles.badgeText}>{badge > MAX_BADGE ? `${MAX_BADGE}+` : badge}</Text>
         </View>
       ) : null}
     </Pressable>
@@ -210,6 +216,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 16,
   },
   roomy: { paddingHorizontal: 22 },
+  wideBadge: { paddingRight: 32 },
   fill: {
     position: 'absolute',
     top: 0,
@@ -230,7 +237,7 @@ const useStyles = makeStyles((colors) => ({
     height: 18,
     alignItems: 'center',
     justifyContent: 'center',
-    paddingHorizontal: 4,
+    paddingHorizontal: 3,
     borderRadius: 9,
     backgroundColor: colors.accent,
   },

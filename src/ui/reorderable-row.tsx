@@ -1,10 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
-import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { dragTarget } from './reorder-maths';
+import { RowDrag } from './row-drag';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -30,33 +30,30 @@ export function ReorderableRow(props: ReorderableRowProps) {
   const { colors } = useTheme();
   const dragged = useSharedValue(false);
   const shift = useSharedValue(0);
-  const start = useSharedValue(0);
+  const first = useSharedValue(0);
   const active = useSharedValue(0);
 
-  const pan = usePanGesture({
-    minDistance: 0,
-    onActivate: () => {
-      'worklet';
-      start.set(index);
-      active.set(index);
-      dragged.set(true);
-    },
-    onUpdate: ({ translationY }) => {
-      'worklet';
-      const target = dragTarget(start.get(), translationY, rowHeight, count);
-      if (target !== active.get()) {
-        scheduleOnRN(onMove, active.get(), target);
-        active.set(target);
-      }
-      shift.set(translationY - (active.get() - start.get()) * rowHeight);
-    },
-    onDeactivate: () => {
-      'worklet';
-      shift.set(withTiming(0, { duration: 150 }));
-      dragged.set(false);
-      scheduleOnRN(onDragEnd);
-    },
-  });
+  const start = () => {
+    'worklet';
+    first.set(index);
+    active.set(index);
+    dragged.set(true);
+  };
+  const drag = (distance: number) => {
+    'worklet';
+    const target = dragTarget(first.get(), distance, rowHeight, count);
+    if (target !== active.get()) {
+      scheduleOnRN(onMove, active.get(), target);
+      active.set(target);
+    }
+    shift.set(distance - (active.get() - first.get()) * rowHeight);
+  };
+  const end = () => {
+    'worklet';
+    shift.set(withTiming(0, { duration: 150 }));
+    dragged.set(false);
+    scheduleOnRN(onDragEnd);
+  };
 
   const motion = useAnimatedStyle(() => ({
     transform: [{ translateY: shift.get() }],
@@ -73,7 +70,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
 
   return (
     <Animated.View style={[styles.row, style, motion]}>
-      <GestureDetector gesture={pan}>
+      <RowDrag onStart={start} onDrag={drag} onEnd={end}>
         <View
           style={styles.handle}
           hitSlop={10}
@@ -91,7 +88,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
         >
           <Feather name="menu" size={18} color={colors.textSecondary} />
         </View>
-      </GestureDetector>
+      </RowDrag>
       <View style={styles.content}>{children}</View>
     </Animated.View>
   );

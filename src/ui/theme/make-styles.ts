@@ -1,4 +1,5 @@
 import { type ImageStyle, StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
+import './host-scheme'; // whoever draws with our colours wants the host to match them
 import { cachePerPalette } from './palette-cache';
 import type { ThemePalette } from './palettes';
 import { useTheme } from './use-theme';

@@ -40,7 +40,11 @@ export function paletteFor(
   return colorThemeById(colorTheme).palettes[scheme];
 }
 
-/** The palette in force at this moment, for code outside screens. */
+/** The scheme and the palette in force at this moment, for code outside screens. */
+export function getScheme(): ThemeScheme {
+  return schemeInForce(useThemeStore.getState().mode, Appearance.getColorScheme());
+}
+
 export function getPalette(): ThemePalette {
-  return paletteFor(schemeInForce(useThemeStore.getState().mode, Appearance.getColorScheme()));
+  return paletteFor(getScheme());
 }

@@ -14,8 +14,11 @@ import { useThemeScheme } from './use-theme';
 import { WALLPAPER_PATTERNS } from './wallpaper-patterns';
 import { tilePositions } from './wallpaper-tiles';
 
-/** Layout units a pattern unit: the same number of pixels on every screen. */
-const PATTERN_SCALE = 3.2 / PixelRatio.get();
+/**
+ * Layout units a pattern unit: the same number of pixels on every phone. On the coarse pixels of a plain monitor
+ * that would make the drawings huge.
+ */
+const PATTERN_SCALE = 3.2 / Math.max(2, PixelRatio.get());
 
 export interface ChatWallpaperProps {
   /** Without these three, the user's wallpaper in the theme in force. */

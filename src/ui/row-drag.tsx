@@ -1,0 +1,31 @@
+import type { ReactElement } from 'react';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+
+/** All three are worklets. */
+export interface RowDragProps {
+  onStart: () => void;
+  /** Distance from where the drag began, downwards. */
+  onDrag: (distance: number) => void;
+  onEnd: () => void;
+  children: ReactElement;
+}
+
+/** Makes its child the handle of a vertical drag that does not wait for the script thread. */
+export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
+  const pan = usePanGesture({
+    minDistance: 0,
+    onActivate: () => {
+      'worklet';
+      onStart();
+    },
+    onUpdate: ({ translationY }) => {
+      'worklet';
+      onDrag(translationY);
+    },
+    onDeactivate: () => {
+      'worklet';
+      onEnd();
+    },
+  });
+  return <GestureDetector gesture={pan}>{children}</GestureDetector>;
+}

@@ -1,0 +1,52 @@
+import { useEffect, useRef } from 'react';
+import type { RowDragProps } from './row-drag';
+
+/**
+ * The whole window is watched: while the rows change places the dragged one moves within the page, and a browser then
+ * takes the pointer away from it.
+ */
+export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
+  const latest = useRef({ onStart, onDrag, onEnd });
+  useEffect(() => {
+    latest.current = { onStart, onDrag, onEnd };
+  });
+  const stop = useRef(() => {});
+  useEffect(() => () => stop.current(), []);
+
+  const start = (down: React.PointerEvent) => {
+    if (down.button !== 0) return;
+    const { pointerId, clientY } = down;
+    const move = (event: PointerEvent) => {
+      if (event.pointerId === pointerId) latest.current.onDrag(event.clientY - clientY);
+    };
+    const end = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      stop.current();
+      latest.current.onEnd();
+    };
+    stop.current = () => {
+      window.removeEventListener('pointermove', move);
+      window.removeEventListener('pointerup', end);
+      window.removeEventListener('pointercancel', end);
+    };
+    window.addEventListener('pointermove', move);
+    window.addEventListener('pointerup', end);
+    window.addEventListener('pointercancel', end);
+    latest.current.onStart();
+  };
+
+  return (
+    <div
+      onPointerDown={start}
+      style={{
+        display: 'flex',
+        alignSelf: 'stretch',
+        touchAction: 'none',
+        userSelect: 'none',
+        cursor: 'grab',
+      }}
+    >
+      {children}
+    </div>
+  );
+}

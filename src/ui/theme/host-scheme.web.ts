@@ -1,0 +1,36 @@
+import { Appearance } from 'react-native';
+import { useThemeStore } from '@/store/theme-store';
+import { getPalette, getScheme } from './use-theme';
+
+/**
+ * What the browser draws itself: scroll bars and form controls, the ground behind the page, its own bar on phones, the
+ * ring around what the keyboard has reached.
+ */
+const RULES = `
+:where(:focus-visible) { outline: 2px solid var(--accent); outline-offset: 2px; }
+input:-webkit-autofill { transition: background-color 1000000s; }
+`;
+
+const sheet = document.createElement('style');
+sheet.textContent = RULES;
+document.head.append(sheet);
+
+const barColor =
+  document.querySelector<HTMLMetaElement>('meta[name=theme-color]') ?? document.createElement('meta');
+barColor.name = 'theme-color';
+document.head.append(barColor);
+
+function paintPage() {
+  const { background, accent } = getPalette();
+  const page = document.documentElement.style;
+  page.colorScheme = getScheme();
+  page.backgroundColor = background;
+  page.setProperty('--accent', accent);
+  barColor.content = background;
+}
+
+paintPage();
+useThemeStore.subscribe((state, before) => {
+  if (state.mode !== before.mode || state.colorTheme !== before.colorTheme) paintPage();
+});
+Appearance.addChangeListener(paintPage);
