@@ -5,11 +5,22 @@ import { authRoutes } from './auth.ts';
 import { accountRoutes } from './auth-account.ts';
 import { qrRoutes } from './auth-qr.ts';
 import { registrationRoutes } from './auth-registration.ts';
+import { contactRoutes } from './contacts.ts';
+import { conversationRoutes } from './conversations.ts';
 import { deviceRoutes } from './devices.ts';
+import { groupRoutes } from './groups.ts';
+import { memberRoutes } from './groups-members.ts';
+import { hidingRoutes } from './hiding.ts';
+import { inboxRoutes } from './inbox.ts';
 import { accountKeyRoutes } from './keys-account.ts';
 import { chatKeyRoutes } from './keys-chats.ts';
+import { messageRoutes } from './messages.ts';
+import { connectMessaging } from './messaging-facts.ts';
 import { miscRoutes } from './misc.ts';
 import { notBuiltYetRoutes } from './not-built-yet.ts';
+import { peopleRoutes } from './people.ts';
+import { spaceRoutes } from './spaces.ts';
+import { spaceInvitationRoutes } from './spaces-invitations.ts';
 
 export const routes: Route[] = [
   ...authRoutes,
@@ -19,8 +30,20 @@ export const routes: Route[] = [
   ...deviceRoutes,
   ...accountKeyRoutes,
   ...chatKeyRoutes,
+  ...peopleRoutes,
+  ...contactRoutes,
+  ...inboxRoutes,
+  ...conversationRoutes,
+  ...messageRoutes,
+  ...groupRoutes,
+  ...memberRoutes,
+  ...spaceRoutes,
+  ...spaceInvitationRoutes,
+  ...hidingRoutes,
   ...miscRoutes,
   ...notBuiltYetRoutes,
 ];
 
-export function connectFamilies(_core: Core) {}
+export function connectFamilies(core: Core) {
+  connectMessaging(core);
+}

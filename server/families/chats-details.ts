@@ -1,0 +1,186 @@
+/** Chats as lists and screens get them. */
+import type { ConversationDetail, ConversationMember } from '../../src/messaging/types';
+import { activeKey } from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import {
+  type Chat,
+  findMember,
+  GLOBAL_SPACE_ID,
+  hidingDevice,
+  isGroup,
+  leads,
+  type Member,
+  partnerOf,
+  type Seat,
+} from './chats.ts';
+import { listPins } from './messages-store.ts';
+import { summarizePeople } from './people-summaries.ts';
+
+export type ListKind = 'main' | 'archived' | 'secret' | 'notices';
+
+const LIST_RULES: Record<ListKind, string> = {
+  main: "m.archived = 0 AND m.secret = 0 AND m.hidden = 0 AND c.kind IN ('direct', 'group', 'channel', 'saved')",
+  archived: "m.archived = 1 AND m.secret = 0 AND m.hidden = 0 AND c.kind <> 'thread'",
+  secret: "m.secret = 1 AND m.hidden = 0 AND c.kind <> 'thread'",
+  notices: "m.secret = 0 AND m.hidden = 0 AND c.kind = 'notices'",
+};
+
+export function listChats(core: Core, userId: string, deviceId: string | null, list: ListKind) {
+  const members = core.db.all<Member>(
+    `SELECT m.* FROM conversation_members m JOIN conversations c ON c.id = m.conversationId
+      WHERE m.userId = ? AND m.leftAt IS NULL AND ${LIST_RULES[list]}
+        AND c.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)`,
+    userId,
+    hidingDevice(core, deviceId),
+  );
+  return describeChats(core, userId, seatsOf(core, members));
+}
+
+function seatsOf(core: Core, members: Member[]): Seat[] {
+  const chats = core.db.all<Chat>(
+    'SELECT * FROM conversations WHERE id IN (SELECT value FROM json_each(?))',
+    JSON.stringify(members.map(({ conversationId }) => conversationId)),
+  );
+  const byId = new Map(chats.map((chat) => [chat.id, chat]));
+  return members.map((member) => {
+    const { userId, role, visibleAfter } = member;
+    const chat = byId.get(member.conversationId)!;
+    return { chat, userId, role, member, isBanned: member.isBanned === 1, visibleAfter };
+  });
+}
+
+export function describeChats(core: Core, userId: string, seats: Seat[]): ConversationDetail[] {
+  const partnerIds = seats.map(({ chat }) => (chat.kind === 'direct' ? partnerOf(chat, userId) : null));
+  const people = summarizePeople(
+    core,
+    userId,
+    partnerIds.filter((id) => id !== null),
+  );
+  return seats.map((seat, index) => {
+    const { chat, member, role } = seat;
+    const partnerId = partnerIds[index];
+    return {
+      id: chat.id,
+      type: chat.kind === 'direct' ? 'direct' : chat.kind === 'notices' ? 'system' : 'group',
+      spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
+      createdBy: chat.createdBy,
+      createdAt: chat.createdAt,
+      updatedAt: chat.updatedAt,
+      autoDeleteSeconds: chat.autoDeleteSeconds,
+      e2eKeyVersion: activeKey(core, chat.id)?.keyVersion ?? null,
+      isMember: role !== null,
+      myRole: role,
+      isBanned: seat.isBanned,
+      ...describePreferences(member),
+      hasUnreadReaction: hasUnseenReaction(core, userId, chat.id),
+      pinnedMessages: listPins(core, chat.id).map((pin) => ({ ...pin, previewText: null })),
+      ...(partnerId ? { participant: people.get(partnerId) ?? null } : {}),
+      ...(chat.kind === 'direct' || chat.kind === 'notices' ? {} : describeGroup(core, seat)),
+    };
+  });
+}
+
+/** With the members, as a screen needs it. */
+export function describeChat(core: Core, seat: Seat): ConversationDetail {
+  const [detail] = describeChats(core, seat.userId, [seat]);
+  return isGroup(seat.chat) ? { ...detail!, members: listMembers(core, seat) } : detail!;
+}
+
+function describePreferences(member: Member | undefined) {
+  return {
+    unreadCount: member?.unreadCount ?? 0,
+    archived: member?.archived === 1,
+    secret: member?.secret === 1,
+    pinned: member?.pinned === 1,
+    muted: member?.muted === 1,
+    mutedUntil: member?.mutedUntil ?? null,
+    dndDays: member?.dndDays ?? null,
+    dndFromMinutes: member?.dndFromMinutes ?? null,
+    dndToMinutes: member?.dndToMinutes ?? null,
+    dndTimezone: member?.dndTimezone ?? null,
+  };
+}
+
+function describeGroup(core: Core, seat: Seat) {
+  const { chat } = seat;
+  return {
+    title: chat.title,
+    titleCiphertext: chat.titleCiphertext,
+    descriptionCiphertext: chat.descriptionCiphertext,
+    metadataCryptoFormat: chat.metadataCryptoFormat,
+    metadataVersion: chat.metadataVersion,
+    titleUpdatedAt: chat.titleUpdatedAt,
+    avatarRef: chat.avatarRef,
+    groupStateVersion: chat.groupStateVersion,
+    memberCount: chat.memberCount,
+    isChannel: chat.kind === 'channel',
+    isSaved: chat.kind === 'saved',
+    channelUsername: chat.channelUsername,
+    isOpen: chat.isOpen === 1,
+    joinRequestsEnabled: chat.joinRequestsEnabled === 1,
+    historyVisibleToNewMembers: showsHistory(chat),
+    discussionsEnabled: chat.discussionsEnabled === 1,
+    ...(chat.kind === 'group'
+      ? { topicsEnabled: chat.topicsEnabled === 1, topicsLayout: chat.topicsLayout }
+      : {}),
+    ...(isGroup(chat) && leads(seat) ? { pendingJoinRequestCount: countJoinRequests(core, chat.id) } : {}),
+    isDiscussionThread: chat.kind === 'thread',
+    discussionParentConversationId: chat.parentConversationId,
+    discussionParentMessageId: chat.parentMessageId,
+  };
+}
+
+export function showsHistory(chat: Chat) {
+  if (chat.historyVisibleToNewMembers !== null) return chat.historyVisibleToNewMembers === 1;
+  return chat.kind === 'channel' || chat.isOpen === 1;
+}
+
+export function countJoinRequests(core: Core, conversationId: string) {
+  return core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM join_requests WHERE conversationId = ?',
+    conversationId,
+  )!.count;
+}
+
+export function hasUnseenReaction(core: Core, userId: string, conversationId: string) {
+  return !!core.db.one(
+    'SELECT 1 FROM message_reactions WHERE unseenBy = ? AND conversationId = ? LIMIT 1',
+    userId,
+    conversationId,
+  );
+}
+
+/** Readers of a channel see its owner, its administrators and themselves. */
+export function listMembers(core: Core, seat: Seat): ConversationMember[] {
+  const isRestricted = seat.chat.kind === 'channel' && seat.role === 'MEMBER';
+  const members = core.db.all<Member>(
+    `SELECT * FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL
+        AND (NOT ? OR role <> 'MEMBER' OR userId = ?) ORDER BY joinedAt, userId`,
+    seat.chat.id,
+    isRestricted,
+    seat.userId,
+  );
+  return describeMembers(core, seat.userId, members);
+}
+
+export function describeMember(core: Core, askerId: string, conversationId: string, userId: string) {
+  const [member] = describeMembers(core, askerId, [findMember(core, conversationId, userId)!]);
+  return member!;
+}
+
+function describeMembers(core: Core, askerId: string, members: Member[]): ConversationMember[] {
+  const people = summarizePeople(
+    core,
+    askerId,
+    members.map(({ userId }) => userId),
+  );
+  return members.map((member) => ({
+    userId: member.userId,
+    role: member.role,
+    joinedAt: member.joinedAt,
+    membershipVersion: member.membershipVersion,
+    tag: member.tag,
+    user: people.get(member.userId)!,
+    ...(member.botAdminRights ? { botAdminRights: JSON.parse(member.botAdminRights) } : {}),
+  }));
+}

@@ -1,0 +1,310 @@
+/**
+ * Chats and the people in them: looking them up, who may do what, and the inbox revisions that tell devices
+ * what changed.
+ *
+ *   const seat = enterChat(core, conversationId, account.id);   // 404 for whoever may not read there
+ *   checkLeads(seat, 'pin_messages');                           // 403 but for OWNER and ADMIN
+ *   raiseInbox(core, seat.chat);                                // its list state changed for all members
+ */
+import { randomUUID } from 'node:crypto';
+import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/messaging/types';
+import type { Core } from '../core/core.ts';
+import type { ChatFacts } from '../core/directory.ts';
+import { fail } from '../core/errors.ts';
+import { perServer } from '../core/memory.ts';
+
+export const GLOBAL_SPACE_ID = '00000000-0000-4000-8000-000000000001';
+
+export interface Chat {
+  id: string;
+  kind: ChatFacts['kind'];
+  spaceId: string;
+  soleKey: string | null;
+  createdBy: string | null;
+  partnerId: string | null;
+  createdAt: string;
+  updatedAt: string;
+  deletedAt: string | null;
+  title: string | null;
+  titleCiphertext: string | null;
+  descriptionCiphertext: string | null;
+  metadataCryptoFormat: 'KEY_V2' | 'STUB_V1' | null;
+  metadataVersion: number;
+  titleUpdatedAt: string | null;
+  groupStateVersion: number;
+  memberCount: number;
+  channelUsername: string | null;
+  isOpen: 0 | 1;
+  joinRequestsEnabled: 0 | 1;
+  historyVisibleToNewMembers: 0 | 1 | null;
+  discussionsEnabled: 0 | 1;
+  topicsEnabled: 0 | 1;
+  topicsLayout: TopicsLayout;
+  isAutoJoined: 0 | 1;
+  autoDeleteSeconds: number | null;
+  parentConversationId: string | null;
+  parentMessageId: string | null;
+  commentCount: number;
+  lastSequence: number | null;
+  changeNumber: number;
+  purgeUpTo: number | null;
+  avatarRef: string | null;
+}
+
+export interface Member extends NotificationSchedule {
+  conversationId: string;
+  userId: string;
+  role: MemberRole;
+  joinedAt: string;
+  leftAt: string | null;
+  membershipVersion: number;
+  tag: string | null;
+  botAdminRights: string | null;
+  isBanned: 0 | 1;
+  visibleAfter: number;
+  countedAfter: number;
+  lastReadSequence: number | null;
+  readAt: string | null;
+  unreadCount: number;
+  inboxRevision: number;
+  archived: 0 | 1;
+  secret: 0 | 1;
+  pinned: 0 | 1;
+  hidden: 0 | 1;
+  muted: 0 | 1;
+  mutedUntil: string | null;
+}
+
+/** What one person is in one chat. */
+export interface Seat {
+  chat: Chat;
+  userId: string;
+  /** null for managers of the space who look at a group they are not in. */
+  role: MemberRole | null;
+  /** Absent for them, and in a comments thread until the person takes part. */
+  member: Member | undefined;
+  isBanned: boolean;
+  /** Messages up to here do not exist for the person. */
+  visibleAfter: number;
+}
+
+export function findChat(core: Core, conversationId: string) {
+  return core.db.one<Chat>('SELECT * FROM conversations WHERE id = ? AND deletedAt IS NULL', conversationId);
+}
+
+export function findMember(core: Core, conversationId: string, userId: string) {
+  return core.db.one<Member>(
+    'SELECT * FROM conversation_members WHERE conversationId = ? AND userId = ?',
+    conversationId,
+    userId,
+  );
+}
+
+/** undefined for whoever may not read in the chat. Comments are open to everybody who can see their post. */
+export function findSeat(core: Core, conversationId: string, userId: string): Seat | undefined {
+  const chat = findChat(core, conversationId);
+  if (!chat) return undefined;
+  const member = findMember(core, conversationId, userId);
+  if (chat.kind !== 'thread') {
+    if (!member || member.leftAt) return undefined;
+    const { role, visibleAfter } = member;
+    return { chat, userId, role, member, isBanned: member.isBanned === 1, visibleAfter };
+  }
+  const parent = findSeat(core, chat.parentConversationId ?? '', userId);
+  const post = core.db.one<{ sequence: number }>(
+    'SELECT sequence FROM messages WHERE id = ?',
+    chat.parentMessageId,
+  );
+  if (!parent || !post || post.sequence <= parent.visibleAfter) return undefined;
+  return { ...parent, chat, member, visibleAfter: member?.visibleAfter ?? 0 };
+}
+
+export function enterChat(core: Core, conversationId: string, userId: string): Seat {
+  const seat = findSeat(core, conversationId, userId);
+  if (!seat) throw fail(404, 'no such chat');
+  return seat;
+}
+
+/** OWNER, ADMIN; a bot among them also needs the named right. */
+export function leads({ role, member }: Pick<Seat, 'role' | 'member'>, right?: string) {
+  if (role !== 'OWNER' && role !== 'ADMIN') return false;
+  if (!right || !member?.botAdminRights) return true;
+  return (JSON.parse(member.botAdminRights) as string[]).includes(right);
+}
+
+export function checkLeads(seat: Seat, right?: string) {
+  if (!leads(seat, right)) throw fail(403, 'only for the owner and administrators');
+}
+
+export function isGroup(chat: Pick<Chat, 'kind'>) {
+  return chat.kind === 'group' || chat.kind === 'channel';
+}
+
+/** The other person of a direct chat. */
+export function partnerOf(chat: Pick<Chat, 'createdBy' | 'partnerId'>, userId: string) {
+  return chat.createdBy === userId ? chat.partnerId : chat.createdBy;
+}
+
+export function memberIds(core: Core, conversationId: string) {
+  return core.db
+    .all<{ userId: string }>(
+      'SELECT userId FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL',
+      conversationId,
+    )
+    .map(({ userId }) => userId);
+}
+
+/** Readers of the same channel do not know each other. */
+export function chatPartnerIds(core: Core, userId: string) {
+  return core.db
+    .all<{ userId: string }>(
+      `SELECT DISTINCT other.userId FROM conversation_members own
+         JOIN conversations chat ON chat.id = own.conversationId AND chat.kind IN ('direct', 'group')
+         JOIN conversation_members other ON other.conversationId = chat.id AND other.leftAt IS NULL
+        WHERE own.userId = ? AND own.leftAt IS NULL AND other.userId <> ?`,
+      userId,
+      userId,
+    )
+    .map((other) => other.userId);
+}
+
+/** Members who have a device on the line. Events for the others would go nowhere. */
+export function connectedMembers(core: Core, conversationId: string) {
+  const connected = new Set([...core.events.connections].map(({ userId }) => userId));
+  return core.db.all<Member>(
+    `SELECT * FROM conversation_members
+      WHERE conversationId = ? AND leftAt IS NULL AND userId IN (SELECT value FROM json_each(?))`,
+    conversationId,
+    JSON.stringify([...connected]),
+  );
+}
+
+// Inbox revisions
+
+/** The chat's list state changed: for one person, or for all members. Comments and feeds are in no list. */
+export function raiseInbox(core: Core, chat: Pick<Chat, 'id' | 'kind'>, userId?: string) {
+  if (chat.kind === 'thread' || chat.kind === 'feed') return;
+  const [who, values] = userId ? ['userId = ?', [chat.id, userId]] : ['leftAt IS NULL', [chat.id]];
+  core.db.run(
+    `INSERT INTO inboxes (userId, revision)
+       SELECT userId, 1 FROM conversation_members WHERE conversationId = ? AND ${who}
+       ON CONFLICT (userId) DO UPDATE SET revision = revision + 1`,
+    ...values,
+  );
+  core.db.run(
+    `UPDATE conversation_members
+        SET inboxRevision = (SELECT revision FROM inboxes WHERE userId = conversation_members.userId)
+      WHERE conversationId = ? AND ${who}`,
+    ...values,
+  );
+  const toldIds = userId ? [userId] : connectedMembers(core, chat.id).map((member) => member.userId);
+  for (const id of toldIds) core.events.inboxChanged(id);
+}
+
+export function inboxRevision(core: Core, userId: string) {
+  return (
+    core.db.one<{ revision: number }>('SELECT revision FROM inboxes WHERE userId = ?', userId)?.revision ?? 0
+  );
+}
+
+// Spaces that are hidden on a device
+
+/** Devices that were given the code word; they forget it when the app starts anew. */
+export const revealedDevices = perServer(() => new Set<string>());
+
+/** The device whose hidden spaces are left out now; '' when everything is shown. */
+export function hidingDevice(core: Core, deviceId: string | null) {
+  return deviceId && !revealedDevices(core).has(deviceId) ? deviceId : '';
+}
+
+// Chats that exist once: a pair's direct chat in each space, everybody's saved messages and notices
+
+type SoleKind = 'direct' | 'saved' | 'notices';
+
+function soleKeyOf(kind: SoleKind, spaceId: string, userIds: string[]) {
+  return [kind, spaceId, ...userIds.toSorted()].join(':');
+}
+
+/** Made on first use. The other person of a new direct chat sees it with the first message. */
+export function openSoleChat(
+  core: Core,
+  kind: SoleKind,
+  spaceId: string,
+  userId: string,
+  partnerId?: string,
+) {
+  const soleKey = soleKeyOf(kind, spaceId, partnerId ? [userId, partnerId] : [userId]);
+  const existing = core.db.one<Chat>('SELECT * FROM conversations WHERE soleKey = ?', soleKey);
+  if (existing) return existing;
+  return core.db.transaction(() => {
+    const chat = createChat(core, {
+      kind,
+      spaceId,
+      soleKey,
+      createdBy: userId,
+      partnerId: partnerId ?? null,
+    });
+    const role = kind === 'saved' ? 'OWNER' : 'MEMBER';
+    seatMember(core, chat, userId, role);
+    if (partnerId) {
+      seatMember(core, chat, partnerId, role);
+      core.db.run(
+        'UPDATE conversation_members SET hidden = 1 WHERE conversationId = ? AND userId = ?',
+        chat.id,
+        partnerId,
+      );
+    }
+    raiseInbox(core, chat, userId);
+    return findChat(core, chat.id)!;
+  });
+}
+
+export function createChat(core: Core, fields: Pick<Chat, 'kind' | 'spaceId' | 'createdBy'> & Partial<Chat>) {
+  const now = core.clock.iso();
+  const values = { id: randomUUID(), createdAt: now, updatedAt: now, ...fields };
+  const names = Object.keys(values) as (keyof typeof values)[];
+  core.db.run(
+    `INSERT INTO conversations (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+    ...names.map((name) => values[name]),
+  );
+  return findChat(core, values.id)!;
+}
+
+/**
+ * Puts a person into a chat, also one who had left it. Rights, limits, notices and revisions are the
+ * caller's matter. What was written before never counts as unread.
+ */
+export function seatMember(
+  core: Core,
+  chat: Chat,
+  userId: string,
+  role: MemberRole,
+  { seesHistory = true }: { seesHistory?: boolean } = {},
+) {
+  const lastSequence = chat.lastSequence ?? 0;
+  core.db.run(
+    `INSERT INTO conversation_members (conversationId, userId, role, joinedAt, visibleAfter, countedAfter)
+       VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT (conversationId, userId) DO UPDATE SET role = excluded.role, joinedAt = excluded.joinedAt,
+         leftAt = NULL, membershipVersion = membershipVersion + 1, tag = NULL, botAdminRights = NULL,
+         visibleAfter = max(visibleAfter, excluded.visibleAfter), countedAfter = excluded.countedAfter,
+         unreadCount = 0, hidden = 0, archived = 0`,
+    chat.id,
+    userId,
+    role,
+    core.clock.iso(),
+    seesHistory ? 0 : lastSequence,
+    lastSequence,
+  );
+  countMembers(core, chat.id);
+}
+
+export function countMembers(core: Core, conversationId: string) {
+  core.db.run(
+    `UPDATE conversations SET groupStateVersion = groupStateVersion + 1, updatedAt = ?, memberCount =
+       (SELECT count(*) FROM conversation_members WHERE conversationId = conversations.id AND leftAt IS NULL)
+      WHERE id = ?`,
+    core.clock.iso(),
+    conversationId,
+  );
+}

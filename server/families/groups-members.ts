@@ -1,0 +1,189 @@
+/** Members of groups and channels, and the topics a group sorts its messages by. */
+import { randomUUID } from 'node:crypto';
+import { findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { flag, optionalText, text, texts } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { enterChat, findMember, leads, memberIds, type Seat } from './chats.ts';
+import { describeMember, listMembers } from './chats-details.ts';
+import { enterGroup } from './groups.ts';
+import {
+  addToChat,
+  isMember,
+  leaveChat,
+  lookIntoChat,
+  setRole,
+  spaceRole,
+  tellMembers,
+} from './membership.ts';
+import { checkBotAccess } from './messages-rights.ts';
+import { isAllowed } from './people-summaries.ts';
+
+const MAX_TAG = 16;
+
+interface Topic {
+  id: string;
+  titleCiphertext: string;
+  iconEmoji: string | null;
+  createdBy: string;
+  closedAt: string | null;
+  createdAt: string;
+}
+
+export const memberRoutes = defineRoutes((api) => {
+  api.get('/conversations/:id/members', ({ core, account, params }) => ({
+    members: listMembers(core, lookIntoChat(core, params.id, account.id)),
+  }));
+
+  api.post('/conversations/:id/members', ({ core, account, params, body }) => {
+    const { chat } = enterGroup(core, params.id, account.id, 'invite_users');
+    const person = findAccount(core, text(body, 'userId'));
+    if (!person) throw fail(404, 'no such person');
+    if (isMember(core, chat.id, person.id)) throw fail(409, 'already a member');
+    if (!isAllowed(core, 'groupInvites', person.id, account.id)) {
+      throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
+    }
+    if (person.isBot) checkBotAccess(core, person.id, chat.spaceId);
+    else if (
+      !spaceRole(core, chat.spaceId, person.id) &&
+      !isAllowed(core, 'spaceInvites', person.id, account.id)
+    ) {
+      throw fail(403, 'PRIVACY_SPACE_INVITES_RESTRICTED');
+    }
+    addToChat(core, chat, person, { spaceRefusal: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
+    return { member: describeMember(core, account.id, chat.id, person.id) };
+  });
+
+  api.delete('/conversations/:id/members/:userId', ({ core, account, params }) => {
+    if (params.userId === account.id) {
+      const { chat } = enterChat(core, params.id, account.id);
+      if (chat.kind !== 'group' && chat.kind !== 'channel') throw fail(400, 'not a group');
+      leaveChat(core, chat, account.id);
+      return;
+    }
+    const { chat } = enterGroup(core, params.id, account.id, 'restrict_members');
+    if (findOther(core, chat.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
+    leaveChat(core, chat, params.userId);
+  });
+
+  api.patch('/conversations/:id/members/:userId/role', ({ core, account, params, body }) => {
+    const { chat } = enterGroup(core, params.id, account.id, 'promote_members');
+    if (params.userId === account.id) throw fail(400, 'not the own role');
+    const member = findOther(core, chat.id, params.userId);
+    if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
+    const role = text(body, 'role', { form: /^(ADMIN|MEMBER)$/ }) as 'ADMIN' | 'MEMBER';
+    const rights = body.botRights === undefined ? null : JSON.stringify(texts(body, 'botRights', 20));
+    const person = findAccount(core, member.userId);
+    core.db.transaction(() => {
+      setRole(core, chat.id, member.userId, role);
+      if (person?.isBot && role === 'ADMIN') {
+        core.db.run(
+          'UPDATE conversation_members SET botAdminRights = ? WHERE conversationId = ? AND userId = ?',
+          rights ?? member.botAdminRights,
+          chat.id,
+          member.userId,
+        );
+      }
+      core.db.run('UPDATE conversations SET groupStateVersion = groupStateVersion + 1 WHERE id = ?', chat.id);
+      if (role === member.role) return;
+      const name = person?.displayName ?? 'Участник';
+      const text = role === 'ADMIN' ? `${name} теперь администратор` : `${name} больше не администратор`;
+      tellMembers(core, chat, 'ROLE_CHANGED', text);
+    });
+    return { member: describeMember(core, account.id, chat.id, member.userId) };
+  });
+
+  api.patch('/conversations/:id/members/:userId/tag', ({ core, account, params, body }) => {
+    const { chat } = enterGroup(core, params.id, account.id, 'promote_members');
+    const member = findOther(core, chat.id, params.userId);
+    core.db.run(
+      'UPDATE conversation_members SET tag = ? WHERE conversationId = ? AND userId = ?',
+      optionalText(body, 'tag', { max: MAX_TAG }) || null,
+      chat.id,
+      member.userId,
+    );
+    return { member: describeMember(core, account.id, chat.id, member.userId) };
+  });
+
+  api.get('/conversations/:id/topics', ({ core, account, params }) => {
+    enterChat(core, params.id, account.id);
+    const topics = core.db.all<Topic>(
+      `SELECT ${TOPIC_FIELDS} FROM topics WHERE conversationId = ? ORDER BY createdAt, rowid`,
+      params.id,
+    );
+    return { topics };
+  });
+
+  api.post('/conversations/:id/topics', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    if (seat.chat.kind !== 'group' || !seat.chat.topicsEnabled) throw fail(400, 'this chat has no topics');
+    if (seat.isBanned) throw fail(403, 'CONVERSATION_BANNED');
+    const id = randomUUID();
+    core.db.run(
+      `INSERT INTO topics (id, conversationId, titleCiphertext, iconEmoji, createdBy, createdAt)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      id,
+      seat.chat.id,
+      text(body, 'titleCiphertext', { max: 5000 }),
+      optionalText(body, 'iconEmoji', { max: 50 }) || null,
+      account.id,
+      core.clock.iso(),
+    );
+    return topicsChanged(core, seat, id);
+  });
+
+  api.patch('/conversations/:id/topics/:topicId', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const topic = enterTopic(core, seat, params.topicId);
+    const closed = flag(body, 'closed', topic.closedAt !== null);
+    core.db.run(
+      'UPDATE topics SET titleCiphertext = ?, iconEmoji = ?, closedAt = ? WHERE id = ?',
+      body.titleCiphertext === undefined
+        ? topic.titleCiphertext
+        : text(body, 'titleCiphertext', { max: 5000 }),
+      body.iconEmoji === undefined ? topic.iconEmoji : optionalText(body, 'iconEmoji', { max: 50 }) || null,
+      closed ? (topic.closedAt ?? core.clock.iso()) : null,
+      topic.id,
+    );
+    return topicsChanged(core, seat, topic.id);
+  });
+
+  // Its messages stay and belong to the general thread.
+  api.delete('/conversations/:id/topics/:topicId', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    core.db.run('DELETE FROM topics WHERE id = ?', enterTopic(core, seat, params.topicId).id);
+    topicsChanged(core, seat);
+  });
+});
+
+const TOPIC_FIELDS = 'id, titleCiphertext, iconEmoji, createdBy, closedAt, createdAt';
+
+function findOther(core: Core, conversationId: string, userId: string) {
+  const member = findMember(core, conversationId, userId);
+  if (!member || member.leftAt) throw fail(404, 'no such member');
+  return member;
+}
+
+function findTopic(core: Core, conversationId: string, topicId: string) {
+  return core.db.one<Topic>(
+    `SELECT ${TOPIC_FIELDS} FROM topics WHERE id = ? AND conversationId = ?`,
+    topicId,
+    conversationId,
+  );
+}
+
+/** For its creator and those who lead the group. */
+function enterTopic(core: Core, seat: Seat, topicId: string) {
+  const topic = findTopic(core, seat.chat.id, topicId);
+  if (!topic) throw fail(404, 'no such topic');
+  if (topic.createdBy !== seat.userId && !leads(seat, 'manage_topics')) throw fail(403, 'not your topic');
+  return topic;
+}
+
+function topicsChanged(core: Core, { chat }: Seat, topicId?: string) {
+  core.events.sendToAccounts(memberIds(core, chat.id), 'conversation.topics_changed', {
+    conversationId: chat.id,
+  });
+  return { topic: topicId && findTopic(core, chat.id, topicId) };
+}

@@ -1,0 +1,110 @@
+/** What changed in the chat lists since a device last asked, and the unread totals. */
+
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { defineRoutes } from '../core/routes.ts';
+import {
+  type Chat,
+  findMember,
+  GLOBAL_SPACE_ID,
+  hidingDevice,
+  inboxRevision,
+  type Member,
+  partnerOf,
+} from './chats.ts';
+import { hasUnseenReaction } from './chats-details.ts';
+import { describeMessages, type StoredMessage } from './messages-envelopes.ts';
+
+const PAGE_SIZE = 50;
+const MIN_MESSAGES = 10;
+const MAX_MESSAGES = 40;
+
+export const inboxRoutes = defineRoutes((api) => {
+  api.get('/inbox/delta', ({ core, account, deviceId, query }) => {
+    const current = String(inboxRevision(core, account.id));
+    if (query.since === undefined) return { revision: current, hasMore: false, conversations: [] };
+    if (!/^\d{1,15}$/.test(query.since)) throw fail(400, 'bad or missing field: since');
+    const since = Number(query.since);
+    const changed = core.db.all<Member>(
+      `SELECT m.* FROM conversation_members m JOIN conversations c ON c.id = m.conversationId
+        WHERE m.userId = ? AND m.inboxRevision > ? AND (? > 0 OR m.leftAt IS NULL)
+          AND c.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)
+        ORDER BY m.inboxRevision LIMIT ?`,
+      account.id,
+      since,
+      since,
+      hidingDevice(core, deviceId),
+      PAGE_SIZE + 1,
+    );
+    const page = changed.slice(0, PAGE_SIZE);
+    const hasMore = changed.length > PAGE_SIZE;
+    return {
+      revision: hasMore ? String(page.at(-1)!.inboxRevision) : current,
+      hasMore,
+      conversations: page.map((member) => describeEntry(core, member)),
+    };
+  });
+
+  api.get('/me/unread-counts', ({ core, account, deviceId }) => {
+    const totals = core.db.one(
+      `SELECT coalesce(sum(unreadCount) FILTER (WHERE kind <> 'notices'), 0) AS unreadMessagesTotal,
+              count(*) FILTER (WHERE kind <> 'notices') AS unreadConversationsTotal,
+              coalesce(sum(unreadCount) FILTER (WHERE kind = 'notices'), 0) AS unreadSystemTotal,
+              coalesce(sum(unreadCount) FILTER (WHERE kind = 'notices' OR (muted = 0 AND archived = 0)), 0)
+                AS badgeCount
+         FROM conversation_members JOIN conversations ON id = conversationId
+        WHERE userId = ? AND unreadCount > 0 AND leftAt IS NULL AND hidden = 0 AND secret = 0
+          AND kind NOT IN ('thread', 'feed')
+          AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)`,
+      account.id,
+      hidingDevice(core, deviceId),
+    );
+    return totals as object;
+  });
+});
+
+function describeEntry(core: Core, member: Member) {
+  const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', member.conversationId)!;
+  const state = {
+    conversationId: chat.id,
+    archived: member.archived === 1,
+    secret: member.secret === 1,
+    muted: member.muted === 1,
+    pinned: member.pinned === 1,
+    mutedUntil: member.mutedUntil,
+    spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
+    unreadCount: member.unreadCount,
+  };
+  if (member.leftAt || chat.deletedAt) {
+    return { ...state, removed: true, lastMessageAt: null, lastMessageSequence: null, messages: [] };
+  }
+  const messages = describeMessages(
+    core,
+    { chat, userId: member.userId, visibleAfter: member.visibleAfter },
+    core.db.all<StoredMessage>(
+      'SELECT * FROM messages WHERE conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
+      chat.id,
+      member.visibleAfter,
+      Math.max(MIN_MESSAGES, Math.min(member.unreadCount, MAX_MESSAGES)),
+    ),
+  );
+  return {
+    ...state,
+    ...(member.hidden ? { hidden: true } : {}),
+    hasUnreadReaction: hasUnseenReaction(core, member.userId, chat.id),
+    autoDeleteSeconds: chat.autoDeleteSeconds,
+    lastMessageAt: messages[0]?.createdAt ?? null,
+    lastMessageSequence: messages[0]?.sequence ?? null,
+    ...describePeerRead(core, chat, member.userId),
+    messages,
+  };
+}
+
+function describePeerRead(core: Core, chat: Chat, userId: string) {
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  const partner = partnerId && findMember(core, chat.id, partnerId);
+  if (!partner || partner.lastReadSequence === null) return {};
+  return {
+    peerRead: { userId: partner.userId, sequence: String(partner.lastReadSequence), readAt: partner.readAt },
+  };
+}

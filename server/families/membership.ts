@@ -1,0 +1,232 @@
+/**
+ * Joining and leaving chats and spaces, with what follows: notices, keys, counts, default groups. Both stand
+ * here because a chat's new member joins its space, and a space's new member its default groups.
+ */
+import type { MemberRole } from '../../src/messaging/types';
+import { type Account, findAccount } from '../core/accounts.ts';
+import { checkNewMember, memberJoined, memberLeft } from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import { fail, Refusal } from '../core/errors.ts';
+import {
+  type Chat,
+  countMembers,
+  findChat,
+  findMember,
+  findSeat,
+  GLOBAL_SPACE_ID,
+  isGroup,
+  memberIds,
+  raiseInbox,
+  type Seat,
+  seatMember,
+} from './chats.ts';
+import { showsHistory } from './chats-details.ts';
+import { postNotice } from './messages-store.ts';
+
+const MAX_SPACES = 3;
+
+// Spaces
+
+export function spaceRole(core: Core, spaceId: string, userId: string) {
+  return core.db.one<{ role: MemberRole }>(
+    'SELECT role FROM space_members WHERE spaceId = ? AND userId = ?',
+    spaceId,
+    userId,
+  )?.role;
+}
+
+export function checkSpaceMember(core: Core, spaceId: string, userId: string) {
+  if (!spaceRole(core, spaceId, userId)) throw fail(403, 'not a member of this space');
+}
+
+/** Nobody manages the global space. */
+export function managesSpace(core: Core, spaceId: string, userId: string) {
+  const role = spaceId === GLOBAL_SPACE_ID ? 'MEMBER' : spaceRole(core, spaceId, userId);
+  return role === 'OWNER' || role === 'ADMIN';
+}
+
+export function hasSpaceLeft(core: Core, userId: string) {
+  const row = core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM space_members WHERE userId = ? AND spaceId <> ?',
+    userId,
+    GLOBAL_SPACE_ID,
+  );
+  return row!.count < MAX_SPACES;
+}
+
+export function joinSpace(
+  core: Core,
+  spaceId: string,
+  account: Pick<Account, 'id' | 'isBot' | 'displayName'>,
+  { role = 'MEMBER', refusal = 'SPACE_LIMIT_REACHED' }: { role?: MemberRole; refusal?: string } = {},
+) {
+  if (spaceRole(core, spaceId, account.id)) return;
+  if (spaceId !== GLOBAL_SPACE_ID && !account.isBot && !hasSpaceLeft(core, account.id))
+    throw fail(403, refusal);
+  core.db.run(
+    `INSERT INTO space_members (spaceId, userId, role, joinedAt, position)
+       VALUES (?, ?, ?, ?, (SELECT coalesce(max(position), 0) + 1 FROM space_members WHERE userId = ?))`,
+    spaceId,
+    account.id,
+    role,
+    core.clock.iso(),
+    account.id,
+  );
+  core.events.sendToAccount(account.id, 'space.added', {});
+  const defaults = core.db.all<Chat>(
+    'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
+    spaceId,
+  );
+  for (const chat of defaults) {
+    try {
+      addToChat(core, chat, account);
+    } catch (error) {
+      // A chat with keys cannot take a person without a device; the others can.
+      if (!(error instanceof Refusal)) throw error;
+    }
+  }
+}
+
+/** Groups and channels of the space are left too; somebody else takes over what the person owned. */
+export function leaveSpace(core: Core, spaceId: string, userId: string) {
+  const chats = core.db.all<Chat>(
+    `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
+      WHERE c.spaceId = ? AND c.kind IN ('group', 'channel') AND m.userId = ? AND m.leftAt IS NULL`,
+    spaceId,
+    userId,
+  );
+  for (const chat of chats) leaveChat(core, chat, userId, { mustLeave: true });
+  core.db.run('DELETE FROM space_members WHERE spaceId = ? AND userId = ?', spaceId, userId);
+}
+
+export function deleteSpace(core: Core, spaceId: string) {
+  const chats = core.db.all<Chat>(
+    "SELECT * FROM conversations WHERE spaceId = ? AND deletedAt IS NULL AND kind <> 'thread'",
+    spaceId,
+  );
+  for (const chat of chats) deleteChat(core, chat);
+  core.db.run('DELETE FROM spaces WHERE id = ?', spaceId);
+}
+
+// Chats
+
+/** Managers of a space look into its groups without being members. */
+export function lookIntoChat(core: Core, conversationId: string, userId: string): Seat {
+  const seat = findSeat(core, conversationId, userId);
+  if (seat) return seat;
+  const chat = findChat(core, conversationId);
+  if (!chat || !isGroup(chat) || !managesSpace(core, chat.spaceId, userId)) throw fail(404, 'no such chat');
+  return {
+    chat,
+    userId,
+    role: null,
+    member: undefined,
+    isBanned: false,
+    visibleAfter: chat.lastSequence ?? 0,
+  };
+}
+
+export function isMember(core: Core, conversationId: string, userId: string) {
+  return findMember(core, conversationId, userId)?.leftAt === null;
+}
+
+export function addToChat(
+  core: Core,
+  chat: Chat,
+  account: Pick<Account, 'id' | 'isBot' | 'displayName'>,
+  { spaceRefusal }: { spaceRefusal?: string } = {},
+) {
+  core.db.transaction(() => {
+    checkNewMember(core, chat.id, account);
+    joinSpace(core, chat.spaceId, account, { refusal: spaceRefusal });
+    if (isMember(core, chat.id, account.id)) return;
+    const seesHistory = showsHistory(chat);
+    seatMember(core, findChat(core, chat.id)!, account.id, account.isBot ? 'ADMIN' : 'MEMBER', {
+      seesHistory,
+    });
+    core.db.run('DELETE FROM join_requests WHERE conversationId = ? AND userId = ?', chat.id, account.id);
+    memberJoined(core, chat.id, account.id, { seesHistory });
+    tellMembers(core, chat, 'ADDED_TO_GROUP', `${account.displayName} теперь в группе`);
+  });
+}
+
+/**
+ * An owner needs a successor: the oldest administrator. With `mustLeave` any member will do, and a chat that
+ * nobody is left in is deleted.
+ */
+export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = false } = {}) {
+  core.db.transaction(() => {
+    if (findMember(core, chat.id, userId)?.role === 'OWNER') {
+      const successorId = findSuccessor(core, chat.id, userId, mustLeave);
+      if (!successorId && !mustLeave) throw fail(400, 'an owner needs an administrator to hand over to');
+      if (!successorId) return deleteChat(core, chat);
+      setRole(core, chat.id, successorId, 'OWNER');
+    }
+    core.db.run(
+      `UPDATE conversation_members SET leftAt = ?, membershipVersion = membershipVersion + 1, unreadCount = 0
+        WHERE conversationId = ? AND userId = ?`,
+      core.clock.iso(),
+      chat.id,
+      userId,
+    );
+    countMembers(core, chat.id);
+    memberLeft(core, chat.id);
+    raiseInbox(core, chat, userId);
+    const name = findAccount(core, userId)?.displayName ?? 'Участник';
+    tellMembers(core, chat, 'REMOVED_FROM_GROUP', `${name} больше не в группе`);
+  });
+}
+
+function findSuccessor(core: Core, conversationId: string, ownerId: string, mayBeAnybody: boolean) {
+  return core.db.one<{ userId: string }>(
+    `SELECT userId FROM conversation_members JOIN accounts ON accounts.id = userId
+      WHERE conversationId = ? AND leftAt IS NULL AND userId <> ? AND isBot = 0 AND (role = 'ADMIN' OR ?)
+      ORDER BY role = 'ADMIN' DESC, joinedAt, userId LIMIT 1`,
+    conversationId,
+    ownerId,
+    mayBeAnybody,
+  )?.userId;
+}
+
+export function setRole(core: Core, conversationId: string, userId: string, role: MemberRole) {
+  core.db.run(
+    `UPDATE conversation_members SET role = ?, botAdminRights = NULL, membershipVersion = membershipVersion + 1
+      WHERE conversationId = ? AND userId = ?`,
+    role,
+    conversationId,
+    userId,
+  );
+}
+
+/** A notice in groups; channels keep quiet about their readers. Either raises everybody's inbox revision. */
+export function tellMembers(core: Core, chat: Chat, type: string, message: string) {
+  if (chat.kind === 'group') postNotice(core, chat, { type, message });
+  else raiseInbox(core, chat);
+}
+
+/** Gone for everybody, with its history, comments, links and public name. */
+export function deleteChat(core: Core, chat: Chat) {
+  const members = memberIds(core, chat.id);
+  core.db.transaction(() => {
+    const now = core.clock.iso();
+    raiseInbox(core, chat);
+    core.db.run(
+      'UPDATE conversation_members SET leftAt = ?, unreadCount = 0 WHERE conversationId = ? AND leftAt IS NULL',
+      now,
+      chat.id,
+    );
+    core.db.run(
+      `UPDATE conversations SET deletedAt = ?, purgeUpTo = lastSequence, channelUsername = NULL, soleKey = NULL
+        WHERE id = ? OR parentConversationId = ?`,
+      now,
+      chat.id,
+      chat.id,
+    );
+    for (const table of ['join_requests', 'topics', 'pinned_messages']) {
+      core.db.run(`DELETE FROM ${table} WHERE conversationId = ?`, chat.id);
+    }
+    core.db.run('DELETE FROM invite_links WHERE targetId = ?', chat.id);
+    core.db.run('DELETE FROM full_pictures WHERE ownerId = ?', chat.id);
+  });
+  core.events.sendToAccounts(members, 'conversation.cleared', { conversationId: chat.id });
+}

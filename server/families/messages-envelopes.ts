@@ -1,0 +1,105 @@
+/** Messages in the one form in which they travel: pages, changes, the inbox and events. */
+import type { ContentKind, CryptoFormat, MessageEnvelope, MessageReaction } from '../../src/messaging/types';
+import type { Core } from '../core/core.ts';
+import type { Seat } from './chats.ts';
+
+export interface StoredMessage {
+  sequence: number;
+  id: string;
+  conversationId: string;
+  prevSequence: number | null;
+  senderId: string | null;
+  senderDeviceId: string | null;
+  clientMessageId: string;
+  contentKind: ContentKind;
+  cryptoFormat: CryptoFormat;
+  keyVersion: number | null;
+  messageHeader: string | null;
+  ciphertext: string | null;
+  systemNoticePayload: string | null;
+  replyToMessageId: string | null;
+  forwardedFromSenderId: string | null;
+  threadId: string | null;
+  viaBotUserId: string | null;
+  viaBotKind: string | null;
+  groupStateVersionSnapshot: number | null;
+  createdAt: string;
+  editedAt: string | null;
+  deletedAt: string | null;
+  expiresAt: string | null;
+  feedAt: string | null;
+  discussionConversationId: string | null;
+  changeNumber: number | null;
+}
+
+/** All of one chat, as the person of the seat sees them. */
+export function describeMessages(
+  core: Core,
+  seat: Pick<Seat, 'chat' | 'userId' | 'visibleAfter'>,
+  messages: StoredMessage[],
+): MessageEnvelope[] {
+  const reactions = readReactions(core, messages);
+  return messages.map((message) => {
+    const { changeNumber: _changeNumber, ...fields } = message;
+    const hasPrevious = message.prevSequence !== null && message.prevSequence > seat.visibleAfter;
+    return {
+      ...fields,
+      sequence: String(message.sequence),
+      prevSequence: hasPrevious ? String(message.prevSequence) : null,
+      messageHeader: message.messageHeader && JSON.parse(message.messageHeader),
+      systemNoticePayload: message.systemNoticePayload && JSON.parse(message.systemNoticePayload),
+      attachmentCipherRefs: null,
+      deliveryState: 'SENT',
+      ...describeDiscussion(core, message, seat.userId),
+      reactions: reactions.get(message.id) ?? [],
+      ...(seat.chat.kind === 'channel' ? { viewCount: countViews(core, message) } : {}),
+    };
+  });
+}
+
+export function describeMessage(
+  core: Core,
+  seat: Pick<Seat, 'chat' | 'userId' | 'visibleAfter'>,
+  message: StoredMessage,
+) {
+  return describeMessages(core, seat, [message])[0]!;
+}
+
+function readReactions(core: Core, messages: StoredMessage[]) {
+  const rows = core.db.all<MessageReaction & { messageId: string }>(
+    `SELECT messageId, userId, emoji, attachmentId FROM message_reactions
+      WHERE messageId IN (SELECT value FROM json_each(?)) ORDER BY number`,
+    JSON.stringify(messages.map(({ id }) => id)),
+  );
+  const byMessage = new Map<string, MessageReaction[]>();
+  for (const { messageId, userId, emoji, attachmentId } of rows) {
+    const list = byMessage.get(messageId) ?? [];
+    list.push({ userId, emoji, attachmentId: attachmentId || null });
+    byMessage.set(messageId, list);
+  }
+  return byMessage;
+}
+
+/** To somebody who has not looked into the comments yet, all of them are unread. */
+function describeDiscussion(core: Core, { discussionConversationId }: StoredMessage, userId: string) {
+  const thread =
+    discussionConversationId &&
+    core.db.one<{ commentCount: number; unreadCount: number | null }>(
+      `SELECT commentCount, unreadCount FROM conversations
+         LEFT JOIN conversation_members ON conversationId = id AND userId = ? WHERE id = ?`,
+      userId,
+      discussionConversationId,
+    );
+  return {
+    discussionCommentCount: thread ? thread.commentCount : null,
+    discussionUnreadCount: thread ? (thread.unreadCount ?? thread.commentCount) : null,
+  };
+}
+
+function countViews(core: Core, message: StoredMessage) {
+  return core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM conversation_members WHERE conversationId = ? AND lastReadSequence >= ?',
+    message.conversationId,
+    message.sequence,
+  )!.count;
+}

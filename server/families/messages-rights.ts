@@ -1,0 +1,75 @@
+/** Who may write where. Refusals carry the texts that clients know. */
+import type { Core } from '../core/core.ts';
+import { fail, Refusal } from '../core/errors.ts';
+import { findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
+import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
+
+export function checkMayWrite(core: Core, seat: Seat, threadId?: string | null) {
+  const { chat, userId } = seat;
+  if (seat.isBanned) throw fail(403, 'CONVERSATION_BANNED');
+  if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
+  if (chat.kind === 'channel' && !leads(seat, 'post_messages')) {
+    throw fail(403, 'only the owner and administrators write here');
+  }
+  if (threadId) checkTopicOpen(core, seat, threadId);
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (partnerId) checkMayWriteTo(core, seat, partnerId);
+}
+
+export function mayWrite(core: Core, conversationId: string, userId: string) {
+  const seat = findSeat(core, conversationId, userId);
+  if (!seat) return false;
+  try {
+    checkMayWrite(core, seat);
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
+function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
+  const topic = core.db.one<{ createdBy: string; closedAt: string | null }>(
+    'SELECT createdBy, closedAt FROM topics WHERE id = ? AND conversationId = ?',
+    topicId,
+    seat.chat.id,
+  );
+  if (topic?.closedAt && topic.createdBy !== seat.userId && !leads(seat)) {
+    throw fail(403, 'this topic is closed');
+  }
+}
+
+function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string) {
+  if (hasBlocked(core, userId, partnerId)) throw fail(403, 'YOU_BLOCKED_USER');
+  const [partner] = readPeople(core, userId, [partnerId]);
+  if (!partner) throw fail(404, 'no such person');
+  // Whoever was written to may answer, so the rule holds only for the first message.
+  const isRefused = !isOpenTo(partner, userId, 'messages') && !hasMessages(core, chat.id);
+  if (partner.hasBlockedAsker || isRefused) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+  if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
+  const { messagingReady, readinessReason } = readinessOf(partner);
+  if (!messagingReady) {
+    throw fail(403, 'this person cannot receive messages yet', {
+      errorCode: 'RECIPIENT_NOT_READY',
+      reason: readinessReason,
+    });
+  }
+}
+
+function hasMessages(core: Core, conversationId: string) {
+  return !!core.db.one(
+    "SELECT 1 FROM messages WHERE conversationId = ? AND contentKind = 'STANDARD' LIMIT 1",
+    conversationId,
+  );
+}
+
+/** A bot of the global space is there for everybody, others only in their own spaces. */
+export function checkBotAccess(core: Core, botId: string, spaceId: string) {
+  const isThere = core.db.one(
+    'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',
+    botId,
+    GLOBAL_SPACE_ID,
+    spaceId,
+  );
+  if (!isThere) throw fail(403, 'BOT_ACCESS_CLOSED');
+}

@@ -1,0 +1,228 @@
+/**
+ * Storing messages and their changes, with everything that follows: unread counts, inbox revisions, events.
+ * Whoever calls has checked the rights.
+ *
+ *   const message = storeMessage(core, chat, { senderId, clientMessageId, cryptoFormat, ciphertext });
+ *   postNotice(core, chat, { type: 'ADDED_TO_GROUP', message: '…' });
+ */
+import { randomUUID } from 'node:crypto';
+import type { SystemNoticePayload } from '../../src/messaging/types';
+import type { Core } from '../core/core.ts';
+import { sendTyping } from '../core/presence.ts';
+import { type Chat, connectedMembers, findChat, memberIds, openSoleChat, raiseInbox } from './chats.ts';
+import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
+
+type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
+export type NewMessage = Sent & Partial<StoredMessage>;
+
+export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
+  const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...draft });
+  if (chat.kind === 'thread') discussionChanged(core, chat);
+  sendTyping(core, draft.senderId, chat.id, false);
+  return message;
+}
+
+/** A message written by the server itself. */
+export function postNotice(core: Core, chat: Chat, payload: SystemNoticePayload) {
+  return insertMessage(core, chat, {
+    senderId: null,
+    clientMessageId: randomUUID(),
+    contentKind: 'SYSTEM_NOTICE',
+    cryptoFormat: 'STUB_V1',
+    ciphertext: null,
+    systemNoticePayload: JSON.stringify(payload),
+  });
+}
+
+/** To one person, in the notices chat of a space. */
+export function notify(core: Core, userId: string, spaceId: string, payload: SystemNoticePayload) {
+  return postNotice(core, openSoleChat(core, 'notices', spaceId, userId), payload);
+}
+
+export function findMessage(core: Core, conversationId: string, messageId: string) {
+  return core.db.one<StoredMessage>(
+    'SELECT * FROM messages WHERE id = ? AND conversationId = ?',
+    messageId,
+    conversationId,
+  );
+}
+
+function insertMessage(
+  core: Core,
+  chat: Chat,
+  draft: Omit<NewMessage, 'senderId'> & Pick<StoredMessage, 'contentKind' | 'senderId'>,
+) {
+  const createdAt = core.clock.iso();
+  const isCounted = draft.contentKind === 'STANDARD' || chat.kind === 'notices';
+  const message = core.db.transaction(() => {
+    if (chat.kind === 'thread' && draft.senderId) takePart(core, chat, draft.senderId);
+    const { lastSequence, autoDeleteSeconds } = findChat(core, chat.id) ?? chat;
+    const values = {
+      id: randomUUID(),
+      conversationId: chat.id,
+      prevSequence: lastSequence,
+      groupStateVersionSnapshot: chat.kind === 'group' ? chat.groupStateVersion : null,
+      createdAt,
+      expiresAt: autoDeleteSeconds && core.clock.iso(autoDeleteSeconds * 1000),
+      ...draft,
+    };
+    const names = Object.keys(values) as (keyof typeof values)[];
+    const { lastInsertRowid: sequence } = core.db.run(
+      `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+      ...names.map((name) => values[name]),
+    );
+    core.db.run(
+      'UPDATE conversations SET lastSequence = ?, commentCount = commentCount + ? WHERE id = ?',
+      sequence,
+      isCounted,
+      chat.id,
+    );
+    core.db.run(
+      `UPDATE conversation_members SET hidden = 0, unreadCount = unreadCount + (? AND userId IS NOT ?)
+        WHERE conversationId = ? AND leftAt IS NULL`,
+      isCounted,
+      draft.senderId,
+      chat.id,
+    );
+    raiseInbox(core, chat);
+    return core.db.one<StoredMessage>('SELECT * FROM messages WHERE sequence = ?', sequence)!;
+  });
+  announce(core, chat, message, isCounted);
+  return message;
+}
+
+function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
+  const members = connectedMembers(core, chat.id);
+  // Whoever does not see the message before must not look for it.
+  const previous = message.prevSequence ?? 0;
+  for (const startsHere of [false, true]) {
+    const receivers = members.filter(({ visibleAfter }) => previous <= visibleAfter === startsHere);
+    const [first] = receivers;
+    if (!first) continue;
+    core.events.sendToAccounts(
+      receivers.map(({ userId }) => userId),
+      'message.new',
+      {
+        conversationId: chat.id,
+        message: describeMessage(core, { chat, userId: '', visibleAfter: first.visibleAfter }, message),
+      },
+    );
+  }
+  if (!isCounted) return;
+  for (const { userId, unreadCount } of members) {
+    if (userId === message.senderId) continue;
+    core.events.sendToAccount(userId, 'unread_count_changed', { conversationId: chat.id, unreadCount });
+  }
+}
+
+/** Live events of comments go to those who have written or read there. */
+export function takePart(core: Core, thread: Chat, userId: string) {
+  core.db.run(
+    `INSERT OR IGNORE INTO conversation_members (conversationId, userId, role, joinedAt, unreadCount)
+       SELECT id, ?, 'MEMBER', ?, commentCount FROM conversations WHERE id = ?`,
+    userId,
+    core.clock.iso(),
+    thread.id,
+  );
+}
+
+/** Comments were opened, removed, written or deleted: the post shows their number. */
+export function discussionChanged(core: Core, thread: Chat, { isRemoved = false } = {}) {
+  const { parentConversationId, parentMessageId } = thread;
+  if (!parentConversationId || !parentMessageId) return;
+  markChanged(core, parentConversationId, parentMessageId);
+  core.events.sendToAccounts(memberIds(core, parentConversationId), 'message.discussion_changed', {
+    conversationId: parentConversationId,
+    messageId: parentMessageId,
+    discussionConversationId: isRemoved ? null : thread.id,
+    commentCount: isRemoved ? 0 : (findChat(core, thread.id)?.commentCount ?? 0),
+  });
+}
+
+/** Devices that have the message learn of the change by the chat's change number. */
+export function markChanged(core: Core, conversationId: string, messageId: string) {
+  core.db.run('UPDATE conversations SET changeNumber = changeNumber + 1 WHERE id = ?', conversationId);
+  core.db.run(
+    'UPDATE messages SET changeNumber = (SELECT changeNumber FROM conversations WHERE id = conversationId) WHERE id = ?',
+    messageId,
+  );
+}
+
+export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciphertext: string) {
+  const editedAt = core.clock.iso();
+  core.db.transaction(() => {
+    core.db.run(
+      'UPDATE messages SET ciphertext = ?, editedAt = ? WHERE id = ?',
+      ciphertext,
+      editedAt,
+      message.id,
+    );
+    markChanged(core, chat.id, message.id);
+    raiseInbox(core, chat);
+  });
+  const payload = { conversationId: chat.id, messageId: message.id, ciphertext, editedAt };
+  core.events.sendToAccounts(memberIds(core, chat.id), 'message.edited', payload);
+}
+
+/** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
+export function deleteMessages(core: Core, chat: Chat, messages: StoredMessage[], { isSilent = false } = {}) {
+  const deletedAt = core.clock.iso();
+  const wasPinned = messages.some(({ id }) =>
+    core.db.one('SELECT 1 FROM pinned_messages WHERE messageId = ?', id),
+  );
+  core.db.transaction(() => {
+    for (const message of messages) {
+      core.db.run(
+        'UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ? WHERE id = ?',
+        deletedAt,
+        message.id,
+      );
+      core.db.run('DELETE FROM message_reactions WHERE messageId = ?', message.id);
+      core.db.run('DELETE FROM pinned_messages WHERE messageId = ?', message.id);
+      markChanged(core, chat.id, message.id);
+      if (message.contentKind === 'STANDARD' || chat.kind === 'notices') uncount(core, chat, message);
+    }
+    raiseInbox(core, chat);
+  });
+  const members = memberIds(core, chat.id);
+  if (!isSilent) {
+    for (const { id } of messages) {
+      const payload = { conversationId: chat.id, messageId: id, deletedAt };
+      core.events.sendToAccounts(members, 'message.deleted', payload);
+    }
+  }
+  if (wasPinned) pinsChanged(core, chat);
+  if (chat.kind === 'thread') discussionChanged(core, chat);
+}
+
+function uncount(core: Core, chat: Chat, { sequence, senderId }: StoredMessage) {
+  core.db.run('UPDATE conversations SET commentCount = max(0, commentCount - 1) WHERE id = ?', chat.id);
+  core.db.run(
+    `UPDATE conversation_members SET unreadCount = unreadCount - 1
+      WHERE conversationId = ? AND unreadCount > 0 AND countedAfter < ? AND coalesce(lastReadSequence, 0) < ?
+        AND userId IS NOT ?`,
+    chat.id,
+    sequence,
+    sequence,
+    senderId,
+  );
+}
+
+export function listPins(core: Core, conversationId: string) {
+  return core.db.all<{ messageId: string; pinnedAt: string; pinnedBy: string }>(
+    'SELECT messageId, pinnedAt, pinnedBy FROM pinned_messages WHERE conversationId = ? ORDER BY number DESC',
+    conversationId,
+  );
+}
+
+export function pinsChanged(core: Core, chat: Chat) {
+  core.events.sendToAccounts(memberIds(core, chat.id), 'conversation.pin_changed', {
+    conversationId: chat.id,
+    pinnedMessages: listPins(core, chat.id),
+  });
+}
+
+/** Up to the newest message: nobody sees the history any more, and it is removed little by little. */
+export function purgeHistory(core: Core, conversationId: string) {
+  core.db.run('UPDATE conversations SET purgeUpTo = lastSequence WHERE id = ?', conversationId);
+}

@@ -1,0 +1,422 @@
+/** History, sending, editing, reactions, read marks, comments threads, link previews. */
+import type { CryptoFormat } from '../../src/messaging/types';
+import { findAccount } from '../core/accounts.ts';
+import { checkMessageKey } from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, flag, integer, optionalText, record, text } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import {
+  type Chat,
+  checkLeads,
+  createChat,
+  enterChat,
+  findChat,
+  findMember,
+  findSeat,
+  leads,
+  type Member,
+  memberIds,
+  partnerOf,
+  raiseInbox,
+  type Seat,
+} from './chats.ts';
+import { ownDevice } from './devices.ts';
+import { deleteChat } from './membership.ts';
+import { describeMessage, describeMessages, type StoredMessage } from './messages-envelopes.ts';
+import { checkMayWrite } from './messages-rights.ts';
+import {
+  deleteMessages,
+  discussionChanged,
+  editMessage,
+  findMessage,
+  markChanged,
+  storeMessage,
+  takePart,
+} from './messages-store.ts';
+
+/** Small pictures travel inside the text. */
+const MAX_CIPHERTEXT = 5_000_000;
+const POLL_CLOSED = 'poll:closed';
+
+export const messageRoutes = defineRoutes((api) => {
+  api.get('/conversations/:id/messages', ({ core, account, params, query }) => {
+    const seat = enterChat(core, params.id, account.id);
+    if (seat.chat.kind === 'thread') takePart(core, seat.chat, account.id);
+    const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
+    if (query.aroundMessageId) return readAround(core, seat, query.aroundMessageId, limit);
+    const before = integer(query, 'beforeSequence', { otherwise: Number.MAX_SAFE_INTEGER });
+    return answerPage(core, seat, [], readBefore(core, seat, before, limit + 1), limit);
+  });
+
+  api.get('/conversations/:id/messages/changes', ({ core, account, params, query }) => {
+    const seat = findSeat(core, params.id, account.id);
+    // Not 404: clients would take it for a server without this feed.
+    if (!seat) throw fail(403, 'no such chat');
+    return readChanges(core, seat, query);
+  });
+
+  api.get('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    return { message: describeMessage(core, seat, seenMessage(core, seat, params.messageId)) };
+  });
+
+  api.get('/conversations/:id/read-cursors', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const cursors = core.db.all<{ userId: string; lastReadSeq: number | null; readAt: string | null }>(
+      `SELECT userId, lastReadSequence AS lastReadSeq, readAt FROM conversation_members
+        WHERE conversationId = ? AND leftAt IS NULL AND (NOT ? OR role <> 'MEMBER' OR userId = ?)`,
+      seat.chat.id,
+      seat.chat.kind === 'channel' && !leads(seat),
+      account.id,
+    );
+    return {
+      cursors: cursors.map((cursor) => ({
+        ...cursor,
+        lastReadSeq: cursor.lastReadSeq === null ? null : String(cursor.lastReadSeq),
+      })),
+    };
+  });
+
+  api.post('/conversations/:id/messages', ({ core, account, params, body, deviceId }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const draft = readDraft(core, account.id, deviceId, body);
+    const known = core.db.one<StoredMessage>(
+      'SELECT * FROM messages WHERE conversationId = ? AND senderId = ? AND clientMessageId = ?',
+      seat.chat.id,
+      account.id,
+      draft.clientMessageId,
+    );
+    if (known) return { message: describeMessage(core, seat, known) };
+    checkMayWrite(core, seat, draft.threadId);
+    checkMessageKey(core, seat.chat.id, draft);
+    const isForFeed = seat.chat.kind === 'group' && flag(body, 'toFeed', false);
+    const message = storeMessage(core, seat.chat, { ...draft, feedAt: isForFeed ? core.clock.iso() : null });
+    return { message: describeMessage(core, seat, message) };
+  });
+
+  api.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
+    checkMayWrite(core, seat);
+    editMessage(core, seat.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT }));
+    return { message: describeMessage(core, seat, findMessage(core, seat.chat.id, message.id)!) };
+  });
+
+  api.delete('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    const mayDelete =
+      message.senderId === account.id || (seat.chat.kind === 'channel' && leads(seat, 'delete_messages'));
+    if (!mayDelete) throw fail(403, 'only the author may delete a message');
+    deleteMessages(core, seat.chat, [message]);
+  });
+
+  api.put('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId);
+    const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
+    react(core, seat, message, attachmentId, text(body, 'emoji', { max: 100 }));
+    return { reactions: describeMessage(core, seat, message).reactions };
+  });
+
+  api.delete('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, query }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId);
+    takeBackReaction(core, seat, message, query.attachmentId ?? '');
+  });
+
+  api.post('/conversations/:id/read', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const sequence = body.messageId
+      ? seenMessage(core, seat, text(body, 'messageId')).sequence
+      : integer(body, 'sequence');
+    moveReadMark(core, seat, sequence);
+  });
+
+  // Sent for every message that is not read at once; nobody is shown "delivered".
+  api.post('/conversations/:id/messages/ack', () => undefined);
+
+  api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    if (message.discussionConversationId) return { conversationId: message.discussionConversationId };
+    const { chat } = seat;
+    if ((chat.kind !== 'group' && chat.kind !== 'channel') || !chat.discussionsEnabled) {
+      throw fail(403, 'there are no comments here');
+    }
+    if (chat.kind === 'group' && message.senderId !== account.id) checkLeads(seat);
+    const thread = core.db.transaction(() => {
+      const created = createChat(core, {
+        kind: 'thread',
+        spaceId: chat.spaceId,
+        createdBy: account.id,
+        parentConversationId: chat.id,
+        parentMessageId: message.id,
+      });
+      core.db.run('UPDATE messages SET discussionConversationId = ? WHERE id = ?', created.id, message.id);
+      takePart(core, created, account.id);
+      return created;
+    });
+    discussionChanged(core, thread);
+    return { conversationId: thread.id };
+  });
+
+  api.delete('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, params.messageId);
+    if (message.senderId !== account.id) checkLeads(seat);
+    const thread = message.discussionConversationId && findChat(core, message.discussionConversationId);
+    if (!thread) return undefined;
+    core.db.transaction(() => {
+      core.db.run('UPDATE messages SET discussionConversationId = NULL WHERE id = ?', message.id);
+      deleteChat(core, thread);
+      discussionChanged(core, thread, { isRemoved: true });
+    });
+  });
+
+  // Addresses that people typed are never fetched from here.
+  api.get('/link-previews', ({ query }) => {
+    text(query, 'url', { max: 5000 });
+    return {};
+  });
+});
+
+/** 404 for what does not exist for the person. Deleted messages do, unless they must be alive. */
+function seenMessage(core: Core, seat: Seat, messageId: string, { isAlive = false } = {}) {
+  const message = findMessage(core, seat.chat.id, messageId);
+  if (!message || message.sequence <= seat.visibleAfter || (isAlive && message.deletedAt)) {
+    throw fail(404, 'no such message');
+  }
+  return message;
+}
+
+function readBefore(core: Core, seat: Seat, sequence: number, limit: number) {
+  return core.db.all<StoredMessage>(
+    `SELECT * FROM messages WHERE conversationId = ? AND sequence < ? AND sequence > ?
+      ORDER BY sequence DESC LIMIT ?`,
+    seat.chat.id,
+    sequence,
+    seat.visibleAfter,
+    limit,
+  );
+}
+
+function readAround(core: Core, seat: Seat, messageId: string, limit: number) {
+  const { sequence } = seenMessage(core, seat, messageId);
+  const olderCount = Math.floor(limit / 2);
+  const newer = core.db.all<StoredMessage>(
+    'SELECT * FROM messages WHERE conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
+    seat.chat.id,
+    sequence,
+    limit - olderCount,
+  );
+  return answerPage(
+    core,
+    seat,
+    newer.reverse(),
+    readBefore(core, seat, sequence, olderCount + 1),
+    olderCount,
+  );
+}
+
+/** `older` holds one message more than asked for when there are more. */
+function answerPage(core: Core, seat: Seat, newer: StoredMessage[], older: StoredMessage[], limit: number) {
+  const hasMore = older.length > limit;
+  const messages = describeMessages(core, seat, [...newer, ...older.slice(0, limit)]);
+  return { messages, hasMore, nextCursor: hasMore ? (messages.at(-1)?.sequence ?? null) : null };
+}
+
+function readChanges(core: Core, seat: Seat, query: Record<string, string | undefined>) {
+  const revision = String(seat.chat.changeNumber);
+  if (query.since === undefined) return { messages: [], revision, hasMore: false, reset: false };
+  const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
+  if (since > seat.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
+  const limit = integer(query, 'limit', { min: 1, max: 200, otherwise: 200 });
+  const changed = core.db.all<StoredMessage>(
+    `SELECT * FROM messages WHERE conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ?
+      ORDER BY changeNumber LIMIT ?`,
+    seat.chat.id,
+    since,
+    seat.visibleAfter,
+    integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
+    limit + 1,
+  );
+  const hasMore = changed.length > limit;
+  const page = changed.slice(0, limit);
+  return {
+    messages: describeMessages(core, seat, page),
+    revision: hasMore ? String(page.at(-1)!.changeNumber) : revision,
+    hasMore,
+    reset: false,
+  };
+}
+
+function readDraft(core: Core, userId: string, deviceId: string | null, body: Fields) {
+  const senderDeviceId = optionalText(body, 'senderDeviceId', { max: 100 }) || deviceId;
+  if (senderDeviceId) ownDevice(core, userId, senderDeviceId);
+  const viaBotUserId = optionalText(body, 'viaBotUserId', { max: 100 }) || null;
+  if (viaBotUserId && !findAccount(core, viaBotUserId)?.isBot) throw fail(400, 'viaBotUserId is no bot');
+  return {
+    senderId: userId,
+    senderDeviceId,
+    clientMessageId: text(body, 'clientMessageId', { max: 100 }),
+    ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
+    cryptoFormat: text(body, 'cryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
+    keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
+    messageHeader: body.messageHeader == null ? null : JSON.stringify(record(body, 'messageHeader')),
+    threadId: optionalText(body, 'threadId', { max: 100 }) || null,
+    replyToMessageId: optionalText(body, 'replyToMessageId', { max: 100 }) || null,
+    forwardedFromSenderId: optionalText(body, 'forwardedFromSenderId', { max: 100 }) || null,
+    viaBotUserId,
+    viaBotKind: viaBotUserId && 'inline',
+  };
+}
+
+const isPollKey = (attachmentId: string) => attachmentId.startsWith('poll:');
+
+function react(core: Core, seat: Seat, message: StoredMessage, attachmentId: string, emoji: string) {
+  const { chat, userId } = seat;
+  if (message.deletedAt || message.contentKind === 'SYSTEM_NOTICE') throw fail(403, 'no reactions here');
+  if (attachmentId === POLL_CLOSED) {
+    if (message.senderId !== userId) checkLeads(seat);
+  } else if (isPollKey(attachmentId)) {
+    checkPollOpen(core, message);
+  }
+  const present = core.db.one<{ emoji: string }>(
+    'SELECT emoji FROM message_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ?',
+    message.id,
+    userId,
+    attachmentId,
+  );
+  if (present?.emoji === emoji) return;
+  const isNews = message.senderId !== userId && !isPollKey(attachmentId);
+  core.db.transaction(() => {
+    core.db.run(
+      `INSERT OR REPLACE INTO message_reactions (messageId, conversationId, userId, attachmentId, emoji, unseenBy)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      message.id,
+      chat.id,
+      userId,
+      attachmentId,
+      emoji,
+      isNews ? message.senderId : null,
+    );
+    markChanged(core, chat.id, message.id);
+    if (isNews && message.senderId && findMember(core, chat.id, message.senderId)?.leftAt === null) {
+      raiseInbox(core, chat, message.senderId);
+    }
+  });
+  reactionChanged(core, seat, message, attachmentId, emoji);
+}
+
+function takeBackReaction(core: Core, seat: Seat, message: StoredMessage, attachmentId: string) {
+  const { chat, userId } = seat;
+  if (attachmentId === POLL_CLOSED) throw fail(403, 'a closed poll stays closed');
+  if (isPollKey(attachmentId)) checkPollOpen(core, message);
+  core.db.transaction(() => {
+    const removed = core.db.one<{ unseenBy: string | null }>(
+      `DELETE FROM message_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ? RETURNING unseenBy`,
+      message.id,
+      userId,
+      attachmentId,
+    );
+    if (!removed) return;
+    markChanged(core, chat.id, message.id);
+    if (removed.unseenBy) raiseInbox(core, chat, removed.unseenBy);
+    reactionChanged(core, seat, message, attachmentId, '');
+  });
+}
+
+function checkPollOpen(core: Core, message: StoredMessage) {
+  const closed = core.db.one(
+    'SELECT 1 FROM message_reactions WHERE messageId = ? AND attachmentId = ?',
+    message.id,
+    POLL_CLOSED,
+  );
+  if (closed) throw fail(409, 'this poll is closed');
+}
+
+/** An empty emoji takes the reaction away. */
+function reactionChanged(
+  core: Core,
+  { chat, userId }: Seat,
+  message: StoredMessage,
+  attachmentId: string,
+  emoji: string,
+) {
+  core.events.sendToAccounts(memberIds(core, chat.id), 'message.reaction_changed', {
+    conversationId: chat.id,
+    messageId: message.id,
+    userId,
+    emoji,
+    ...(attachmentId ? { attachmentId } : {}),
+  });
+}
+
+/** Forward only, and never past the newest message. */
+function moveReadMark(core: Core, { chat, userId }: Seat, wanted: number) {
+  if (chat.kind === 'thread') takePart(core, chat, userId);
+  const member = findMember(core, chat.id, userId)!;
+  const sequence = Math.min(wanted, chat.lastSequence ?? 0);
+  if (sequence <= (member.lastReadSequence ?? 0)) return;
+  const readAt = core.clock.iso();
+  const isAllRead = sequence === chat.lastSequence || member.unreadCount === 0;
+  const unreadCount = isAllRead
+    ? 0
+    : Math.max(0, member.unreadCount - countNewlyRead(core, chat, member, sequence));
+  core.db.transaction(() => {
+    core.db.run(
+      `UPDATE conversation_members SET lastReadSequence = ?, readAt = ?, unreadCount = ?
+        WHERE conversationId = ? AND userId = ?`,
+      sequence,
+      readAt,
+      unreadCount,
+      chat.id,
+      userId,
+    );
+    raiseInbox(core, chat, userId);
+    const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+    if (partnerId) raiseInbox(core, chat, partnerId);
+  });
+  const conversationId = chat.id;
+  core.events.sendToAccount(userId, 'conversation_read_updated', {
+    conversationId,
+    sequence: String(sequence),
+  });
+  core.events.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
+  core.events.sendToAccounts(witnessIds(core, chat.id, chat.kind === 'channel', userId), 'message.ack', {
+    conversationId,
+    userId,
+    sequence: String(sequence),
+    state: 'READ',
+    readAt,
+  });
+}
+
+function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number) {
+  return core.db.one<{ count: number }>(
+    `SELECT count(*) AS count FROM messages
+      WHERE conversationId = ? AND sequence > ? AND sequence <= ? AND deletedAt IS NULL AND senderId IS NOT ?
+        AND (contentKind = 'STANDARD' OR ?)`,
+    chat.id,
+    Math.max(member.lastReadSequence ?? 0, member.countedAfter),
+    sequence,
+    member.userId,
+    chat.kind === 'notices',
+  )!.count;
+}
+
+/** Readers of a channel do not learn of each other. */
+function witnessIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
+  return core.db
+    .all<{ userId: string }>(
+      `SELECT userId FROM conversation_members
+        WHERE conversationId = ? AND leftAt IS NULL AND userId <> ? AND (NOT ? OR role <> 'MEMBER')`,
+      conversationId,
+      readerId,
+      isChannel,
+    )
+    .map(({ userId }) => userId);
+}

@@ -1,0 +1,94 @@
+/** What sign-in, keys and the real-time channel ask about chats and people. */
+import type { Core } from '../core/core.ts';
+import { chatPartnerIds, findChat, GLOBAL_SPACE_ID, hidingDevice, memberIds } from './chats.ts';
+import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
+import { mayWrite } from './messages-rights.ts';
+import { notify } from './messages-store.ts';
+import { startSweeping } from './messages-sweep.ts';
+import { isAllowed } from './people-summaries.ts';
+import { handOverSpace } from './spaces.ts';
+
+export function connectMessaging(core: Core) {
+  const { db } = core;
+  Object.assign(core.directory, {
+    chat: (id) => {
+      const chat = findChat(core, id);
+      return chat ? { id, kind: chat.kind, isOpen: chat.isOpen === 1 } : null;
+    },
+    memberIds: (id) => memberIds(core, id),
+    mayWrite: (id, userId) => mayWrite(core, id, userId),
+    chatIdsOf: (userId) =>
+      db
+        .all<{ id: string }>(
+          'SELECT conversationId AS id FROM conversation_members WHERE userId = ? AND leftAt IS NULL',
+          userId,
+        )
+        .map(({ id }) => id),
+    isHiddenOnDevice: (id, deviceId) =>
+      !!db.one(
+        'SELECT 1 FROM hidden_spaces JOIN conversations USING (spaceId) WHERE id = ? AND deviceId = ?',
+        id,
+        hidingDevice(core, deviceId),
+      ),
+    acquaintanceIds: (userId) => acquaintanceIds(core, userId),
+    maySeePresence: (viewerId, userId) => isAllowed(core, 'lastSeen', userId, viewerId),
+    sendNotice: (userId, payload) => {
+      notify(core, userId, GLOBAL_SPACE_ID, payload);
+    },
+    accountCreated: (userId) => enterGlobalSpace(core, userId),
+    accountDeleted: (userId) => leaveEverything(core, userId),
+    isChannelName: (username) =>
+      !!db.one(
+        `SELECT 1 FROM conversations WHERE lower(channelUsername) = lower(?) AND channelUsername IS NOT NULL`,
+        username,
+      ),
+  } satisfies Partial<Core['directory']>);
+  startSweeping(core);
+}
+
+function acquaintanceIds(core: Core, userId: string) {
+  const owners = core.db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
+  return [...new Set([...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)])];
+}
+
+function enterGlobalSpace(core: Core, userId: string) {
+  const now = core.clock.iso();
+  core.db.run('INSERT OR IGNORE INTO spaces (id, createdAt) VALUES (?, ?)', GLOBAL_SPACE_ID, now);
+  core.db.run(
+    "INSERT INTO space_members (spaceId, userId, role, joinedAt) VALUES (?, ?, 'MEMBER', ?)",
+    GLOBAL_SPACE_ID,
+    userId,
+    now,
+  );
+}
+
+/** Direct chats stay with the other person; what was the account's alone goes. */
+function leaveEverything(core: Core, userId: string) {
+  const spaces = core.db.all<{ spaceId: string }>(
+    'SELECT spaceId FROM space_members WHERE userId = ?',
+    userId,
+  );
+  for (const { spaceId } of spaces) {
+    if (spaceId !== GLOBAL_SPACE_ID && !handOverSpace(core, spaceId, userId, { toAnybody: true })) {
+      deleteSpace(core, spaceId);
+    } else {
+      leaveSpace(core, spaceId, userId);
+    }
+  }
+  for (const id of core.directory.chatIdsOf(userId)) {
+    const chat = findChat(core, id);
+    if (chat?.kind === 'saved' || chat?.kind === 'notices') deleteChat(core, chat);
+    else if (chat && chat.kind !== 'direct' && chat.kind !== 'thread') {
+      leaveChat(core, chat, userId, { mustLeave: true });
+    }
+  }
+  core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
+  core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
+  core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);
+  core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
+  for (const table of ['privacy_settings', 'hiding_secrets']) {
+    core.db.run(`DELETE FROM ${table} WHERE userId = ?`, userId);
+  }
+  core.db.run('DELETE FROM phonebook_entries WHERE ownerId = ?', userId);
+  core.db.run('UPDATE accounts SET avatar = NULL, avatarFull = NULL, avatarKey = NULL WHERE id = ?', userId);
+}

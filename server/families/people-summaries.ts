@@ -1,0 +1,154 @@
+/**
+ * People as others may see them: privacy rules, presence, readiness.
+ *
+ *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
+ *   if (!isAllowed(core, 'groupInvites', ownerId, askerId)) throw fail(403, …);
+ */
+import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/messaging/types';
+import { avatarUrl } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+
+const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
+  lastSeen: 'EVERYONE',
+  profilePhoto: 'EVERYONE',
+  phone: 'CONTACTS',
+  birthday: 'CONTACTS',
+  messages: 'EVERYONE',
+  calls: 'EVERYONE',
+  groupInvites: 'EVERYONE',
+  spaceInvites: 'EVERYONE',
+  foundByEmail: 'EVERYONE',
+  foundByUsername: 'EVERYONE',
+  foundByPhone: 'EVERYONE',
+};
+export const PRIVACY_FIELDS = Object.keys(DEFAULT_PRIVACY) as PrivacyField[];
+
+const RECENTLY_MS = 3 * 86_400_000;
+
+/** A person's record with what the rules need to know about the one who asks. */
+export interface PersonRow {
+  id: string;
+  email: string;
+  username: string;
+  displayName: string;
+  avatar: string | null;
+  avatarKey: string | null;
+  bio: string | null;
+  birthday: string | null;
+  phone: string | null;
+  phoneVerified: 0 | 1;
+  lastSeenAt: string | null;
+  isBot: 0 | 1;
+  isDemo: 0 | 1;
+  deletedAt: string | null;
+  privacy: string | null;
+  hasAskerAsContact: 0 | 1;
+  hasBlockedAsker: 0 | 1;
+  hasDevice: 0 | 1;
+  hasPrekey: 0 | 1;
+}
+
+export function readPeople(core: Core, askerId: string, userIds: Iterable<string>) {
+  return core.db.all<PersonRow>(
+    `SELECT id, email, username, displayName, avatar, avatarKey, bio, birthday, phone, phoneVerified, lastSeenAt,
+            isBot, isDemo, deletedAt,
+            (SELECT settings FROM privacy_settings WHERE userId = accounts.id) AS privacy,
+            EXISTS (SELECT 1 FROM contacts WHERE ownerId = accounts.id AND userId = ?) AS hasAskerAsContact,
+            EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedAsker,
+            EXISTS (SELECT 1 FROM devices WHERE userId = accounts.id) AS hasDevice,
+            EXISTS (SELECT 1 FROM devices JOIN prekeys ON deviceId = devices.id
+                     WHERE userId = accounts.id) AS hasPrekey
+       FROM accounts WHERE id IN (SELECT value FROM json_each(?))`,
+    askerId,
+    askerId,
+    JSON.stringify([...new Set(userIds)]),
+  );
+}
+
+export function summarizePeople(core: Core, askerId: string, userIds: Iterable<string>) {
+  const online = core.events.onlineUserIds();
+  return new Map(
+    readPeople(core, askerId, userIds).map((person) => [
+      person.id,
+      summarize(core, askerId, person, online.has(person.id)),
+    ]),
+  );
+}
+
+export function summarizePerson(core: Core, askerId: string, userId: string) {
+  return summarizePeople(core, askerId, [userId]).get(userId);
+}
+
+function summarize(core: Core, askerId: string, person: PersonRow, isConnected: boolean): UserSummary {
+  const isGone = person.deletedAt !== null;
+  const showsPhoto = !isGone && isOpenTo(person, askerId, 'profilePhoto');
+  return {
+    id: person.id,
+    displayName: isGone ? 'Удалённый аккаунт' : person.displayName,
+    username: isGone ? null : person.username,
+    email: person.id === askerId ? person.email : '',
+    avatar: showsPhoto ? person.avatar : null,
+    avatarUrl: showsPhoto ? avatarUrl(core, person) : null,
+    ...presenceOf(core, askerId, person, isConnected),
+    ...readinessOf(person),
+    isBot: person.isBot === 1,
+  };
+}
+
+function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected: boolean) {
+  if (person.isBot) return { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
+  if (!person.hasBlockedAsker && !person.deletedAt && isOpenTo(person, askerId, 'lastSeen')) {
+    return { isOnline: isConnected, lastSeenAt: person.lastSeenAt, lastSeenApprox: null };
+  }
+  const isRecent = person.lastSeenAt && Date.parse(person.lastSeenAt) > core.clock.now() - RECENTLY_MS;
+  return {
+    isOnline: false,
+    lastSeenAt: null,
+    lastSeenApprox: isRecent && !person.deletedAt ? 'recently' : 'long_ago',
+  };
+}
+
+/** People of the demo data can be written to before anybody signs in as them. */
+export function readinessOf(
+  person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey'>,
+) {
+  if (!person.deletedAt && (person.isBot || person.isDemo || (person.hasDevice && person.hasPrekey))) {
+    return { messagingReady: true, readinessReason: 'READY' as const };
+  }
+  const hasDevice = person.hasDevice && !person.deletedAt;
+  return {
+    messagingReady: false,
+    readinessReason: hasDevice ? ('NO_PREKEYS' as const) : ('NO_DEVICE' as const),
+  };
+}
+
+export function privacyOf(core: Core, userId: string): PrivacySettings {
+  const row = core.db.one<{ settings: string }>(
+    'SELECT settings FROM privacy_settings WHERE userId = ?',
+    userId,
+  );
+  return { ...DEFAULT_PRIVACY, ...(row && JSON.parse(row.settings)) };
+}
+
+/** Whether the person's own rule lets the asker see or do this. Blocks are a matter of their own. */
+export function isOpenTo(
+  person: Pick<PersonRow, 'id' | 'privacy' | 'hasAskerAsContact'>,
+  askerId: string,
+  field: PrivacyField,
+) {
+  if (person.id === askerId) return true;
+  const settings: Partial<PrivacySettings> = person.privacy ? JSON.parse(person.privacy) : {};
+  const audience = settings[field] ?? DEFAULT_PRIVACY[field];
+  return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasAskerAsContact === 1);
+}
+
+/** The rule of the field, and no block between the two: for everything one person does to another. */
+export function isAllowed(core: Core, field: PrivacyField, ownerId: string, askerId: string) {
+  if (ownerId === askerId) return true;
+  const [owner] = readPeople(core, askerId, [ownerId]);
+  return owner !== undefined && !owner.hasBlockedAsker && isOpenTo(owner, askerId, field);
+}
+
+export function hasBlocked(core: Core, userId: string, blockedId: string) {
+  return !!core.db.one('SELECT 1 FROM blocks WHERE userId = ? AND blockedId = ?', userId, blockedId);
+}

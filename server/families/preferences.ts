@@ -1,0 +1,34 @@
+/** Mutes and quiet hours, the same for chats and spaces. The names of the answers are column names. */
+import { fail } from '../core/errors.ts';
+import { type Fields, flag, integer, optionalText } from '../core/input.ts';
+
+export type Preferences = Record<string, string | number | null>;
+
+export function readMute(body: Fields): Preferences {
+  if (body.muted === undefined && body.mutedUntil === undefined) return {};
+  const muted = flag(body, 'muted', true);
+  // Without a time the mute has no end.
+  return { muted: muted ? 1 : 0, mutedUntil: muted ? readTime(body, 'mutedUntil') : null };
+}
+
+/** Quiet hours come as four fields; four nulls switch them off. */
+export function readSchedule(body: Fields): Preferences {
+  if (body.dndDays === undefined) return {};
+  if (body.dndDays === null) {
+    return { dndDays: null, dndFromMinutes: null, dndToMinutes: null, dndTimezone: null };
+  }
+  return {
+    dndDays: integer(body, 'dndDays', { min: 0, max: 127 }),
+    dndFromMinutes: integer(body, 'dndFromMinutes', { max: 1439 }),
+    dndToMinutes: integer(body, 'dndToMinutes', { max: 1439 }),
+    dndTimezone: optionalText(body, 'dndTimezone', { max: 100 }) ?? null,
+  };
+}
+
+function readTime(body: Fields, name: string) {
+  const value = optionalText(body, name, { max: 40 });
+  if (!value) return null;
+  const time = Date.parse(value);
+  if (Number.isNaN(time)) throw fail(400, `bad or missing field: ${name}`);
+  return new Date(time).toISOString();
+}

@@ -1,0 +1,395 @@
+/** Spaces: their records, members, roles, announcements and default groups. Answers are not wrapped. */
+import { randomUUID } from 'node:crypto';
+import type {
+  AutoJoinGroup,
+  MemberRole,
+  NotificationSchedule,
+  Space,
+  SpaceMember,
+} from '../../src/messaging/types';
+import { avatarUrl } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, optionalText, text, texts } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { type Chat, chatPartnerIds, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
+import { fullPicture, MAX_FULL_PICTURE, MAX_PICTURE, saveFullPicture } from './groups.ts';
+import { deleteSpace, hasSpaceLeft, joinSpace, leaveSpace, managesSpace, spaceRole } from './membership.ts';
+import { notify } from './messages-store.ts';
+import { readName } from './people.ts';
+import { summarizePeople } from './people-summaries.ts';
+import { readMute, readSchedule } from './preferences.ts';
+
+const MAX_SEALED_TEXT = 50_000;
+const MAX_ANNOUNCEMENT = 10_000;
+const MAX_TAG = 16;
+const BOT_RIGHTS = ['manage_members', 'manage_groups', 'message_members'];
+
+interface SpaceRow {
+  id: string;
+  nameCiphertext: string | null;
+  nameCryptoFormat: string | null;
+  descriptionCiphertext: string | null;
+  avatarRef: string | null;
+  createdAt: string;
+}
+
+interface SpaceMemberRow extends NotificationSchedule {
+  spaceId: string;
+  userId: string;
+  role: MemberRole;
+  tag: string | null;
+  displayName: string | null;
+  botRights: string | null;
+  muted: 0 | 1;
+  mutedUntil: string | null;
+}
+
+export const spaceRoutes = defineRoutes((api) => {
+  api.get('/spaces', ({ core, account, deviceId }) => {
+    return visibleSpaceIds(core, account.id, deviceId).map((id) => describeSpace(core, id, account.id));
+  });
+
+  api.post('/spaces', ({ core, account }) => {
+    if (!hasSpaceLeft(core, account.id)) throw fail(403, 'SPACE_LIMIT_REACHED');
+    const id = randomUUID();
+    core.db.transaction(() => {
+      core.db.run('INSERT INTO spaces (id, createdAt) VALUES (?, ?)', id, core.clock.iso());
+      joinSpace(core, id, account, { role: 'OWNER' });
+    });
+    return describeSpace(core, id, account.id);
+  });
+
+  api.patch('/spaces/reorder', ({ core, account, deviceId, body }) => {
+    const listed = visibleSpaceIds(core, account.id, deviceId).slice(1);
+    const wanted = texts(body, 'spaceIds', 100).filter((id) => listed.includes(id));
+    const order = [...new Set([...wanted, ...listed])];
+    const all = core.db.all<{ spaceId: string }>(
+      'SELECT spaceId FROM space_members WHERE userId = ? AND spaceId <> ? ORDER BY position',
+      account.id,
+      GLOBAL_SPACE_ID,
+    );
+    core.db.transaction(() => {
+      // What this device does not list keeps its place between the others.
+      for (const [index, { spaceId }] of all.entries()) {
+        core.db.run(
+          'UPDATE space_members SET position = ? WHERE userId = ? AND spaceId = ?',
+          index + 1,
+          account.id,
+          listed.includes(spaceId) ? order.shift() : spaceId,
+        );
+      }
+    });
+  });
+
+  api.get('/spaces/:id', ({ core, account, params }) => {
+    enterSpace(core, params.id, account.id);
+    return describeSpace(core, params.id, account.id);
+  });
+
+  api.patch('/spaces/:id', ({ core, account, params, body }) => {
+    manageSpace(core, params.id, account.id);
+    core.db.transaction(() => changeSpace(core, params.id, body));
+    return describeSpace(core, params.id, account.id);
+  });
+
+  api.delete('/spaces/:id', ({ core, account, params }) => {
+    manageSpace(core, params.id, account.id);
+    if (spaceRole(core, params.id, account.id) !== 'OWNER') throw fail(403, 'only for the owner');
+    core.db.transaction(() => deleteSpace(core, params.id));
+  });
+
+  api.get('/spaces/:id/avatar-full', ({ core, account, params }) => {
+    enterSpace(core, params.id, account.id);
+    return { avatar: fullPicture(core, params.id) ?? findSpace(core, params.id).avatarRef };
+  });
+
+  api.patch('/spaces/:id/prefs', ({ core, account, params, body }) => {
+    enterSpace(core, params.id, account.id);
+    const changes = { ...readMute(body), ...readSchedule(body) };
+    const names = Object.keys(changes);
+    if (names.length === 0) return;
+    core.db.run(
+      `UPDATE space_members SET ${names.map((name) => `${name} = ?`).join(', ')} WHERE spaceId = ? AND userId = ?`,
+      ...names.map((name) => changes[name]),
+      params.id,
+      account.id,
+    );
+  });
+
+  api.post('/spaces/:id/announce', ({ core, account, params, body }) => {
+    manageSpace(core, params.id, account.id);
+    const payload = {
+      type: 'SPACE_ANNOUNCEMENT',
+      message: text(body, 'text', { max: MAX_ANNOUNCEMENT }),
+      actorUserId: account.id,
+      authorDisplayName: findSpaceMember(core, params.id, account.id)?.displayName ?? account.displayName,
+      authorAvatarUrl: avatarUrl(core, account),
+    };
+    core.db.transaction(() => {
+      for (const userId of listMemberIds(core, params.id)) notify(core, userId, params.id, payload);
+    });
+  });
+
+  api.get('/spaces/:id/groups', ({ core, account, params }) => {
+    manageSpace(core, params.id, account.id);
+    return listDefaultGroups(core, params.id, account.id);
+  });
+
+  api.patch('/spaces/:id/auto-join-groups', ({ core, account, params, body }) => {
+    manageSpace(core, params.id, account.id);
+    const groups = listDefaultGroups(core, params.id, account.id);
+    const chosen = new Set(texts(body, 'groupIds', 1000));
+    const allowed = groups.filter((group) => group.eligibleForAutoJoin || group.autoJoinOnSpaceMembership);
+    if (![...chosen].every((id) => allowed.some((group) => group.id === id))) {
+      throw fail(403, 'not a group that can be a default one');
+    }
+    core.db.transaction(() => {
+      for (const { id } of groups) {
+        core.db.run('UPDATE conversations SET isAutoJoined = ? WHERE id = ?', chosen.has(id), id);
+      }
+    });
+  });
+
+  api.get('/spaces/:id/members', ({ core, account, params }) => {
+    enterSpace(core, params.id, account.id);
+    const ids =
+      params.id === GLOBAL_SPACE_ID
+        ? [account.id, ...acquaintances(core, account.id)]
+        : listMemberIds(core, params.id);
+    return describeSpaceMembers(core, params.id, account.id, ids);
+  });
+
+  api.delete('/spaces/:id/members/:userId', ({ core, account, params }) => {
+    enterSpace(core, params.id, account.id);
+    if (params.id === GLOBAL_SPACE_ID) throw fail(400, 'nobody leaves the global space');
+    if (params.userId === account.id) {
+      core.db.transaction(() => {
+        if (!handOverSpace(core, params.id, account.id)) {
+          throw fail(400, 'an owner needs an administrator to hand over to');
+        }
+        leaveSpace(core, params.id, account.id);
+      });
+      return;
+    }
+    manageSpace(core, params.id, account.id);
+    if (findOther(core, params.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
+    core.db.transaction(() => leaveSpace(core, params.id, params.userId));
+  });
+
+  api.patch('/spaces/:id/members/:userId/role', ({ core, account, params, body }) => {
+    manageSpace(core, params.id, account.id);
+    if (params.userId === account.id) throw fail(400, 'not the own role');
+    const member = findOther(core, params.id, params.userId);
+    if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
+    const rights = body.botRights === undefined ? undefined : texts(body, 'botRights', 10);
+    if (rights && !rights.every((right) => BOT_RIGHTS.includes(right))) throw fail(400, 'unknown right');
+    core.db.run(
+      'UPDATE space_members SET role = ?, botRights = coalesce(?, botRights) WHERE spaceId = ? AND userId = ?',
+      text(body, 'role', { form: /^(ADMIN|MEMBER)$/ }),
+      rights && JSON.stringify(rights),
+      params.id,
+      member.userId,
+    );
+    return describeSpaceMember(core, params.id, account.id, member.userId);
+  });
+
+  api.patch('/spaces/:id/members/:userId/tag', ({ core, account, params, body }) => {
+    manageSpace(core, params.id, account.id);
+    const member = findOther(core, params.id, params.userId);
+    core.db.run(
+      'UPDATE space_members SET tag = ? WHERE spaceId = ? AND userId = ?',
+      optionalText(body, 'tag', { max: MAX_TAG }) || null,
+      params.id,
+      member.userId,
+    );
+    return describeSpaceMember(core, params.id, account.id, member.userId);
+  });
+
+  api.patch('/spaces/:id/members/me/display-name', ({ core, account, params, body }) => {
+    enterSpace(core, params.id, account.id);
+    core.db.run(
+      'UPDATE space_members SET displayName = ? WHERE spaceId = ? AND userId = ?',
+      readName(body, 'displayName'),
+      params.id,
+      account.id,
+    );
+    return describeSpaceMember(core, params.id, account.id, account.id);
+  });
+
+  api.get('/spaces/bots/:botUserId/spaces', ({ core, account, params }) => {
+    const spaces = core.db.all<{ spaceId: string }>(
+      `SELECT bot.spaceId FROM space_members bot JOIN space_members own USING (spaceId)
+        WHERE bot.userId = ? AND own.userId = ? ORDER BY own.position`,
+      params.botUserId,
+      account.id,
+    );
+    const ids = spaces.map(({ spaceId }) => spaceId);
+    return {
+      spaceIds: ids.filter((id) => id !== GLOBAL_SPACE_ID),
+      global: ids.includes(GLOBAL_SPACE_ID),
+    };
+  });
+});
+
+/** 404 for everybody who is not in it. */
+export function enterSpace(core: Core, spaceId: string, userId: string) {
+  if (!spaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
+}
+
+export function manageSpace(core: Core, spaceId: string, userId: string) {
+  enterSpace(core, spaceId, userId);
+  if (!managesSpace(core, spaceId, userId)) throw fail(403, 'only for the owner and administrators');
+}
+
+/** Global one first, then in the person's own order, without those hidden on the device. */
+export function visibleSpaceIds(core: Core, userId: string, deviceId: string | null) {
+  return core.db
+    .all<{ spaceId: string }>(
+      `SELECT spaceId FROM space_members
+        WHERE userId = ? AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)
+        ORDER BY spaceId <> ?, position`,
+      userId,
+      hidingDevice(core, deviceId),
+      GLOBAL_SPACE_ID,
+    )
+    .map(({ spaceId }) => spaceId);
+}
+
+export function findSpace(core: Core, spaceId: string) {
+  const space = core.db.one<SpaceRow>('SELECT * FROM spaces WHERE id = ?', spaceId);
+  if (!space) throw fail(404, 'no such space');
+  return space;
+}
+
+/** Before the owner goes: the oldest administrator takes over. true when the space has an owner afterwards. */
+export function handOverSpace(core: Core, spaceId: string, userId: string, { toAnybody = false } = {}) {
+  if (spaceId === GLOBAL_SPACE_ID || spaceRole(core, spaceId, userId) !== 'OWNER') return true;
+  const { changes } = core.db.run(
+    `UPDATE space_members SET role = 'OWNER' WHERE spaceId = ? AND userId =
+       (SELECT userId FROM space_members JOIN accounts ON accounts.id = userId
+         WHERE spaceId = ? AND userId <> ? AND isBot = 0 AND (role = 'ADMIN' OR ?)
+         ORDER BY role = 'ADMIN' DESC, joinedAt LIMIT 1)`,
+    spaceId,
+    spaceId,
+    userId,
+    toAnybody,
+  );
+  return changes > 0;
+}
+
+function findSpaceMember(core: Core, spaceId: string, userId: string) {
+  return core.db.one<SpaceMemberRow>(
+    'SELECT * FROM space_members WHERE spaceId = ? AND userId = ?',
+    spaceId,
+    userId,
+  );
+}
+
+function findOther(core: Core, spaceId: string, userId: string) {
+  const member = findSpaceMember(core, spaceId, userId);
+  if (!member) throw fail(404, 'no such member');
+  return member;
+}
+
+function listMemberIds(core: Core, spaceId: string) {
+  return core.db
+    .all<{ userId: string }>('SELECT userId FROM space_members WHERE spaceId = ? ORDER BY joinedAt', spaceId)
+    .map(({ userId }) => userId);
+}
+
+/** A list of everybody would open the whole directory. */
+function acquaintances(core: Core, userId: string) {
+  const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
+  return new Set([...contacts.map((contact) => contact.userId), ...chatPartnerIds(core, userId)]);
+}
+
+function describeSpace(core: Core, spaceId: string, userId: string): Space {
+  const { id, ...space } = findSpace(core, spaceId);
+  const own = findSpaceMember(core, spaceId, userId)!;
+  const counts = core.db.one<{ memberCount: number; groupCount: number }>(
+    `SELECT (SELECT count(*) FROM space_members WHERE spaceId = ?) AS memberCount,
+            (SELECT count(*) FROM conversations
+              WHERE spaceId = ? AND kind IN ('group', 'channel') AND deletedAt IS NULL) AS groupCount`,
+    id,
+    id,
+  )!;
+  const isMuted = own.muted === 1 && (own.mutedUntil === null || own.mutedUntil > core.clock.iso());
+  return {
+    id,
+    ...space,
+    nameCryptoFormat: space.nameCryptoFormat ?? 'STUB_V1',
+    ...counts,
+    isLegacy: id === GLOBAL_SPACE_ID,
+    myRole: own.role,
+    displayName: own.displayName,
+    muted: isMuted,
+    mutedUntil: isMuted ? own.mutedUntil : null,
+    dndDays: own.dndDays,
+    dndFromMinutes: own.dndFromMinutes,
+    dndToMinutes: own.dndToMinutes,
+    dndTimezone: own.dndTimezone,
+  };
+}
+
+function changeSpace(core: Core, spaceId: string, body: Fields) {
+  const changes: Record<string, string | null> = {};
+  for (const name of ['nameCiphertext', 'descriptionCiphertext']) {
+    if (body[name] !== undefined) changes[name] = optionalText(body, name, { max: MAX_SEALED_TEXT }) ?? null;
+  }
+  if (body.nameCryptoFormat !== undefined) {
+    changes.nameCryptoFormat = text(body, 'nameCryptoFormat', { form: /^STUB_V1$/ });
+  }
+  if (body.avatarRef !== undefined) {
+    changes.avatarRef = optionalText(body, 'avatarRef', { max: MAX_PICTURE }) || null;
+    saveFullPicture(core, spaceId, optionalText(body, 'avatarFull', { max: MAX_FULL_PICTURE }) ?? null);
+  }
+  const names = Object.keys(changes);
+  if (names.length === 0) return;
+  core.db.run(
+    `UPDATE spaces SET ${names.map((name) => `${name} = ?`).join(', ')} WHERE id = ?`,
+    ...names.map((name) => changes[name]),
+    spaceId,
+  );
+}
+
+/** Everybody may be led into open groups, into closed ones only by those who lead them. */
+function listDefaultGroups(core: Core, spaceId: string, userId: string): AutoJoinGroup[] {
+  const chats = core.db.all<Chat & { isLed: 0 | 1 }>(
+    `SELECT c.*, coalesce(m.role <> 'MEMBER' AND m.leftAt IS NULL, 0) AS isLed FROM conversations c
+       LEFT JOIN conversation_members m ON m.conversationId = c.id AND m.userId = ?
+      WHERE c.spaceId = ? AND c.kind IN ('group', 'channel') AND c.deletedAt IS NULL ORDER BY c.createdAt`,
+    userId,
+    spaceId,
+  );
+  return chats.map((chat) => ({
+    id: chat.id,
+    titleCiphertext: chat.titleCiphertext,
+    avatarRef: chat.avatarRef,
+    isOpen: chat.isOpen === 1,
+    eligibleForAutoJoin: chat.isOpen === 1 || chat.isLed === 1,
+    autoJoinOnSpaceMembership: chat.isAutoJoined === 1,
+  }));
+}
+
+function describeSpaceMember(core: Core, spaceId: string, askerId: string, userId: string) {
+  return describeSpaceMembers(core, spaceId, askerId, [userId])[0]!;
+}
+
+function describeSpaceMembers(core: Core, spaceId: string, askerId: string, ids: string[]): SpaceMember[] {
+  const people = summarizePeople(core, askerId, ids);
+  return ids.flatMap((userId) => {
+    const member = findSpaceMember(core, spaceId, userId);
+    const user = people.get(userId);
+    if (!user) return [];
+    return [
+      {
+        userId,
+        role: member?.role ?? 'MEMBER',
+        tag: member?.tag ?? null,
+        user: { ...user, displayName: member?.displayName ?? user.displayName },
+        ...(member?.botRights ? { botRights: JSON.parse(member.botRights) } : {}),
+      },
+    ];
+  });
+}
