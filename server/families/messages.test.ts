@@ -1,0 +1,269 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+let chatId: string;
+beforeEach(async () => {
+  server = await startServer();
+  anna = await signIn(server);
+  boris = await signIn(server);
+  chatId = (await anna.call('POST', '/conversations/direct', { userId: boris.id })).body.conversation.id;
+});
+afterEach(() => server.close());
+
+const draft = (user: ApiUser, text: string, more: object = {}) => ({
+  clientMessageId: randomUUID(),
+  ciphertext: text,
+  cryptoFormat: 'STUB_V1',
+  senderDeviceId: user.deviceId,
+  ...more,
+});
+async function say(user: ApiUser, text: string, id = chatId, more: object = {}) {
+  const { status, body } = await user.call('POST', `/conversations/${id}/messages`, draft(user, text, more));
+  expect(status, JSON.stringify(body)).toBe(200);
+  return body.message;
+}
+const delta = async (user: ApiUser, since: string | number) =>
+  (await user.call('GET', `/inbox/delta?since=${since}&include=last%2Cunread`)).body;
+const entryOf = async (user: ApiUser, since: string | number, id = chatId) =>
+  (await delta(user, since)).conversations.find(
+    (entry: { conversationId: string }) => entry.conversationId === id,
+  );
+const statusOf = async (user: ApiUser, method: string, path: string, body?: object) => {
+  const answer = await user.call(method, path, body);
+  return [answer.status, answer.body?.message];
+};
+const textsOf = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
+
+test('a new chat reaches the other person with its first message, and every change is one revision', async () => {
+  const start = await delta(boris, 0);
+  expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
+  await boris.connect();
+
+  const first = await say(anna, 'привет');
+  expect((await boris.event('message.new')).message).toEqual(first);
+  expect(await boris.event('unread_count_changed')).toEqual({ conversationId: chatId, unreadCount: 1 });
+  await boris.event('inbox.changed');
+  const second = await say(anna, 'ты тут?');
+  expect(second.prevSequence).toBe(first.sequence);
+
+  const after = await delta(boris, start.revision);
+  expect(Number(after.revision)).toBe(Number(start.revision) + 2);
+  expect(after.conversations).toMatchObject([
+    {
+      conversationId: chatId,
+      unreadCount: 2,
+      lastMessageSequence: second.sequence,
+      messages: [second, first],
+    },
+  ]);
+  expect((await boris.call('GET', '/me/unread-counts')).body).toMatchObject({
+    unreadMessagesTotal: 2,
+    unreadConversationsTotal: 1,
+  });
+
+  const before = await delta(anna, 0);
+  await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
+  await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
+  expect(await entryOf(anna, before.revision)).toMatchObject({
+    peerRead: { userId: boris.id, sequence: first.sequence },
+  });
+  expect(Number((await delta(anna, 0)).revision)).toBe(Number(before.revision) + 1);
+  expect(await entryOf(boris, after.revision)).toMatchObject({ unreadCount: 1 });
+  expect((await delta(boris, 999_999)).conversations).toEqual([]);
+});
+
+test('a message posted again after a lost answer is stored and sent once', async () => {
+  await boris.connect();
+  const message = draft(anna, 'один раз');
+  const post = () => anna.call('POST', `/conversations/${chatId}/messages`, message);
+  const answers = await Promise.all([post(), post(), post()]);
+  expect(new Set(answers.map(({ body }) => body.message.id)).size).toBe(1);
+  await say(anna, 'второе');
+  await boris.event('message.new');
+  expect((await boris.event('message.new')).message.ciphertext).toBe('второе');
+  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 2 });
+});
+
+test('history comes in pages, and around a message', async () => {
+  const sent = [];
+  for (let number = 1; number <= 9; number += 1) sent.push(await say(anna, String(number)));
+  const page = async (query: string) =>
+    (await boris.call('GET', `/conversations/${chatId}/messages?${query}`)).body;
+  const newest = await page('limit=4');
+  expect([textsOf(newest.messages), newest.hasMore]).toEqual([['9', '8', '7', '6'], true]);
+  const older = await page(`limit=6&beforeSequence=${newest.nextCursor}`);
+  expect(older).toMatchObject({ hasMore: false, nextCursor: null });
+  expect(textsOf(older.messages)).toEqual(['5', '4', '3', '2', '1']);
+  expect(textsOf((await page(`limit=4&aroundMessageId=${sent[4].id}`)).messages)).toEqual([
+    '6',
+    '5',
+    '4',
+    '3',
+  ]);
+  expect((await boris.call('GET', `/conversations/${chatId}/messages?aroundMessageId=x`)).status).toBe(404);
+});
+
+test('edits, deletions and reactions reach devices that were away, oldest change first', async () => {
+  const [first, second, third] = [await say(anna, 'а'), await say(anna, 'б'), await say(anna, 'в')];
+  const changes = async (query: string) =>
+    (await boris.call('GET', `/conversations/${chatId}/messages/changes${query}`)).body;
+  const { revision } = await changes('');
+  const path = `/conversations/${chatId}/messages`;
+
+  expect(
+    (await anna.call('PATCH', `${path}/${third.id}`, { ciphertext: 'вв' })).body.message.editedAt,
+  ).toBeTruthy();
+  await boris.call('PUT', `${path}/${first.id}/reactions`, { emoji: '👍' });
+  await anna.call('DELETE', `${path}/${second.id}`);
+  await say(anna, 'новое');
+
+  const later = await changes(`?since=${revision}&upToSequence=${third.sequence}`);
+  expect(later.messages).toMatchObject([
+    { id: third.id, ciphertext: 'вв' },
+    { id: first.id, reactions: [{ userId: boris.id, emoji: '👍', attachmentId: null }] },
+    { id: second.id, ciphertext: null },
+  ]);
+  const half = await changes(`?since=${revision}&limit=2`);
+  expect(half).toMatchObject({ hasMore: true, messages: [{ id: third.id }, { id: first.id }] });
+  expect((await changes(`?since=${half.revision}`)).messages).toMatchObject([{ id: second.id }]);
+  expect(await changes('?since=nonsense')).toMatchObject({
+    reset: true,
+    messages: [],
+    revision: later.revision,
+  });
+  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 3 });
+  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: true });
+  expect((await anna.call('GET', `/conversations/${chatId}/reactions/unseen`)).body.messageIds).toEqual([
+    first.id,
+  ]);
+  await anna.call('POST', `/conversations/${chatId}/reactions/seen`, {});
+  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
+});
+
+test('strangers see nothing, and only authors change messages', async () => {
+  const message = await say(anna, 'наше');
+  const eva = await signIn(server);
+  const path = `/conversations/${chatId}`;
+  const paths: [string, string, object?][] = [
+    ['GET', path],
+    ['GET', `${path}/messages`],
+    ['GET', `${path}/messages/${message.id}`],
+    ['GET', `${path}/read-cursors`],
+    ['POST', `${path}/messages`, draft(eva, 'чужое')],
+    ['POST', `${path}/read`, { sequence: message.sequence }],
+    ['PATCH', `${path}/prefs`, { muted: true }],
+    ['POST', `${path}/pin`, { messageId: message.id }],
+    ['POST', `${path}/delete-for-all`],
+  ];
+  for (const [method, url, body] of paths) {
+    expect([method, url, (await eva.call(method, url, body)).status]).toEqual([method, url, 404]);
+  }
+  expect((await eva.call('GET', `${path}/messages/changes?since=0`)).status).toBe(403);
+  expect((await boris.call('PATCH', `${path}/messages/${message.id}`, { ciphertext: 'x' })).status).toBe(403);
+  expect((await boris.call('DELETE', `${path}/messages/${message.id}`)).status).toBe(403);
+  const foreignDevice = draft(boris, 'x', { senderDeviceId: anna.deviceId });
+  expect((await boris.call('POST', `${path}/messages`, foreignDevice)).status).toBe(404);
+  // A message of one chat is no message of another.
+  const own = (await eva.call('GET', '/conversations/saved')).body.conversation.id;
+  expect((await eva.call('GET', `/conversations/${own}/messages/${message.id}`)).status).toBe(404);
+  expect((await eva.call('POST', `/conversations/${own}/pin`, { messageId: message.id })).status).toBe(404);
+});
+
+test('blocks and the rule for first messages', async () => {
+  const post = (user: ApiUser) =>
+    statusOf(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
+  await boris.call('PATCH', '/users/me/privacy', { messages: 'NOBODY' });
+  expect(await post(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
+  await say(boris, 'сам напишу');
+  await say(anna, 'отвечаю');
+  await boris.call('POST', `/blocks/${anna.id}`);
+  expect(await post(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
+  expect(await post(boris)).toEqual([403, 'YOU_BLOCKED_USER']);
+  await boris.call('DELETE', `/blocks/${anna.id}`);
+  expect((await post(anna))[0]).toBe(200);
+});
+
+test('clearing is for one, deleting for both, and the chat comes back with the next message', async () => {
+  await say(anna, 'старое');
+  await boris.call('POST', `/conversations/${chatId}/clear-history`);
+  const messages = async (user: ApiUser) =>
+    textsOf((await user.call('GET', `/conversations/${chatId}/messages`)).body.messages);
+  expect([await messages(anna), await messages(boris)]).toEqual([['старое'], []]);
+  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 0, lastMessageAt: null, messages: [] });
+
+  await boris.connect();
+  const next = await say(anna, 'новое');
+  expect(next.prevSequence).not.toBeNull();
+  // Nothing comes before it for Boris, so he must not look for a gap.
+  expect((await boris.event('message.new')).message.prevSequence).toBeNull();
+
+  await anna.call('POST', `/conversations/${chatId}/delete-for-all`);
+  expect(await boris.event('conversation.cleared')).toEqual({ conversationId: chatId });
+  for (const user of [anna, boris]) {
+    expect((await user.call('GET', '/conversations')).body.conversations).toEqual([]);
+    expect(await entryOf(user, 0)).toMatchObject({ hidden: true, messages: [] });
+  }
+  server.core.clock.advance(2000);
+  expect(server.core.db.all('SELECT * FROM messages WHERE conversationId = ?', chatId)).toEqual([]);
+  await say(boris, 'снова');
+  expect((await anna.call('GET', '/conversations')).body.conversations).toMatchObject([{ id: chatId }]);
+});
+
+test('messages expire, also old ones when asked for, and leave the unread count', async () => {
+  const old = await say(anna, 'старое');
+  server.core.clock.advance(60_000);
+  await say(anna, 'свежее');
+  await boris.connect();
+  const answer = await boris.call('PATCH', `/conversations/${chatId}/auto-delete`, {
+    seconds: 30,
+    applyToHistory: true,
+  });
+  expect(answer.body.conversation.autoDeleteSeconds).toBe(30);
+  expect(await boris.event('message.deleted')).toMatchObject({ messageId: old.id });
+  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 1, autoDeleteSeconds: 30 });
+  server.core.clock.advance(31_000);
+  const { messages, unreadCount } = await entryOf(boris, 0);
+  expect(unreadCount).toBe(0);
+  expect(messages.map((message: { deletedAt: string }) => !!message.deletedAt)).toEqual([true, true, true]);
+});
+
+test('polls: one vote for each option, closed for good by the author', async () => {
+  const poll = await say(anna, 'опрос');
+  const path = `/conversations/${chatId}/messages/${poll.id}/reactions`;
+  const vote = (user: ApiUser, key: string, emoji = '✅') =>
+    user.call('PUT', path, { emoji, attachmentId: key });
+  await vote(boris, 'poll:0');
+  expect((await vote(boris, 'poll:1')).body.reactions).toHaveLength(2);
+  expect((await vote(boris, 'poll:closed', '🛑')).status).toBe(403);
+  expect((await vote(anna, 'poll:closed', '🛑')).status).toBe(200);
+  expect((await vote(boris, 'poll:2')).status).toBe(409);
+  expect((await boris.call('DELETE', `${path}?attachmentId=poll:0`)).status).toBe(409);
+  expect((await anna.call('DELETE', `${path}?attachmentId=poll:closed`)).status).toBe(403);
+  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
+});
+
+test('preferences are one person’s own; an ended mute goes by itself', async () => {
+  await say(anna, 'привет');
+  const { revision } = await delta(boris, 0);
+  const mutedUntil = new Date(server.core.clock.now() + 60_000).toISOString();
+  await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: true, muted: true, mutedUntil });
+  expect(await entryOf(boris, revision)).toMatchObject({ archived: true, muted: true, mutedUntil });
+  expect((await boris.call('GET', '/conversations?archived=true')).body.conversations).toHaveLength(1);
+  expect((await boris.call('GET', '/me/unread-counts')).body).toMatchObject({
+    unreadMessagesTotal: 1,
+    badgeCount: 0,
+  });
+  expect(await entryOf(anna, 0)).toMatchObject({ archived: false, muted: false });
+  server.core.clock.advance(61_000);
+  expect(await entryOf(boris, revision)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
+
+  await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: false, secret: true });
+  expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
+  const { conversations } = (await boris.call('GET', '/conversations?secret=true')).body;
+  expect(conversations).toMatchObject([{ id: chatId, secret: true }]);
+});
