@@ -148,7 +148,7 @@ const createDirect = (userId: string, spaceId: string) =>
   createDirectConversation(userId, spaceId === LEGACY_SPACE_ID ? undefined : spaceId);
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
-  const target = spaceId ?? resolveFallbackSpaceId();
+  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const existing = findExistingDirect(userId, target, false);
   return existing?.conversationId ?? (await createDirect(userId, target)).id;
 }
@@ -174,7 +174,7 @@ export async function openOrDraftDirectChat(
   spaceId?: string | null,
   { inThisSpace = false }: { inThisSpace?: boolean } = {},
 ): Promise<void> {
-  const target = spaceId ?? resolveFallbackSpaceId();
+  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
     if (spaceOf(chat) !== target) useSpacesStore.getState().setActiveSpace(spaceOf(chat));
   };

@@ -2,8 +2,8 @@
  * The other side of client.ts: the app below the screens in a process of its own. Every request names a
  * function, as text, that runs with the app's modules at hand.
  */
-import * as appState from '@/platform/app-state';
-import * as network from '@/platform/network';
+import * as appState from '@/platform/app-state.node';
+import * as network from '@/platform/network.node';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import * as messageStore from '@/store/message-store';

@@ -96,16 +96,8 @@ export interface DecodeInput {
   senderDeviceId: string | null;
   cryptoFormat: string;
   ciphertext: string | null;
-  messageHeader: LocalMessageRecord['messageHeader'] | MessageEnvelope['messageHeader'];
-}
-
-function parseHeader(header: DecodeInput['messageHeader']) {
-  if (typeof header !== 'string') return header;
-  try {
-    return JSON.parse(header);
-  } catch {
-    return null;
-  }
+  /** An object or its JSON text. */
+  messageHeader: unknown;
 }
 
 async function openEnvelope(input: DecodeInput, conversationType: string | null): Promise<DecodeResult> {
@@ -116,7 +108,7 @@ async function openEnvelope(input: DecodeInput, conversationType: string | null)
     senderDeviceId: input.senderDeviceId,
     cryptoFormat: input.cryptoFormat,
     ciphertext: input.ciphertext,
-    messageHeader: parseHeader(input.messageHeader),
+    messageHeader: input.messageHeader,
   });
   return {
     renderText: result.status === 'decoded' ? (result.text ?? null) : null,

@@ -281,7 +281,7 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
       senderDeviceId: record.senderDeviceId,
       cryptoFormat: record.cryptoFormat,
       ciphertext,
-      messageHeader: record.messageHeader && JSON.parse(record.messageHeader),
+      messageHeader: record.messageHeader,
     });
     const renderText = decoded.status === 'decoded' ? (decoded.text ?? null) : null;
     await writeViews([viewOf(record, { renderText, decodeStatus: decoded.status })]);

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/messaging/types';
+import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import { placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
+
+const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}): LocalMessageRecord => ({
+  messageId: `m${sequence}`,
+  conversationId: 'chat',
+  sequence,
+  senderId: 'me',
+  senderDeviceId: null,
+  clientMessageId: `c${sequence}`,
+  contentKind: 'STANDARD',
+  cryptoFormat: 'KEY_V2',
+  keyVersion: 1,
+  messageHeader: null,
+  ciphertext: 'x',
+  attachmentCipherRefs: null,
+  systemNoticePayload: null,
+  deliveryState: 'SENT',
+  replyToMessageId: null,
+  forwardedFromSenderId: null,
+  groupStateVersionSnapshot: null,
+  createdAt: '2026-01-01T00:00:00.000Z',
+  editedAt: null,
+  deletedAt: null,
+  discussionConversationId: null,
+  discussionCommentCount: null,
+  discussionUnreadCount: null,
+  ...changes,
+});
+
+const row = (sequence: string, text = sequence, changes: Partial<LocalMessageRecord> = {}) =>
+  toRowFromMessage(record(sequence, changes), { renderText: text, decodeStatus: 'decoded' }, 'me');
+
+const pending = (clientMessageId: string) =>
+  toRowFromPending(
+    {
+      localPendingId: `local-${clientMessageId}`,
+      clientMessageId,
+      draftText: 'Привет',
+      sendStatus: 'pending',
+      attachments: [],
+      attachmentTransferIds: [],
+    } as unknown as PendingOutgoingMessage,
+    'me',
+  );
+
+const keys = (rows: MessageRow[]) => rows.map(({ key }) => key);
+
+test('the delivered row takes the place of the pending one', () => {
+  const rows = [pending('c5'), row('5'), row('5')].reduce(placeRow, [row('4')]);
+  expect(keys(rows)).toEqual(['m5', 'm4']);
+});
+
+test('delivered rows stand at their sequence, unsent ones at the end of the chat', () => {
+  const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
+  const rows = arrivals.reduce(placeRow, [] as MessageRow[]);
+  expect(keys(rows)).toEqual(['pending:local-y', 'pending:local-x', 'm10', 'm9', 'm3']);
+});
+
+test('a row keeps its object, and the list too, while nothing of it changes', () => {
+  const before = [row('3'), row('2'), row('1')];
+  const restored = JSON.parse(JSON.stringify(before)) as MessageRow[];
+  expect(shareUnchangedRows(before, restored)).toBe(before);
+
+  const edited = [row('3'), row('2', 'другое'), row('1')];
+  const shared = shareUnchangedRows(before, edited);
+  expect(shared[0]).toBe(before[0]);
+  expect(shared[1]).toBe(edited[1]);
+  expect(shared[2]).toBe(before[2]);
+});
+
+test('a deleted message shows nothing of what it was', () => {
+  const deleted = toRowFromMessage(
+    record('1', { deletedAt: '2026-01-02T00:00:00.000Z', discussionCommentCount: 4 }),
+    { renderText: 'Тайна', decodeStatus: 'decoded' },
+    'me',
+    [{ userId: 'you', emoji: '👍' }],
+  );
+  expect(deleted).toMatchObject({
+    isDeleted: true,
+    decodeStatus: 'tombstoned',
+    renderText: null,
+    reactions: [],
+    discussionCommentCount: null,
+  });
+});
