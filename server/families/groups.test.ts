@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+let eva: ApiUser;
+beforeEach(async () => {
+  server = await startServer();
+  [anna, boris, eva] = [await signIn(server), await signIn(server), await signIn(server)];
+});
+afterEach(() => server.close());
+
+async function makeGroup(more: object = {}) {
+  const { status, body } = await anna.call('POST', '/conversations/group', {
+    memberIds: [boris.id],
+    ...more,
+  });
+  expect(status, JSON.stringify(body)).toBe(200);
+  return body.conversation.id as string;
+}
+const post = (user: ApiUser, chatId: string, text: string, more: object = {}) =>
+  user.call('POST', `/conversations/${chatId}/messages`, {
+    clientMessageId: randomUUID(),
+    ciphertext: text,
+    cryptoFormat: 'STUB_V1',
+    ...more,
+  });
+const chatOf = async (user: ApiUser, chatId: string) =>
+  (await user.call('GET', `/conversations/${chatId}`)).body.conversation;
+const statusesOf = async (user: ApiUser, calls: [string, string, object?][]) => {
+  const statuses = [];
+  for (const [method, path, body] of calls) statuses.push((await user.call(method, path, body)).status);
+  return statuses;
+};
+const entriesSince = async (user: ApiUser, since: string) =>
+  (await user.call('GET', `/inbox/delta?since=${since}&include=last`)).body.conversations;
+const revisionOf = async (user: ApiUser) => (await user.call('GET', '/inbox/delta')).body.revision;
+
+test('who leads a group adds and removes people; who left is told and sees nothing more', async () => {
+  const chatId = await makeGroup();
+  await post(boris, chatId, 'до Евы');
+  const path = `/conversations/${chatId}/members`;
+  expect(
+    await statusesOf(boris, [
+      ['POST', path, { userId: eva.id }],
+      ['DELETE', `${path}/${anna.id}`],
+    ]),
+  ).toEqual([403, 403]);
+  expect(
+    await statusesOf(anna, [
+      ['POST', path, { userId: eva.id }],
+      ['POST', path, { userId: eva.id }],
+    ]),
+  ).toEqual([200, 409]);
+  // Earlier history of a closed group is not for newcomers: the notice of her joining is the first she sees.
+  const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
+  expect(messages).toMatchObject([{ contentKind: 'SYSTEM_NOTICE', prevSequence: null }]);
+  expect((await chatOf(eva, chatId)).members).toHaveLength(3);
+
+  const revision = await revisionOf(eva);
+  const { groupStateVersion } = await chatOf(anna, chatId);
+  await anna.call('DELETE', `${path}/${eva.id}`);
+  expect(await entriesSince(eva, revision)).toMatchObject([{ conversationId: chatId, removed: true }]);
+  expect((await post(eva, chatId, 'ещё тут')).status).toBe(404);
+  expect((await chatOf(anna, chatId)).groupStateVersion).toBeGreaterThan(groupStateVersion);
+
+  // The owner hands over to an administrator, or stays.
+  const leave = () => anna.call('DELETE', `${path}/${anna.id}`);
+  expect((await leave()).status).toBe(400);
+  await anna.call('PATCH', `${path}/${boris.id}/role`, { role: 'ADMIN' });
+  expect((await leave()).status).toBe(204);
+  expect(await chatOf(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
+});
+
+test('a title is sealed for the next version; settings make no notice, a new name does', async () => {
+  const chatId = await makeGroup();
+  const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
+  const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
+  await patch({ ...title('a'), isOpen: false });
+  await patch({ ...title('b'), topicsEnabled: true });
+  expect((await patch({ ...title('c'), reencryptOnly: true })).body.conversation).toMatchObject({
+    titleCiphertext: 'c',
+    metadataVersion: 3,
+    topicsEnabled: true,
+  });
+  const notices = async () => (await boris.call('GET', `/conversations/${chatId}/messages`)).body.messages;
+  expect(await notices()).toEqual([]);
+  await patch(title('d'));
+  expect(await notices()).toMatchObject([{ systemNoticePayload: { type: 'GROUP_METADATA_UPDATED' } }]);
+  expect((await boris.call('PATCH', `/conversations/${chatId}/metadata`, title('e'))).status).toBe(403);
+  expect((await boris.call('DELETE', `/conversations/${chatId}`)).status).toBe(403);
+});
+
+test('a channel: one writes, the readers comment and do not see each other', async () => {
+  const chatId = await makeGroup({ isChannel: true, channelUsername: 'news_of_bridges' });
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, discussionsEnabled: true });
+  expect((await eva.call('POST', `/conversations/${chatId}/join`)).body).toEqual({ status: 'joined' });
+  expect((await post(boris, chatId, 'и я')).status).toBe(403);
+  const { message } = (await post(anna, chatId, 'новость')).body;
+  expect((await chatOf(boris, chatId)).members.map((member: { userId: string }) => member.userId)).toEqual([
+    anna.id,
+    boris.id,
+  ]);
+
+  await anna.connect();
+  const opening = `/conversations/${chatId}/messages/${message.id}/discussion`;
+  const threadId = (await boris.call('POST', opening)).body.conversationId;
+  expect((await eva.call('POST', opening)).body.conversationId).toBe(threadId);
+  expect(await anna.event('message.discussion_changed')).toMatchObject({ commentCount: 0 });
+  expect((await post(eva, threadId, 'ура')).status).toBe(200);
+  expect(await anna.event('message.discussion_changed')).toEqual({
+    conversationId: chatId,
+    messageId: message.id,
+    discussionConversationId: threadId,
+    commentCount: 1,
+  });
+  const shown = async (user: ApiUser) =>
+    (await user.call('GET', `/conversations/${chatId}/messages/${message.id}`)).body.message;
+  expect(await shown(boris)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 1 });
+  expect(await shown(eva)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 0 });
+  await boris.call('POST', `/conversations/${chatId}/read`, { messageId: message.id });
+  expect(await shown(anna)).toMatchObject({ viewCount: 1 });
+
+  const lists = await Promise.all([boris, eva].map((user) => user.call('GET', '/conversations')));
+  for (const { body } of lists) expect(body.conversations).toMatchObject([{ id: chatId, isChannel: true }]);
+  const stranger = await signIn(server);
+  expect((await post(stranger, threadId, 'и я')).status).toBe(404);
+});
+
+test('public names belong to one channel or person, letter case ignored', async () => {
+  const chatId = await makeGroup({ isChannel: true, channelUsername: 'Bridges' });
+  const check = async (name: string, more = '') =>
+    (await boris.call('GET', `/conversations/channel-username/check?username=${name}${more}`)).body;
+  expect(await check('bridges')).toEqual({ available: false, reason: 'taken' });
+  expect(await check('bridges', `&conversationId=${chatId}`)).toEqual({ available: true });
+  expect(await check(anna.username.toUpperCase())).toEqual({ available: false, reason: 'taken' });
+  expect(await check('a.b')).toEqual({ available: false, reason: 'invalid' });
+  expect((await boris.call('PATCH', '/users/me', { username: 'BRIDGES' })).status).toBe(409);
+
+  const byName = () => eva.call('GET', '/conversations/by-channel-username/BRIDGES');
+  expect((await byName()).status).toBe(403);
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true });
+  expect((await byName()).body).toMatchObject({ id: chatId, isMember: false, channelUsername: 'Bridges' });
+  await anna.call('DELETE', `/conversations/${chatId}`);
+  expect((await byName()).status).toBe(404);
+  expect(await check('bridges')).toEqual({ available: true });
+});
+
+test('an invite link leads in, or to the waiting room; a replaced one leads nowhere', async () => {
+  const chatId = await makeGroup();
+  const link = `/conversations/${chatId}/invite-link`;
+  expect((await boris.call('GET', link)).status).toBe(403);
+  const { token } = (await anna.call('GET', link)).body;
+  expect((await anna.call('GET', link)).body.token).toBe(token);
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { joinRequestsEnabled: true });
+  await anna.connect();
+  const accept = (value: string) => eva.call('POST', `/group-invite-links/${value}/accept`);
+  expect((await accept(token)).body).toEqual({ status: 'pending' });
+  expect((await accept(token)).body).toEqual({ status: 'pending' });
+  expect(await anna.event('conversation.join_request')).toEqual({ conversationId: chatId, pendingCount: 1 });
+  expect((await chatOf(anna, chatId)).pendingJoinRequestCount).toBe(1);
+  const requests = `/conversations/${chatId}/join-requests`;
+  expect((await boris.call('POST', `${requests}/${eva.id}/approve`)).status).toBe(403);
+  expect((await anna.call('GET', requests)).body.requests).toMatchObject([{ userId: eva.id }]);
+  expect((await anna.call('POST', `${requests}/approve-all`)).status).toBe(204);
+  expect((await accept(token)).body).toEqual({ status: 'joined' });
+
+  const next = (await anna.call('POST', `${link}/reset`)).body.token;
+  const outsider = await signIn(server);
+  const preview = async (value: string) => (await outsider.call('GET', `/group-invite-links/${value}`)).body;
+  expect((await preview(token)).revokedAt).toBeTruthy();
+  expect(await preview(next)).toMatchObject({ revokedAt: null, alreadyMember: false, memberCount: 3 });
+  expect((await outsider.call('POST', `/group-invite-links/${token}/accept`)).status).toBe(404);
+});
+
+test('people are added only as their rules allow', async () => {
+  await eva.call('PATCH', '/users/me/privacy', { groupInvites: 'CONTACTS' });
+  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
+  expect((await chatOf(anna, chatId)).memberCount).toBe(2);
+  const add = () => anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
+  expect(await add()).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
+  await eva.call('POST', `/contacts/${anna.id}`);
+  expect((await add()).status).toBe(200);
+});
+
+test('topics: a closed one takes messages only from its creator and who leads the group', async () => {
+  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
+  await eva.connect();
+  const topics = `/conversations/${chatId}/topics`;
+  const { topic } = (await boris.call('POST', topics, { titleCiphertext: 't', iconEmoji: '🚲' })).body;
+  expect(await eva.event('conversation.topics_changed')).toEqual({ conversationId: chatId });
+  expect((await eva.call('PATCH', `${topics}/${topic.id}`, { closed: true })).status).toBe(403);
+  const closed = (await boris.call('PATCH', `${topics}/${topic.id}`, { closed: true, iconEmoji: null })).body;
+  expect(closed.topic).toMatchObject({ titleCiphertext: 't', iconEmoji: null, closedAt: expect.any(String) });
+  const write = async (user: ApiUser) => (await post(user, chatId, 'x', { threadId: topic.id })).status;
+  expect([await write(eva), await write(boris), await write(anna)]).toEqual([403, 200, 200]);
+  await anna.call('DELETE', `${topics}/${topic.id}`);
+  expect((await eva.call('GET', topics)).body).toEqual({ topics: [] });
+  expect(await write(eva)).toBe(200);
+});

@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+beforeEach(async () => {
+  server = await startServer();
+  anna = await signIn(server, await server.createAccount({ username: 'anna_k', displayName: 'Анна Котова' }));
+  boris = await signIn(
+    server,
+    await server.createAccount({ username: 'boris_l', displayName: 'Борис Лунин', phone: '+79001112233' }),
+  );
+});
+afterEach(() => server.close());
+
+async function find(user: ApiUser, text: string, more = '') {
+  const value = encodeURIComponent(text);
+  const path = `/users/search?email=${value}&username=${value}&name=${value}${more}`;
+  return (await user.call('GET', path)).body.users.map(({ id }: { id: string }) => id);
+}
+
+test.each([
+  ['лун', true],
+  ['БОРИС', true],
+  ['boris_l', true],
+  ['boris_l@example.com', true],
+  ['рис', false],
+  ['boris_l@example.co', false],
+  ['%', false],
+])('searching for %s finds Boris: %s', async (text, isFound) => {
+  expect(await find(anna, text)).toEqual(isFound ? [boris.id] : []);
+});
+
+test('privacy rules and blocks decide who finds and sees a person', async () => {
+  const profile = async () => (await anna.call('GET', '/users/by-username/BORIS_L/public-profile')).body.user;
+  await boris.connect();
+  expect(await profile()).toMatchObject({ id: boris.id, email: '', phone: null, isOnline: true });
+  await boris.call('POST', `/contacts/${anna.id}`);
+  expect(await profile()).toMatchObject({ phone: '+79001112233', birthday: '1990-05-17' });
+  await boris.call('PATCH', '/users/me/privacy', { lastSeen: 'NOBODY', foundByPhone: 'NOBODY' });
+  expect(await profile()).toMatchObject({ isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' });
+
+  const match = async (phone: string) =>
+    (await anna.call('POST', '/users/match-phones', { phones: [phone] })).body;
+  expect(await match('79001112233')).toEqual({ matches: [] });
+  await boris.call('PATCH', '/users/me/privacy', { foundByPhone: 'EVERYONE' });
+  expect(await match('79001112233')).toMatchObject({
+    matches: [{ phoneNormalized: '79001112233', profile: { id: boris.id } }],
+  });
+  expect(await find(anna, 'x', '&phone=89001112233')).toEqual([boris.id]);
+
+  await boris.call('POST', `/blocks/${anna.id}`);
+  expect(await find(anna, 'boris')).toEqual([]);
+  expect(await match('79001112233')).toEqual({ matches: [] });
+  expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
+});
+
+test('contacts: repeats succeed, sealed parts count their versions, imported ones can go together', async () => {
+  const eva = await signIn(server);
+  for (let time = 0; time < 2; time += 1) {
+    expect((await anna.call('POST', `/contacts/${boris.id}`, { imported: true })).status).toBe(200);
+  }
+  await anna.call('POST', `/contacts/${eva.id}`, { imported: true });
+  await anna.call('POST', `/contacts/${eva.id}`);
+  expect((await anna.call('POST', `/contacts/${anna.id}`)).status).toBe(400);
+  const alias = (aliasCiphertext: string | null) =>
+    anna.call('PATCH', `/contacts/${eva.id}/alias`, { aliasCiphertext });
+  expect((await alias('sealed')).body).toEqual({ aliasCiphertext: 'sealed', aliasVersion: 1 });
+  expect((await alias(null)).body).toEqual({ aliasCiphertext: null, aliasVersion: 2 });
+  expect((await anna.call('DELETE', '/contacts/imported')).body).toEqual({ removed: 1 });
+  const { contacts } = (await anna.call('GET', '/contacts')).body;
+  expect(contacts).toMatchObject([{ id: eva.id, aliasVersion: 2, noteVersion: 0 }]);
+  expect(contacts).toHaveLength(1);
+
+  const entries = [
+    { phone: '2', nameCiphertext: 'b' },
+    { phone: '1', nameCiphertext: 'a' },
+  ];
+  await anna.call('PUT', '/contacts/phonebook', { entries });
+  await anna.call('PUT', '/contacts/phonebook', { entries: [] });
+  expect((await anna.call('GET', '/contacts/phonebook')).body).toEqual({ entries });
+  await anna.call('PUT', '/contacts/phonebook', { entries: [], allowEmpty: true });
+  expect((await anna.call('GET', '/contacts/phonebook')).body).toEqual({ entries: [] });
+});
+
+test.each([
+  [{ username: 'BORIS_L' }, 409],
+  [{ username: 'no spaces' }, 400],
+  [{ birthday: '2020-01-01' }, 400],
+  [{ birthday: '1999-02-30' }, 400],
+  [{ displayName: ' ' }, 400],
+  [{ displayName: 'Аня', birthday: '', bio: 'о себе' }, 200],
+])('changing the own profile to %j answers %i', async (change, status) => {
+  const answer = await anna.call('PATCH', '/users/me', change);
+  expect(answer.status).toBe(status);
+  if (status === 200)
+    expect(answer.body.user).toMatchObject({ displayName: 'Аня', birthday: null, bio: 'о себе' });
+});
+
+test('the phrase of hidden chats is kept as its hash and needs a mailed code', async () => {
+  const path = '/spaces/visibility/hidden-chats';
+  const verifier = { kdf: { alg: 'argon2id' }, hash: 'h' };
+  const { requestId } = (await anna.call('POST', `${path}/request-code`)).body;
+  const confirm = (user: ApiUser, code: string) =>
+    user.call('POST', `${path}/confirm`, { requestId, code, verifier });
+  const code = await server.mailedCode(anna.email);
+  expect((await confirm(boris, code)).body.errorCode).toBe('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
+  expect((await confirm(anna, code)).status).toBe(204);
+  expect((await anna.call('GET', '/users/me/hidden-chats')).body).toEqual({ verifier });
+  expect((await confirm(anna, code)).body.errorCode).toBe('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
+});
+
+test('a deleted account leaves its groups to others and keeps its place in direct chats', async () => {
+  const group = { memberIds: [boris.id] };
+  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  await boris.call('POST', '/conversations/direct', { userId: anna.id });
+  await anna.call('POST', '/users/me/delete/request');
+  const code = await server.mailedCode(anna.email);
+  expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
+  const { conversations } = (await boris.call('GET', '/conversations')).body;
+  expect(conversations).toHaveLength(2);
+  expect(conversations).toContainEqual(
+    expect.objectContaining({ id: chatId, myRole: 'OWNER', memberCount: 1 }),
+  );
+  expect(conversations).toContainEqual(
+    expect.objectContaining({
+      participant: expect.objectContaining({ username: null, messagingReady: false }),
+    }),
+  );
+});

@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+const GLOBAL = '00000000-0000-4000-8000-000000000001';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+beforeEach(async () => {
+  server = await startServer();
+  [anna, boris] = [await signIn(server), await signIn(server)];
+});
+afterEach(() => server.close());
+
+const makeSpace = async (user: ApiUser) => (await user.call('POST', '/spaces', {})).body.id as string;
+const spaceIds = async (user: ApiUser) =>
+  (await user.call('GET', '/spaces')).body.map((space: { id: string }) => space.id);
+
+async function join(user: ApiUser, spaceId: string) {
+  const { token } = (await anna.call('GET', `/spaces/${spaceId}/invite-link`)).body;
+  return user.call('POST', `/space-invite-links/${token}/accept`);
+}
+
+test('an invited person joins with the default groups, and leaves with all groups', async () => {
+  const spaceId = await makeSpace(anna);
+  const group = { memberIds: [], spaceId };
+  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  await anna.call('PATCH', `/spaces/${spaceId}/auto-join-groups`, { groupIds: [chatId] });
+  expect((await boris.call('POST', '/conversations/group', group)).status).toBe(403);
+  expect((await boris.call('GET', `/spaces/${spaceId}`)).status).toBe(404);
+
+  await boris.connect();
+  expect((await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id })).status).toBe(204);
+  const notice = (await boris.event('message.new')).message.systemNoticePayload;
+  expect(notice).toMatchObject({ type: 'SPACE_JOIN_REQUEST', inviterUsername: anna.username });
+  const request = `/space-join-requests/${notice.requestId}`;
+  expect((await anna.call('POST', `${request}/accept`)).status).toBe(404);
+  expect((await boris.call('POST', `${request}/accept`)).status).toBe(204);
+  expect((await boris.call('POST', `${request}/decline`)).status).toBe(409);
+  await boris.event('space.added');
+  expect(await spaceIds(boris)).toEqual([GLOBAL, spaceId]);
+  expect((await boris.call('GET', '/conversations')).body.conversations).toMatchObject([
+    { id: chatId, spaceId },
+  ]);
+  expect((await anna.call('GET', '/space-join-requests/mine')).body).toMatchObject([{ status: 'ACCEPTED' }]);
+
+  // An owner cannot go without an administrator to hand over to.
+  const leave = (user: ApiUser) => user.call('DELETE', `/spaces/${spaceId}/members/${user.id}`);
+  expect((await leave(anna)).status).toBe(400);
+  expect((await boris.call('PATCH', `/spaces/${spaceId}`, { nameCiphertext: 'x' })).status).toBe(403);
+  expect((await leave(boris)).status).toBe(204);
+  expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
+});
+
+test('three spaces at most, in the own order', async () => {
+  const ids = [await makeSpace(boris), await makeSpace(boris), await makeSpace(boris)];
+  expect(await boris.call('POST', '/spaces', {})).toMatchObject({
+    status: 403,
+    body: { message: 'SPACE_LIMIT_REACHED' },
+  });
+  expect((await join(boris, await makeSpace(anna))).body.message).toBe('SPACE_LIMIT_REACHED');
+  await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids.toReversed() });
+  expect(await spaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
+});
+
+test('an announcement reaches every member’s notices of the space; a deleted space takes its chats along', async () => {
+  const spaceId = await makeSpace(anna);
+  await join(boris, spaceId);
+  expect((await boris.call('POST', `/spaces/${spaceId}/announce`, { text: 'x' })).status).toBe(403);
+  await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
+  const { systemStreams } = (await boris.call('GET', '/conversations?includeSystem=true')).body;
+  const stream = systemStreams.find((chat: { spaceId: string }) => chat.spaceId === spaceId);
+  expect(stream).toMatchObject({ type: 'system', unreadCount: 1 });
+  expect((await boris.call('GET', '/me/unread-counts')).body).toMatchObject({ unreadMessagesTotal: 0 });
+  await anna.call('DELETE', `/spaces/${spaceId}`);
+  expect((await boris.call('GET', `/conversations/${stream.id}`)).status).toBe(404);
+  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+});
+
+test('a space hidden on a device is nowhere there until the code word reveals it', async () => {
+  const spaceId = await makeSpace(anna);
+  await join(boris, spaceId);
+  const chat = { memberIds: [boris.id], spaceId };
+  const chatId = (await anna.call('POST', '/conversations/group', chat)).body.conversation.id;
+  const hide = (ids: string[]) =>
+    boris.call('POST', '/spaces/visibility/request-code', {
+      devices: [{ deviceId: boris.deviceId, hiddenSpaceIds: ids }],
+    });
+  expect((await hide([])).body.errorCode).toBe('SPACE_VISIBILITY_NO_CHANGES');
+  expect((await hide([GLOBAL, spaceId])).body.errorCode).toBe('SPACE_VISIBILITY_NONE_LEFT');
+  const { requestId } = (await hide([spaceId])).body;
+  expect((await hide([spaceId])).body).toMatchObject({ errorCode: 'EMAIL_CODE_COOLDOWN' });
+  const confirm = (code: string) =>
+    boris.call('POST', '/spaces/visibility/confirm', { requestId, code, codeWord: 'секрет' });
+  expect((await confirm('nope')).body).toMatchObject({ errorCode: 'CODE_INVALID', attemptsLeft: 4 });
+  await boris.connect();
+  expect((await confirm(await server.mailedCode(boris.email))).status).toBe(204);
+  expect(await boris.event('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
+
+  const isListed = async () => {
+    const list = (await boris.call('GET', '/conversations')).body.conversations.length > 0;
+    const delta = (await boris.call('GET', '/inbox/delta?since=0&include=last')).body.conversations;
+    return [
+      (await spaceIds(boris)).includes(spaceId),
+      list,
+      delta.some((entry: { conversationId: string }) => entry.conversationId === chatId),
+    ];
+  };
+  expect(await isListed()).toEqual([false, false, false]);
+  const unlock = (codeWord: string) => boris.call('POST', '/spaces/visibility/unlock', { codeWord });
+  expect((await unlock('не то')).status).toBe(403);
+  expect((await unlock('секрет')).status).toBe(204);
+  expect(await isListed()).toEqual([true, true, true]);
+  expect((await boris.call('GET', '/spaces/visibility')).body).toMatchObject({
+    revealed: true,
+    hasCodeWord: true,
+    devices: [{ deviceId: boris.deviceId, hiddenSpaceIds: [spaceId] }],
+  });
+  expect((await boris.call('POST', '/spaces/visibility/lock')).body).toEqual({ locked: true });
+  expect(await isListed()).toEqual([false, false, false]);
+
+  // Its events stay away from the device too.
+  boris.received.length = 0;
+  await anna.call('POST', `/conversations/${chatId}/messages`, {
+    clientMessageId: '1',
+    ciphertext: 'x',
+    cryptoFormat: 'STUB_V1',
+  });
+  await boris.event('inbox.changed');
+  expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
+});
