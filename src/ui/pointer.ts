@@ -10,7 +10,14 @@ export function arrowCursor(_on: boolean): ViewStyle | undefined {
   return undefined;
 }
 
+export interface PointerPlace {
+  pageX: number;
+  pageY: number;
+}
+
 /** The properties that bind the secondary mouse button; spread them onto a pressable. */
-export function rightClick(_handler: (() => void) | null | undefined): Partial<PressableProps> {
+export function rightClick(
+  _handler: ((place: PointerPlace) => void) | null | undefined,
+): Partial<PressableProps> {
   return {};
 }

@@ -8,11 +8,18 @@ export function arrowCursor(on: boolean): ViewStyle | undefined {
   return on ? ({ cursor: 'default' } as unknown as ViewStyle) : undefined;
 }
 
-export function rightClick(handler: (() => void) | null | undefined): Partial<PressableProps> {
+export interface PointerPlace {
+  pageX: number;
+  pageY: number;
+}
+
+export function rightClick(
+  handler: ((place: PointerPlace) => void) | null | undefined,
+): Partial<PressableProps> {
   if (!handler) return {};
-  const onContextMenu = (event: Event) => {
+  const onContextMenu = (event: MouseEvent) => {
     event.preventDefault(); // no menu of the browser over ours
-    handler();
+    handler(event);
   };
   return { onContextMenu } as Partial<PressableProps>;
 }

@@ -55,6 +55,7 @@ const useStyles = makeStyles((colors) => ({
     pointerEvents: 'none',
   },
   card: {
+    width: '100%',
     maxWidth: 480,
     paddingHorizontal: 18,
     paddingVertical: 12,

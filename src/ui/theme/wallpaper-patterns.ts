@@ -227,9 +227,9 @@ export const WALLPAPER_PATTERNS: Record<1 | 2, WallpaperPattern> = {
     width: 456,
     height: 472,
     layers: [
-      { fill: '#6f86d6', opacity: 0.08, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'wash') },
-      { fill: '#5470c4', opacity: 0.42, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'ink') },
-      { fill: '#a9b8ff', opacity: 0.3, fillRule: 'nonzero', d: paintLights(NIGHT_LIGHTS) },
+      { fill: '#5a6cbb', opacity: 0.13, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'wash') },
+      { fill: '#40559b', opacity: 0.72, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'ink') },
+      { fill: '#8793d6', opacity: 0.42, fillRule: 'nonzero', d: paintLights(NIGHT_LIGHTS) },
     ],
   },
 };

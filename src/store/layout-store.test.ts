@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { useWidePaneStore } from './layout-store';
+
+test('the pane shows one thing at a time, and the folder over the list stays out of it', () => {
+  const pane = useWidePaneStore.getState();
+  const shown = () => {
+    const { chatId, targetMessageId, startInSearch, joinPreview, page } = useWidePaneStore.getState();
+    return { chatId, targetMessageId, startInSearch, joinPreview, page };
+  };
+  const empty = { chatId: null, targetMessageId: null, startInSearch: false, joinPreview: null, page: null };
+
+  pane.setListFolder('archived');
+  pane.openPage('privacy');
+  pane.select('chat', 'message', true);
+  expect(shown()).toEqual({ ...empty, chatId: 'chat', targetMessageId: 'message', startInSearch: true });
+  pane.openJoinPreview({ chatId: 'group' });
+  expect(shown()).toEqual({ ...empty, joinPreview: { chatId: 'group' } });
+  pane.select('chat');
+  pane.openPage('devices');
+  pane.closePage();
+  expect(shown()).toEqual(empty);
+  pane.clear();
+  expect(useWidePaneStore.getState().listFolder).toBe('archived');
+});

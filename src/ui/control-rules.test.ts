@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { grownHeight } from './grown-height';
+import { initialsOf } from './initials';
+import { boxAt, type PillBox, trackOf } from './pill-geometry';
+import { dragTarget } from './reorder-maths';
+import { dragCloses } from './sheet-drag';
+
+test.each([
+  ['  анна  мария ветрова ', 'АМ'],
+  ['Илья', 'И'],
+  ['🦅 Клуб', '🦅К'],
+  ['   ', '?'],
+])('the initials of "%s" are %s', (name, initials) => {
+  expect(initialsOf(name)).toBe(initials);
+});
+
+test.each([
+  [30, 66],
+  [100, 110],
+  [900, 220],
+])('a field with %d of text is %d high', (content, height) => {
+  expect(grownHeight(content, 3, 10)).toBe(height);
+});
+
+test.each([
+  [0, 1.4, 1],
+  [0, 1.6, 2],
+  [1, 0.5, 2],
+  [1, -0.5, 1],
+  [0, -3, 0],
+  [2, 9, 3],
+])('row %d of four, dragged by %d rows, stands at %d', (start, rows, target) => {
+  expect(dragTarget(start, rows * 68, 68, 4)).toBe(target);
+});
+
+test.each([
+  [59, 0.1, false],
+  [61, 0, true],
+  [10, 0.9, true],
+  [10, -2, false],
+])('a sheet dragged by %d at speed %d closes: %s', (travel, speed, closes) => {
+  expect(dragCloses(travel, speed)).toBe(closes);
+});
+
+test('the highlight of tabs moves between their boxes and stops at the ends', () => {
+  const box = (width: number): PillBox => ({ x: 999, y: 2, width, height: 22 });
+  const track = trackOf([box(40), undefined, box(60)], box(60));
+  expect(track.map(({ x }) => x)).toEqual([0, 48, 56]);
+  const two = trackOf([box(40), box(60)], box(60));
+  expect(boxAt(two, 0.5)).toEqual({ x: 24, y: 2, width: 50, height: 22 });
+  expect(boxAt(two, -0.3)).toEqual(two[0]);
+  expect(boxAt(two, 7)).toEqual(two[1]);
+  expect(boxAt([], 0)).toBeNull();
+});
