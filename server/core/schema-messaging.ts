@@ -140,6 +140,8 @@ CREATE TABLE IF NOT EXISTS conversations (
 CREATE UNIQUE INDEX IF NOT EXISTS conversations_name ON conversations (lower(channelUsername))
   WHERE channelUsername IS NOT NULL;
 CREATE INDEX IF NOT EXISTS conversations_space ON conversations (spaceId, kind);
+CREATE INDEX IF NOT EXISTS conversations_parent ON conversations (parentConversationId)
+  WHERE parentConversationId IS NOT NULL;
 CREATE INDEX IF NOT EXISTS conversations_purge ON conversations (purgeUpTo) WHERE purgeUpTo IS NOT NULL;
 
 -- Also the readers and writers of a comments thread. Who left keeps his row, so that his devices hear of it.

@@ -126,8 +126,14 @@ test('a channel: one writes, the readers comment and do not see each other', asy
 
   const lists = await Promise.all([boris, eva].map((user) => user.call('GET', '/conversations')));
   for (const { body } of lists) expect(body.conversations).toMatchObject([{ id: chatId, isChannel: true }]);
-  const stranger = await signIn(server);
-  expect((await post(stranger, threadId, 'и я')).status).toBe(404);
+
+  // Who leaves the channel has no part in its comments any more.
+  await boris.connect();
+  await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
+  await post(eva, threadId, 'где все?');
+  await anna.event('message.discussion_changed');
+  expect((await post(boris, threadId, 'и я')).status).toBe(404);
+  expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
 });
 
 test('public names belong to one channel or person, letter case ignored', async () => {

@@ -169,6 +169,13 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
       chat.id,
       userId,
     );
+    // Live events of the comments end too.
+    core.db.run(
+      `DELETE FROM conversation_members WHERE userId = ? AND conversationId IN
+         (SELECT id FROM conversations WHERE parentConversationId = ?)`,
+      userId,
+      chat.id,
+    );
     countMembers(core, chat.id);
     memberLeft(core, chat.id);
     raiseInbox(core, chat, userId);

@@ -67,6 +67,7 @@ test('a new chat reaches the other person with its first message, and every chan
   });
 
   const before = await delta(anna, 0);
+  expect(before.conversations).toMatchObject([{ conversationId: chatId, unreadCount: 0 }]);
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
   expect(await entryOf(anna, before.revision)).toMatchObject({
