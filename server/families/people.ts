@@ -51,7 +51,8 @@ export const peopleRoutes = defineRoutes((api) => {
     const { users, total } = listBots(core, account, query, params.id);
     const userCounts = users.map(({ id }) => {
       const row = core.db.one<{ count: number }>(
-        "SELECT count(*) AS count FROM conversations WHERE kind = 'direct' AND ? IN (createdBy, partnerId)",
+        `SELECT count(*) AS count FROM conversation_members JOIN conversations ON conversations.id = conversationId
+          WHERE userId = ? AND kind = 'direct'`,
         id,
       );
       return [id, row!.count];
