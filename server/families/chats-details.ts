@@ -155,7 +155,7 @@ export function listMembers(core: Core, seat: Seat): ConversationMember[] {
   const isRestricted = seat.chat.kind === 'channel' && seat.role === 'MEMBER';
   const members = core.db.all<Member>(
     `SELECT * FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL
-        AND (NOT ? OR role <> 'MEMBER' OR userId = ?) ORDER BY joinedAt, userId`,
+        AND (NOT ? OR role <> 'MEMBER' OR userId = ?) ORDER BY role = 'OWNER' DESC, joinedAt, userId`,
     seat.chat.id,
     isRestricted,
     seat.userId,
