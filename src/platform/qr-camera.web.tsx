@@ -43,12 +43,16 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
   }, []);
 
   return (
-    // biome-ignore lint/a11y/useMediaCaption: a camera picture has no sound
     <video
       ref={video}
       muted
       playsInline
-      style={{ ...(StyleSheet.flatten(style) as React.CSSProperties), width: '100%', height: '100%', objectFit: 'cover' }}
+      style={{
+        ...(StyleSheet.flatten(style) as React.CSSProperties),
+        width: '100%',
+        height: '100%',
+        objectFit: 'cover',
+      }}
     />
   );
 }

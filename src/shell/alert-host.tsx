@@ -2,8 +2,8 @@ import { Feather } from '@expo/vector-icons';
 import { useState } from 'react';
 import { Modal, Pressable, Text, View } from 'react-native';
 import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';
-import { useTheme } from '@/ui/theme/use-theme';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { alertRules } from './alert-rules';
 
 /** Draws the app-wide queue of alerts, always the first one. One host a window. */
@@ -48,7 +48,9 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
           {request.message ? (
             <Text style={request.title ? styles.message : styles.messageAlone}>{request.message}</Text>
           ) : null}
-          {checkbox ? <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} /> : null}
+          {checkbox ? (
+            <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} />
+          ) : null}
           <AlertButtons request={request} onPress={finish} />
         </Pressable>
       </Pressable>
@@ -83,7 +85,12 @@ function AlertButtons({
   const styles = useStyles();
   const { split, stacked, cancelButton } = alertRules(request);
   const draw = (button: AppAlertButton, look?: 'cell' | 'line') => (
-    <AlertButton key={request.buttons.indexOf(button)} button={button} look={look} onPress={() => onPress(button)} />
+    <AlertButton
+      key={request.buttons.indexOf(button)}
+      button={button}
+      look={look}
+      onPress={() => onPress(button)}
+    />
   );
   if (split && cancelButton) {
     return (
@@ -95,7 +102,8 @@ function AlertButtons({
       </View>
     );
   }
-  if (stacked) return <View style={styles.buttonColumn}>{request.buttons.map((button) => draw(button, 'line'))}</View>;
+  if (stacked)
+    return <View style={styles.buttonColumn}>{request.buttons.map((button) => draw(button, 'line'))}</View>;
   return <View style={styles.buttonRow}>{request.buttons.map((button) => draw(button))}</View>;
 }
 
@@ -111,15 +119,28 @@ function AlertButton({
   const styles = useStyles();
   const { colors } = useTheme();
   const color =
-    button.style === 'destructive' ? colors.danger : button.style === 'cancel' ? colors.textSecondary : colors.accent;
+    button.style === 'destructive'
+      ? colors.danger
+      : button.style === 'cancel'
+        ? colors.textSecondary
+        : colors.accent;
   return (
     <Pressable
       accessibilityRole="button"
-      style={({ pressed }) => [styles.button, look === 'cell' && styles.cell, pressed && styles.buttonPressed]}
+      style={({ pressed }) => [
+        styles.button,
+        look === 'cell' && styles.cell,
+        pressed && styles.buttonPressed,
+      ]}
       onPress={onPress}
     >
       <Text
-        style={[styles.buttonText, { color }, look === 'cell' && styles.cellText, look === 'line' && styles.lineText]}
+        style={[
+          styles.buttonText,
+          { color },
+          look === 'cell' && styles.cellText,
+          look === 'line' && styles.lineText,
+        ]}
         numberOfLines={look === 'cell' ? 1 : undefined}
         adjustsFontSizeToFit={look === 'cell'}
         minimumFontScale={0.8}
@@ -131,7 +152,13 @@ function AlertButton({
 }
 
 const useStyles = makeStyles((colors) => ({
-  dim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: 'rgba(0,0,0,0.5)' },
+  dim: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 24,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
   card: {
     width: '100%',
     maxWidth: 320,

@@ -9,8 +9,18 @@ const cancel: AppAlertButton = { text: 'Отмена', style: 'cancel' };
 test.each<[string, AppAlertButton[], AppAlertOptions | undefined, object]>([
   ['one button', [plain], undefined, { cancelable: true, closesOnBack: true, dismissTarget: plain }],
   ['two equal buttons', [plain, other], undefined, { cancelable: false, closesOnBack: false }],
-  ['a cancel button', [plain, cancel], undefined, { cancelable: false, closesOnBack: true, dismissTarget: cancel }],
-  ['two, made cancelable', [plain, other], { cancelable: true }, { closesOnBack: true, dismissTarget: undefined }],
+  [
+    'a cancel button',
+    [plain, cancel],
+    undefined,
+    { cancelable: false, closesOnBack: true, dismissTarget: cancel },
+  ],
+  [
+    'two, made cancelable',
+    [plain, other],
+    { cancelable: true },
+    { closesOnBack: true, dismissTarget: undefined },
+  ],
   ['cancel below', [plain, other, cancel], { cancelBelow: true }, { split: true }],
   ['cancel below without one', [plain, other], { cancelBelow: true }, { split: false, stacked: false }],
 ])('%s', (_name, buttons, options, expected) => {

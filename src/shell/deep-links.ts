@@ -72,6 +72,7 @@ function checkedId(id: string): string {
 export function profilePath(handle: string, startApp: string | null | undefined): string | null {
   const name = HANDLE.exec(handle)?.[1];
   if (!name || name === '.' || name === '..') return null;
-  const start = startApp === null || startApp === undefined ? '' : `?startapp=${encodeURIComponent(startApp)}`;
+  const start =
+    startApp === null || startApp === undefined ? '' : `?startapp=${encodeURIComponent(startApp)}`;
   return `/profile/u/${encodeURIComponent(name)}${start}`;
 }

@@ -102,7 +102,12 @@ async function syncAfterPush() {
 
 async function sendQueuedReplies() {
   for (const { replyId, conversationId, text, messageId } of await consumePendingReplies()) {
-    const status = await sendQuickReply({ replyId, conversationId, text, replyToMessageId: messageId ?? null });
+    const status = await sendQuickReply({
+      replyId,
+      conversationId,
+      text,
+      replyToMessageId: messageId ?? null,
+    });
     if (status === 'failed') await notifyQuickReplyFailed(conversationId, text);
   }
 }

@@ -44,9 +44,12 @@ export const useHiddenChatsStore = create<HiddenChatsState>()((set, get) => ({
     const scope = getActiveAccountScope();
     const version = verifierVersion;
     try {
-      const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>('/users/me/hidden-chats', {
-        auth: true,
-      });
+      const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
+        '/users/me/hidden-chats',
+        {
+          auth: true,
+        },
+      );
       if (scope !== getActiveAccountScope() || version !== verifierVersion) return;
       const verifier = answer.verifier ?? null;
       set({ verifier });
@@ -129,7 +132,8 @@ async function readCache(scope: string) {
     const text = await readText(cachePath(scope));
     if (!text || scope !== getActiveAccountScope() || version !== verifierVersion) return;
     // An answer of the server may have come while the file was read; it is newer.
-    if (!useHiddenChatsStore.getState().verifier) useHiddenChatsStore.setState({ verifier: JSON.parse(text) });
+    if (!useHiddenChatsStore.getState().verifier)
+      useHiddenChatsStore.setState({ verifier: JSON.parse(text) });
   } catch {
     // An unreadable file counts as none; the server has the verifier.
   }

@@ -8,12 +8,7 @@ const PHONE_CALL_COOLDOWN_S = 120;
 const EMAIL_CODE_COOLDOWN_S = 60;
 
 export type AuthErrorContext =
-  | 'login'
-  | 'changePassword'
-  | 'activateInvite'
-  | 'verifyEmail'
-  | 'resetPassword'
-  | 'emailChange';
+  'login' | 'changePassword' | 'activateInvite' | 'verifyEmail' | 'resetPassword' | 'emailChange';
 
 interface ServerRefusal {
   status: number;
@@ -51,7 +46,11 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
     { status: 409, contains: 'phone_taken', text: 'Этот номер телефона уже используется другим аккаунтом' },
     { status: 409, text: 'Пользователь с таким email уже зарегистрирован' },
     { status: 400, contains: 'phone_not_verified', text: 'Подтвердите номер телефона звонком' },
-    { status: 400, contains: 'email_not_verified', text: 'Подтверждение email устарело — запросите новый код' },
+    {
+      status: 400,
+      contains: 'email_not_verified',
+      text: 'Подтверждение email устарело — запросите новый код',
+    },
     { status: 400, contains: 'invalid_phone', text: 'Проверьте номер телефона' },
     {
       status: 400,

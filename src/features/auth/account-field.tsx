@@ -22,7 +22,9 @@ export function AccountSection({ label, look = 'plain', right, error, children }
   return (
     <View>
       <View style={styles.labelRow}>
-        <Text style={[styles.label, required && styles.required]}>{required ? `${label} • обязательно` : label}</Text>
+        <Text style={[styles.label, required && styles.required]}>
+          {required ? `${label} • обязательно` : label}
+        </Text>
         {right}
       </View>
       {children}

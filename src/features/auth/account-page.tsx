@@ -186,7 +186,11 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
     return () => clearTimeout(timer);
   }, [copied]);
 
-  const copy = () => setClipboard(link).then(() => setCopied(true), () => {});
+  const copy = () =>
+    setClipboard(link).then(
+      () => setCopied(true),
+      () => {},
+    );
   return (
     <AccountSection label="Никнейм" error={form.errors.username}>
       <InputCard>

@@ -5,7 +5,10 @@ const SAVED: AccountTexts = { firstName: 'Анна', lastName: 'К', username: '
 const TODAY = new Date('2026-12-22T10:00:00Z');
 
 test('only what differs after trimming is sent', () => {
-  expect(changedGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual(['name', 'bio']);
+  expect(changedGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual([
+    'name',
+    'bio',
+  ]);
 });
 
 test.each([

@@ -15,7 +15,10 @@ export function ActivateInviteScreen() {
   if (email) return <RegistrationForm email={email} />;
   return (
     <AuthPage>
-      <AuthScreenHeader title="Создать аккаунт" subtitle="Присоединяйтесь к своему пространству возможностей." />
+      <AuthScreenHeader
+        title="Создать аккаунт"
+        subtitle="Присоединяйтесь к своему пространству возможностей."
+      />
       <EmailCodeStep
         requestCode={(address) => authService.requestEmailVerification({ email: address })}
         cooldownSeconds={60}
@@ -24,7 +27,8 @@ export function ActivateInviteScreen() {
         spamHint="Если письма нет во входящих, проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда."
         intro={
           <Text style={styles.intro}>
-            Укажите email — мы пришлём код из {CODE_LENGTH} цифр. Без подтверждения почты регистрация недоступна.
+            Укажите email — мы пришлём код из {CODE_LENGTH} цифр. Без подтверждения почты регистрация
+            недоступна.
           </Text>
         }
         onConfirmed={setEmail}

@@ -1,5 +1,5 @@
-import Svg, { Defs, LinearGradient, Path, Stop, Text as SvgText } from 'react-native-svg';
 import { View } from 'react-native';
+import Svg, { Defs, LinearGradient, Path, Stop, Text as SvgText } from 'react-native-svg';
 import { useTheme } from '@/ui/theme/use-theme';
 
 /** The picture is the name's first letter; the wordmark tucks against it. */

@@ -103,8 +103,17 @@ function CodeDialog({ onClose }: { onClose(): void }) {
         <Pressable accessibilityRole="button" disabled={busy} style={styles.cancel} onPress={onClose}>
           <Text style={styles.cancelText}>Отмена</Text>
         </Pressable>
-        <Pressable accessibilityRole="button" disabled={off} style={[styles.delete, off && styles.dim]} onPress={confirm}>
-          {busy ? <ActivityIndicator size="small" color="#FFFFFF" /> : <Text style={styles.deleteText}>Удалить</Text>}
+        <Pressable
+          accessibilityRole="button"
+          disabled={off}
+          style={[styles.delete, off && styles.dim]}
+          onPress={confirm}
+        >
+          {busy ? (
+            <ActivityIndicator size="small" color="#FFFFFF" />
+          ) : (
+            <Text style={styles.deleteText}>Удалить</Text>
+          )}
         </Pressable>
       </View>
     </ModalCard>
@@ -137,9 +146,21 @@ const useStyles = makeStyles((colors) => ({
   },
   error: { marginTop: 8, color: colors.danger, fontSize: 13, textAlign: 'center' },
   buttons: { flexDirection: 'row', gap: 10, marginTop: 16 },
-  cancel: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  cancel: {
+    flex: 1,
+    alignItems: 'center',
+    paddingVertical: 12,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+  },
   cancelText: { color: colors.text, fontSize: 15, fontWeight: '600' },
-  delete: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.danger },
+  delete: {
+    flex: 1,
+    alignItems: 'center',
+    paddingVertical: 12,
+    borderRadius: 12,
+    backgroundColor: colors.danger,
+  },
   deleteText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
   dim: { opacity: 0.5 },
 }));

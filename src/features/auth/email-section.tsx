@@ -5,8 +5,8 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
+import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
 import { CODE_LENGTH } from './code-input';
 import { useCountdown } from './use-countdown';
 
@@ -45,8 +45,8 @@ export function EmailSection({ email }: { email: string }) {
           {change.error ? <Text style={styles.error}>{change.error}</Text> : null}
           <ChangeActions change={change} />
           <FieldHint>
-            Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во входящих,
-            проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда.
+            Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во
+            входящих, проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда.
           </FieldHint>
         </View>
       ) : null}
@@ -168,7 +168,13 @@ function useEmailChange(email: string) {
 const useStyles = makeStyles((colors) => ({
   steps: { gap: 8, marginTop: 10 },
   error: { marginLeft: 4, color: colors.danger, fontSize: 13 },
-  actions: { flexDirection: 'row', justifyContent: 'space-between', gap: 16, paddingHorizontal: 4, paddingVertical: 4 },
+  actions: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: 16,
+    paddingHorizontal: 4,
+    paddingVertical: 4,
+  },
   cancel: { color: colors.textSecondary, fontSize: 15 },
   request: { color: colors.accent, fontSize: 15, fontWeight: '600' },
   dim: { opacity: 0.5 },

@@ -8,7 +8,9 @@ export function Index() {
   const status = useAuthStore((state) => state.status);
   if (status !== 'bootstrapping') return <Redirect href={status === 'authenticated' ? '/chats' : '/login'} />;
   return (
-    <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.background }}>
+    <View
+      style={{ flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.background }}
+    >
       <ActivityIndicator color={colors.accent} />
     </View>
   );

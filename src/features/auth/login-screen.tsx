@@ -8,7 +8,14 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
-import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthScreenHeader, AuthTextField } from './form-pieces';
+import {
+  AuthButton,
+  AuthErrorBanner,
+  AuthFieldCard,
+  AuthLink,
+  AuthScreenHeader,
+  AuthTextField,
+} from './form-pieces';
 import { openInfoPage } from './info-pages';
 import { checkLoginForm } from './login-rules';
 import { QrLoginPanel } from './qr-login-panel';

@@ -18,6 +18,12 @@ export function OnboardingVerifyScreen() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, backgroundColor: colors.background },
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    backgroundColor: colors.background,
+  },
   text: { color: colors.textSecondary, fontSize: 15 },
 }));

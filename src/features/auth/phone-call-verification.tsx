@@ -25,10 +25,15 @@ export function PhoneCallVerification(options: PhoneCallOptions) {
         style={[styles.request, !phoneCall.canRequest && styles.dim]}
         onPress={phoneCall.request}
       >
-        {phoneCall.requesting ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.requestText}>{label}</Text>}
+        {phoneCall.requesting ? (
+          <ActivityIndicator color="#FFFFFF" />
+        ) : (
+          <Text style={styles.requestText}>{label}</Text>
+        )}
       </Pressable>
       <Text style={styles.hint}>
-        Нажмите «Подтвердить» — мы покажем номер, на который нужно позвонить с этого телефона. Звонок бесплатный.
+        Нажмите «Подтвердить» — мы покажем номер, на который нужно позвонить с этого телефона. Звонок
+        бесплатный.
       </Text>
       {phoneCall.call ? <CallDialog phone={options.phone.trim()} phoneCall={phoneCall} /> : null}
     </View>
@@ -47,8 +52,8 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
             Подтверждение номера
           </Text>
           <Text style={styles.text}>
-            Позвоните со своего номера {phone} на номер ниже. Звонок бесплатный — он сбросится сам. После звонка вернитесь
-            в приложение.
+            Позвоните со своего номера {phone} на номер ниже. Звонок бесплатный — он сбросится сам. После
+            звонка вернитесь в приложение.
           </Text>
           <Text style={styles.number} selectable>
             {phoneCall.call?.callPhonePretty}
@@ -95,12 +100,31 @@ const useStyles = makeStyles((colors) => ({
   verified: { color: colors.online, fontSize: 14, fontWeight: '600', textAlign: 'center' },
   control: { gap: 8 },
   error: { color: colors.danger, fontSize: 13, lineHeight: 18, textAlign: 'center' },
-  request: { alignItems: 'center', justifyContent: 'center', minHeight: 46, borderRadius: 12, backgroundColor: colors.accent },
+  request: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    minHeight: 46,
+    borderRadius: 12,
+    backgroundColor: colors.accent,
+  },
   dim: { opacity: 0.5 },
   requestText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
   hint: { color: colors.textSecondary, fontSize: 12, lineHeight: 17, textAlign: 'center' },
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20, backgroundColor: 'rgba(0,0,0,0.55)' },
-  dialog: { width: '100%', maxWidth: 380, gap: 12, padding: 20, borderRadius: 20, backgroundColor: colors.surfaceElevated },
+  backdrop: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 20,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  dialog: {
+    width: '100%',
+    maxWidth: 380,
+    gap: 12,
+    padding: 20,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   number: { color: colors.text, fontSize: 26, fontWeight: '700', textAlign: 'center' },

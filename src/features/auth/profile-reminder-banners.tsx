@@ -41,7 +41,12 @@ export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: Remi
         </Text>
       </View>
       {onDismiss ? (
-        <Pressable hitSlop={12} accessibilityRole="button" accessibilityLabel="Скрыть напоминание" onPress={onDismiss}>
+        <Pressable
+          hitSlop={12}
+          accessibilityRole="button"
+          accessibilityLabel="Скрыть напоминание"
+          onPress={onDismiss}
+        >
           <Feather name="x" size={18} color={colors.textSecondary} />
         </Pressable>
       ) : (
@@ -62,7 +67,8 @@ function PhoneVerificationCard() {
   );
 }
 
-const hasUnconfirmedPhone = (user: SessionUser | null) => Boolean(user?.phone?.trim()) && phoneNeedsVerification(user);
+const hasUnconfirmedPhone = (user: SessionUser | null) =>
+  Boolean(user?.phone?.trim()) && phoneNeedsVerification(user);
 
 /** Only the phone confirmation, for the lists of other tabs. */
 export function PhoneVerificationBanner() {
@@ -80,7 +86,9 @@ export function PhoneVerificationBanner() {
 export function ProfileReminderBanners() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
-  const [dismissed, setDismissed] = useState<Awaited<ReturnType<typeof getProfileReminderDismissals>> | null>(null);
+  const [dismissed, setDismissed] = useState<Awaited<ReturnType<typeof getProfileReminderDismissals>> | null>(
+    null,
+  );
 
   useEffect(() => {
     let closed = false;

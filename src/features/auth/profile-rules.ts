@@ -13,7 +13,7 @@ export function stripInvalidPersonNameChars(text: string): string {
 
 /** True when a title begins and ends with a letter or a number; what lies between is free. */
 export function hasAlnumEdges(text: string): boolean {
-  return /^[\p{L}\p{N}](?:[^]*[\p{L}\p{N}])?$/u.test(text.trim());
+  return /^[\p{L}\p{N}](?:[\s\S]*[\p{L}\p{N}])?$/u.test(text.trim());
 }
 
 /** Lays typed digits out as DD.MM.YYYY so far. */

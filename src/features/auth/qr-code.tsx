@@ -22,7 +22,12 @@ export function QrCode({ value, size, color = '#000000', background = '#FFFFFF',
   const box = side + 2 * QUIET;
   const path = dark.map(({ x, y }) => `M${x + QUIET} ${y + QUIET}h${MODULE}v${MODULE}h-${MODULE}z`).join('');
   return (
-    <View style={{ width: size, height: size }} accessible accessibilityRole="image" accessibilityLabel="QR-код">
+    <View
+      style={{ width: size, height: size }}
+      accessible
+      accessibilityRole="image"
+      accessibilityLabel="QR-код"
+    >
       <Svg width={size} height={size} viewBox={`0 0 ${box} ${box}`}>
         <Rect width={box} height={box} fill={background} />
         <Path d={path} fill={color} />
@@ -51,7 +56,11 @@ function CentreLogo({ size, logo }: { size: number; logo: ImageSource }) {
         backgroundColor: '#FFFFFF',
       }}
     >
-      <Image source={logo} contentFit="cover" style={{ width: side, height: side, borderRadius: radius - gap }} />
+      <Image
+        source={logo}
+        contentFit="cover"
+        style={{ width: side, height: side, borderRadius: radius - gap }}
+      />
     </View>
   );
 }

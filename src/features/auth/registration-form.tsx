@@ -25,7 +25,13 @@ type FieldSettings = ComponentProps<typeof AuthTextField> & {
 };
 
 const FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
-  phone: { icon: 'phone', placeholder: 'Телефон', keyboardType: 'phone-pad', autoComplete: 'tel', clean: formatPhoneInput },
+  phone: {
+    icon: 'phone',
+    placeholder: 'Телефон',
+    keyboardType: 'phone-pad',
+    autoComplete: 'tel',
+    clean: formatPhoneInput,
+  },
   username: {
     icon: 'at-sign',
     placeholder: 'Никнейм (уникальный)',
@@ -61,7 +67,12 @@ const FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
     maxLength: BIO_MAX,
   },
   password: { icon: 'lock', placeholder: 'Пароль', secureToggle: true, autoComplete: 'new-password' },
-  passwordConfirmation: { icon: 'lock', placeholder: 'Повторите пароль', secureToggle: true, autoComplete: 'new-password' },
+  passwordConfirmation: {
+    icon: 'lock',
+    placeholder: 'Повторите пароль',
+    secureToggle: true,
+    autoComplete: 'new-password',
+  },
 };
 
 export function RegistrationForm({ email }: { email: string }) {
@@ -126,7 +137,10 @@ export function RegistrationForm({ email }: { email: string }) {
 
   return (
     <AuthPage>
-      <AuthScreenHeader title="Завершение регистрации" subtitle="Email подтверждён. Осталось заполнить профиль." />
+      <AuthScreenHeader
+        title="Завершение регистрации"
+        subtitle="Email подтверждён. Осталось заполнить профиль."
+      />
       <View style={styles.form}>
         <AuthErrorBanner message={banner} />
         <ConfirmedEmail email={email} />

@@ -39,7 +39,8 @@ export function useQrLogin(onSignedIn: () => void) {
       await useAuthStore.getState().acceptAuthResponse(session);
       onSignedIn();
     } catch {
-      if (shown.current) setState({ kind: 'expired', error: 'Не удалось войти. Обновите код и попробуйте снова' });
+      if (shown.current)
+        setState({ kind: 'expired', error: 'Не удалось войти. Обновите код и попробуйте снова' });
     }
   };
 

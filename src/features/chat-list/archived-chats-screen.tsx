@@ -1,5 +1,168 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Feather } from '@expo/vector-icons';
+import { useRef, useState } from 'react';
+import { ActivityIndicator, type FlatList, Pressable, Text, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { listLocalArchivedConversations } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { appAlert } from '@/store/alert-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { ActionMenu } from '@/ui/action-menu';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ChatListItem } from './chat-row';
+import { ChatRowMenuLayer } from './chat-row-menu';
+import { Separator } from './space-chat-list';
+import { useFolder } from './use-folder';
 
-export function ArchivedChatsScreen() {
-  return <UnbuiltScreen title="Архив" />;
+const HELP = [
+  'В архив можно убрать чат, к которому вы редко возвращаетесь: зажмите его в списке и выберите «Архивировать чат».',
+  'Чат остаётся в архиве, даже когда в нём появляются новые сообщения, — он не мешает в основном списке. Писать в нём, читать и отвечать можно как обычно.',
+  'Вернуть чат — зажмите его здесь и выберите «Разархивировать».',
+].join('\n\n');
+
+const refreshArchive = () => useConversationListStore.getState().refreshArchivedCount(true);
+
+export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const folder = useFolder({ embedded, list: listLocalArchivedConversations, refresh: refreshArchive });
+  const [helpOpen, setHelpOpen] = useState(false);
+  const header = useScrollAwayHeader();
+  const { ref, focusSoon } = useSearchFieldFocus();
+  const list = useRef<FlatList>(null);
+  const [query, setQuery] = useState('');
+  const search = () => {
+    list.current?.scrollToOffset({ offset: 0, animated: true });
+    header.reset();
+    focusSoon();
+  };
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader
+        title="Архивированные чаты"
+        onBack={folder.close}
+        right={
+          <>
+            {header.collapsed && !query ? (
+              <HeaderButton icon="search" label="Поиск" onPress={search} />
+            ) : null}
+            <HeaderButton icon="more-vertical" label="Меню" onPress={() => setHelpOpen(true)} />
+          </>
+        }
+      />
+      {folder.failed ? (
+        <Text style={styles.notice}>Не удалось загрузить архив</Text>
+      ) : !folder.chats ? (
+        <ActivityIndicator style={styles.notice} color={colors.accent} />
+      ) : folder.chats.length === 0 ? (
+        <Text style={styles.notice}>Архив пуст</Text>
+      ) : (
+        <ScrollAwayHeaderArea
+          header={header}
+          search={
+            <ListSearchField
+              ref={ref}
+              value={query}
+              onChangeText={setQuery}
+              placeholder="Поиск в архиве"
+              trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+            />
+          }
+        >
+          <FoundChats folder={folder} query={query} header={header} list={list} />
+        </ScrollAwayHeaderArea>
+      )}
+      <BottomNavScrim />
+      <ChatRowMenuLayer menu={folder.menu} folder="archived" />
+      {helpOpen ? (
+        <ActionMenu
+          onClose={() => setHelpOpen(false)}
+          topOffset={64}
+          rightOffset={12}
+          items={[
+            {
+              icon: 'help-circle',
+              label: 'Как это работает?',
+              onPress: () => {
+                setHelpOpen(false);
+                appAlert('Архив', HELP);
+              },
+            },
+          ]}
+        />
+      ) : null}
+    </View>
+  );
 }
+
+interface FoundChatsProps {
+  folder: ReturnType<typeof useFolder>;
+  query: string;
+  header: ReturnType<typeof useScrollAwayHeader>;
+  list: React.RefObject<FlatList | null>;
+}
+
+function FoundChats({ folder, query, header, list }: FoundChatsProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const contacts = useContactsStore((state) => state.contactsById);
+  const wanted = query.trim().toLowerCase();
+  const matches = (chat: LocalConversationRecord) =>
+    [
+      contacts[chat.participantId ?? '']?.displayAlias,
+      chat.isSaved ? 'Избранное' : null,
+      chat.decryptedTitle,
+      chat.title,
+      chat.participantDisplayName,
+      chat.participantUsername,
+    ].some((name) => name?.toLowerCase().includes(wanted));
+  return (
+    <Animated.FlatList
+      ref={list as never}
+      data={(folder.chats ?? []).filter((chat) => !wanted || matches(chat))}
+      keyExtractor={(chat) => chat.conversationId}
+      renderItem={({ item }) => (
+        <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
+      )}
+      ItemSeparatorComponent={Separator}
+      ListEmptyComponent={<Text style={styles.notice}>Ничего не нашли</Text>}
+      contentContainerStyle={{ paddingTop: header.height, paddingBottom: bottom }}
+      keyboardShouldPersistTaps="handled"
+      onScroll={header.scrollHandler}
+      scrollEventThrottle={16}
+    />
+  );
+}
+
+interface HeaderButtonProps {
+  icon: React.ComponentProps<typeof Feather>['name'];
+  label: string;
+  onPress(): void;
+}
+
+export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable hitSlop={10} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
+      <Feather name={icon} size={21} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.surface },
+  notice: {
+    paddingHorizontal: 32,
+    paddingVertical: 48,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+}));

@@ -1,5 +1,117 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useIsFocused } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
+import { ProfileReminderBanners } from '@/features/auth/profile-reminder-banners';
+import type { LocalConversationRecord } from '@/storage/types';
+import { ConnectionBanner } from '@/ui/connection-banner';
+import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { ArchivedChatsScreen } from './archived-chats-screen';
+import { ChatRowMenuLayer } from './chat-row-menu';
+import { ChatsHeader } from './chats-header';
+import { ChatsHeaderMenu } from './chats-header-menu';
+import { openChatFromList } from './open-chat-from-list';
+import { SearchResults } from './search/search-results';
+import { SearchField, useBackButton, useListSearch } from './search/use-list-search';
+import { SecretChatsScreen } from './secret-chats-screen';
+import { SpaceLists, useCarousel } from './space-lists';
+import { SpaceSwitcherChips } from './space-switcher-chips';
+import { useChatRowMenu } from './use-chat-row-menu';
+import { useChatsLoading } from './use-chats-loading';
 
+const FADE_MS = 180;
+
+type Chat = LocalConversationRecord;
+
+/** The chats of the active space; on wide windows the folders lie over them. */
 export function ChatListScreen() {
-  return <UnbuiltScreen title="Чаты" />;
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const folder = useWidePaneStore((state) => state.listFolder);
+  useEffect(() => {
+    if (!wide && folder) useWidePaneStore.getState().setListFolder(null);
+  }, [wide, folder]);
+  return (
+    <View style={styles.screen}>
+      <ChatListColumn />
+      {wide && folder ? (
+        <View style={styles.cover}>
+          {folder === 'archived' ? <ArchivedChatsScreen embedded /> : <SecretChatsScreen embedded />}
+        </View>
+      ) : null}
+    </View>
+  );
 }
+
+function ChatListColumn() {
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const focused = useIsFocused();
+  const header = useScrollAwayHeader();
+  const search = useListSearch(header);
+  const rowMenu = useChatRowMenu();
+  const [menuOpen, setMenuOpen] = useState(false);
+  const carousel = useCarousel(focused, header);
+  useChatsLoading();
+  useBackButton(focused, search);
+
+  const openChat = (chat: Chat, messageId?: string) => {
+    search.clear();
+    openChatFromList(chat.conversationId, wide, messageId);
+  };
+  return (
+    <View style={styles.screen} onLayout={({ nativeEvent }) => carousel.setWidth(nativeEvent.layout.width)}>
+      <ChatsHeader
+        showSearch={header.collapsed && !search.isOpen}
+        onSearch={search.focusSoon}
+        onOpenMenu={() => setMenuOpen(true)}
+      />
+      <ConnectionBanner />
+      <ScrollAwayHeaderArea
+        header={header}
+        search={<SearchField search={search} />}
+        sticky={
+          search.isOpen ? null : (
+            <>
+              <SpaceSwitcherChips position={carousel.position} />
+              <ProfileReminderBanners />
+            </>
+          )
+        }
+      >
+        {search.isOpen ? (
+          <Animated.View
+            style={styles.screen}
+            entering={FadeIn.duration(FADE_MS)}
+            exiting={FadeOut.duration(FADE_MS)}
+          >
+            <SearchResults
+              query={search.query}
+              topInset={header.height}
+              onOpenChat={openChat}
+              onOpenPerson={search.openPerson}
+              onLongPressRow={rowMenu.open}
+              onRevealed={search.reveal}
+            />
+          </Animated.View>
+        ) : (
+          <SpaceLists
+            carousel={carousel}
+            header={header}
+            onOpenChat={openChat}
+            onLongPressRow={rowMenu.open}
+          />
+        )}
+      </ScrollAwayHeaderArea>
+      <ChatRowMenuLayer menu={rowMenu} folder="main" />
+      {menuOpen ? <ChatsHeaderMenu onClose={() => setMenuOpen(false)} /> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.surface },
+  cover: StyleSheet.absoluteFill,
+}));

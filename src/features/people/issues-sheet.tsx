@@ -23,7 +23,12 @@ export function IssuesSheet({ visible, issues, onChoose, onClose }: IssuesSheetP
         </Text>
         <Text style={styles.text}>Без этого приложение работает не полностью. Что настроить?</Text>
         {issues.map((issue) => (
-          <Pressable key={issue.kind} accessibilityRole="button" style={styles.row} onPress={() => onChoose(issue)}>
+          <Pressable
+            key={issue.kind}
+            accessibilityRole="button"
+            style={styles.row}
+            onPress={() => onChoose(issue)}
+          >
             <Text style={styles.rowText}>{issue.title}</Text>
           </Pressable>
         ))}

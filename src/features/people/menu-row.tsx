@@ -39,7 +39,14 @@ export function MenuRow({ icon, iconBackground, title, titleColor, subtitle, onP
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 60, paddingHorizontal: 14, paddingVertical: 9 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    minHeight: 60,
+    paddingHorizontal: 14,
+    paddingVertical: 9,
+  },
   pressed: { backgroundColor: colors.surface },
   icon: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
   texts: { flex: 1, gap: 1 },

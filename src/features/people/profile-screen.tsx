@@ -21,9 +21,27 @@ import { type ImportantIssue, useImportantIssues } from './use-important-issues'
 
 /** The signed-in person's own page and the way to the settings. Pages that are not built have no row yet. */
 const SETTINGS = [
-  { page: 'account', icon: 'user', color: '#3D9BF5', title: 'Аккаунт', subtitle: 'Никнейм, email, удаление аккаунта' },
-  { page: 'devices', icon: 'smartphone', color: '#F08A24', title: 'Устройства', subtitle: 'Управление активными сеансами' },
-  { page: 'security', icon: 'lock', color: '#2FB56A', title: 'Безопасность', subtitle: 'Пароль, PIN-код, биометрия' },
+  {
+    page: 'account',
+    icon: 'user',
+    color: '#3D9BF5',
+    title: 'Аккаунт',
+    subtitle: 'Никнейм, email, удаление аккаунта',
+  },
+  {
+    page: 'devices',
+    icon: 'smartphone',
+    color: '#F08A24',
+    title: 'Устройства',
+    subtitle: 'Управление активными сеансами',
+  },
+  {
+    page: 'security',
+    icon: 'lock',
+    color: '#2FB56A',
+    title: 'Безопасность',
+    subtitle: 'Пароль, PIN-код, биометрия',
+  },
 ] as const;
 
 export function ProfileScreen() {
@@ -44,7 +62,12 @@ export function ProfileScreen() {
       <TabScreenHeader title="Профиль" />
       <ScrollView contentContainerStyle={styles.column}>
         <View style={styles.person}>
-          <Avatar size={96} name={getDisplayName(user)} color={getAvatarColor(user.id)} uri={resolveAvatarUri(user)} />
+          <Avatar
+            size={96}
+            name={getDisplayName(user)}
+            color={getAvatarColor(user.id)}
+            uri={resolveAvatarUri(user)}
+          />
           <Text style={styles.name}>{getDisplayName(user)}</Text>
           <Text style={styles.contact}>
             {user.email ?? ''}, @{user.username ?? ''}

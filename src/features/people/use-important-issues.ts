@@ -23,7 +23,7 @@ export function useImportantIssues(): ImportantIssue[] {
       () => {},
     );
     // Only the phone has such a setting.
-    if (isNativeMessagePushAvailable()) setCallScreenOff(!canUseFullScreenIntent());
+    if (isNativeMessagePushAvailable) setCallScreenOff(!canUseFullScreenIntent());
   }, []);
   useFocusEffect(check);
   useEffect(() => onAppStateChange((state) => state === 'active' && check()), [check]);

@@ -11,7 +11,8 @@ import { VerifyPasswordSheet } from './verify-password-sheet';
 type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics';
 
 export function AppLockSection() {
-  const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } = useAppLockStore();
+  const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } =
+    useAppLockStore();
   const [waiting, setWaiting] = useState<Waiting | null>(null);
   const [choosingPin, setChoosingPin] = useState(false);
   const [prompting, setPrompting] = useState(false);
@@ -67,7 +68,11 @@ export function AppLockSection() {
               prompting ? (
                 <ActivityIndicator size="small" />
               ) : (
-                <Switch accessibilityLabel="Биометрия" value={biometricEnabled} onValueChange={switchBiometrics} />
+                <Switch
+                  accessibilityLabel="Биометрия"
+                  value={biometricEnabled}
+                  onValueChange={switchBiometrics}
+                />
               )
             }
           />

@@ -1,6 +1,10 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { backUpAccountKeyNow, getPasswordBackupStatus, type PasswordBackupStatus } from '@/crypto/account-key';
+import {
+  backUpAccountKeyNow,
+  getPasswordBackupStatus,
+  type PasswordBackupStatus,
+} from '@/crypto/account-key';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -15,6 +19,7 @@ export function KeyBackupSection() {
   const [busy, setBusy] = useState(false);
 
   const readStatus = () => getPasswordBackupStatus().then(setStatus, () => {});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     void readStatus();
   }, []);

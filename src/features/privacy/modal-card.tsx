@@ -14,7 +14,13 @@ interface ModalCardProps {
 export function ModalCard({ visible, onRequestClose, closesOnPressOutside, children }: ModalCardProps) {
   const styles = useStyles();
   return (
-    <Modal transparent statusBarTranslucent animationType="fade" visible={visible} onRequestClose={onRequestClose}>
+    <Modal
+      transparent
+      statusBarTranslucent
+      animationType="fade"
+      visible={visible}
+      onRequestClose={onRequestClose}
+    >
       <Pressable
         style={styles.dim}
         accessible={false}
@@ -29,6 +35,18 @@ export function ModalCard({ visible, onRequestClose, closesOnPressOutside, child
 }
 
 const useStyles = makeStyles((colors) => ({
-  dim: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20, backgroundColor: 'rgba(0,0,0,0.55)' },
-  card: { width: '100%', maxWidth: 360, padding: 20, borderRadius: 20, backgroundColor: colors.surfaceElevated },
+  dim: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 20,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    padding: 20,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
 }));

@@ -59,11 +59,21 @@ export function PasswordSection() {
           </View>
         ))}
       </Card>
-      {FIELDS.map(([name]) => (errors[name] ? <Text key={name} style={styles.error}>{errors[name]}</Text> : null))}
+      {FIELDS.map(([name]) =>
+        errors[name] ? (
+          <Text key={name} style={styles.error}>
+            {errors[name]}
+          </Text>
+        ) : null,
+      )}
       {serverError ? <Text style={styles.error}>{serverError}</Text> : null}
       {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
       <Pressable accessibilityRole="button" style={styles.button} disabled={busy} onPress={submit}>
-        {busy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.buttonText}>Изменить пароль</Text>}
+        {busy ? (
+          <ActivityIndicator color="#FFFFFF" />
+        ) : (
+          <Text style={styles.buttonText}>Изменить пароль</Text>
+        )}
       </Pressable>
     </View>
   );
@@ -80,6 +90,12 @@ const useStyles = makeStyles((colors) => ({
   },
   error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
   success: { marginTop: 6, marginLeft: 4, color: colors.online, fontSize: 13 },
-  button: { alignItems: 'center', marginTop: 12, paddingVertical: 13, borderRadius: 12, backgroundColor: colors.accent },
+  button: {
+    alignItems: 'center',
+    marginTop: 12,
+    paddingVertical: 13,
+    borderRadius: 12,
+    backgroundColor: colors.accent,
+  },
   buttonText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
 }));

@@ -116,6 +116,12 @@ const useStyles = makeStyles((colors) => ({
     textAlign: 'center',
   },
   error: { marginTop: 12, marginBottom: 12, color: colors.danger, fontSize: 14, textAlign: 'center' },
-  button: { alignSelf: 'center', marginTop: 12, paddingVertical: 10, paddingHorizontal: 20, borderRadius: 10 },
+  button: {
+    alignSelf: 'center',
+    marginTop: 12,
+    paddingVertical: 10,
+    paddingHorizontal: 20,
+    borderRadius: 10,
+  },
   buttonText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
 }));

@@ -29,7 +29,14 @@ export function SettingsRow({ title, subtitle, right, onPress }: SettingsRowProp
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 60, paddingHorizontal: 16, paddingVertical: 10 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 60,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+  },
   pressed: { backgroundColor: colors.surface },
   texts: { flex: 1, gap: 2 },
   title: { color: colors.text, fontSize: 16 },

@@ -72,7 +72,9 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
           />
         </>
       ) : (
-        <Text style={styles.hint}>Сначала добавьте почту на странице аккаунта: без неё пароль не проверить</Text>
+        <Text style={styles.hint}>
+          Сначала добавьте почту на странице аккаунта: без неё пароль не проверить
+        </Text>
       )}
       {error ? <Text style={styles.error}>{error}</Text> : null}
       <View style={styles.buttons}>
@@ -85,7 +87,11 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
           disabled={!password || busy}
           onPress={submit}
         >
-          {busy ? <ActivityIndicator size="small" color="#FFFFFF" /> : <Text style={styles.confirmText}>Подтвердить</Text>}
+          {busy ? (
+            <ActivityIndicator size="small" color="#FFFFFF" />
+          ) : (
+            <Text style={styles.confirmText}>Подтвердить</Text>
+          )}
         </Pressable>
       </View>
     </ModalCard>
@@ -108,9 +114,21 @@ const useStyles = makeStyles((colors) => ({
   },
   error: { marginTop: 8, color: colors.danger, fontSize: 14 },
   buttons: { flexDirection: 'row', gap: 10, marginTop: 18 },
-  cancel: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  cancel: {
+    flex: 1,
+    alignItems: 'center',
+    paddingVertical: 12,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+  },
   cancelText: { color: colors.text, fontSize: 15, fontWeight: '600' },
-  confirm: { flex: 1, alignItems: 'center', paddingVertical: 12, borderRadius: 12, backgroundColor: colors.accent },
+  confirm: {
+    flex: 1,
+    alignItems: 'center',
+    paddingVertical: 12,
+    borderRadius: 12,
+    backgroundColor: colors.accent,
+  },
   confirmOff: { opacity: 0.5 },
   confirmText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
 }));

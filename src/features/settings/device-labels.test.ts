@@ -11,9 +11,19 @@ import {
 const device = (fields: Partial<DeviceSession>) => ({ id: 'd', ...fields }) as DeviceSession;
 
 test.each<[Partial<DeviceSession>, string, string | null, string]>([
-  [{ name: 'Kestrup Desktop Windows', appVersion: '1.2' }, 'Windows', 'Kestrup Desktop для Windows 1.2', 'microsoft-windows'],
+  [
+    { name: 'Kestrup Desktop Windows', appVersion: '1.2' },
+    'Windows',
+    'Kestrup Desktop для Windows 1.2',
+    'microsoft-windows',
+  ],
   [{ name: 'Kestrup Desktop', model: 'MacBook' }, 'Компьютер', 'Kestrup Desktop', 'apple'],
-  [{ name: 'Kestrup Desktop Windows', platform: 'android' }, 'Windows', 'Kestrup Desktop для Windows', 'android'],
+  [
+    { name: 'Kestrup Desktop Windows', platform: 'android' },
+    'Windows',
+    'Kestrup Desktop для Windows',
+    'android',
+  ],
   [{ platform: 'web' }, 'Веб', 'Kestrup Веб', 'web'],
   [{}, 'Устройство', null, 'monitor'],
 ])('%j', (fields, system, product, glyph) => {

@@ -70,7 +70,14 @@ export function SkeletonDeviceRow() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 64, paddingHorizontal: 12, paddingVertical: 10 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 64,
+    paddingHorizontal: 12,
+    paddingVertical: 10,
+  },
   badge: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
   texts: { flex: 1, gap: 1 },
   title: { color: colors.text, fontSize: 15, fontWeight: '700' },

@@ -26,13 +26,21 @@ export function DevicesPage() {
     <View style={styles.page}>
       <PhoneScreenHeader title="Устройства" />
       {devices.isLoaded ? (
-        <DeviceList devices={devices} onConnect={() => setScanning(true)} onEndOthers={() => setConfirming(true)} />
+        <DeviceList
+          devices={devices}
+          onConnect={() => setScanning(true)}
+          onEndOthers={() => setConfirming(true)}
+        />
       ) : (
         <Skeleton error={devices.error} />
       )}
-      {devices.isLoaded && devices.error ? <ErrorToast text={devices.error} onPress={devices.clearError} /> : null}
+      {devices.isLoaded && devices.error ? (
+        <ErrorToast text={devices.error} onPress={devices.clearError} />
+      ) : null}
       <BottomNavScrim />
-      {scanning ? <QrScannerModal onConnected={devices.reloadAfterConnecting} onClose={closeScanner} /> : null}
+      {scanning ? (
+        <QrScannerModal onConnected={devices.reloadAfterConnecting} onClose={closeScanner} />
+      ) : null}
       {confirming ? (
         <ConfirmDialog
           title="Завершить все другие сеансы?"
@@ -70,9 +78,13 @@ function DeviceList({ devices, onConnect, onEndOthers }: DeviceListProps) {
   return (
     <ScrollView
       contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
-      refreshControl={<RefreshControl refreshing={refreshing} onRefresh={refresh} tintColor={colors.accent} />}
+      refreshControl={
+        <RefreshControl refreshing={refreshing} onRefresh={refresh} tintColor={colors.accent} />
+      }
     >
-      <Text style={styles.hint}>Вы можете войти в Kestrup на компьютере или в браузере с помощью QR-кода.</Text>
+      <Text style={styles.hint}>
+        Вы можете войти в Kestrup на компьютере или в браузере с помощью QR-кода.
+      </Text>
       <Pressable accessibilityRole="button" style={styles.connect} onPress={onConnect}>
         <MaterialCommunityIcons name="qrcode-scan" size={20} color="#FFFFFF" />
         <Text style={styles.connectText}>Подключить устройство</Text>

@@ -92,7 +92,9 @@ function PanelText({ access, sending, error }: { access: boolean; sending: boole
   return (
     <>
       <Text style={styles.title}>Подключить устройство</Text>
-      <Text style={styles.text}>Наведите камеру на QR-код на экране входа Kestrup в браузере или на компьютере.</Text>
+      <Text style={styles.text}>
+        Наведите камеру на QR-код на экране входа Kestrup в браузере или на компьютере.
+      </Text>
       {error ? <Text style={styles.error}>{error}</Text> : null}
     </>
   );

@@ -72,10 +72,12 @@ export function useDevices() {
   };
 
   const reloadAfterConnecting = () => {
-    for (const delay of RELOADS_AFTER_CONNECTING_MS) reloads.current.push(setTimeout(() => void load(), delay));
+    for (const delay of RELOADS_AFTER_CONNECTING_MS)
+      reloads.current.push(setTimeout(() => void load(), delay));
   };
 
-  const own = sessions?.find((session) => session.isCurrent) ?? sessions?.find((session) => session.id === ownId);
+  const own =
+    sessions?.find((session) => session.isCurrent) ?? sessions?.find((session) => session.id === ownId);
   return {
     isLoaded: sessions !== null,
     own,

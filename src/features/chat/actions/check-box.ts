@@ -9,6 +9,8 @@ export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: n
   const text = toggleChecklistItem(row.renderText ?? '', box);
   if (!row.messageId || !text) return;
   hapticTap();
-  const result = await useMessageStore.getState().editMessage(view.context(), row.messageId, text, row.attachments);
+  const result = await useMessageStore
+    .getState()
+    .editMessage(view.context(), row.messageId, text, row.attachments);
   if (!result.ok) view.store.setState({ errorLine: result.error });
 }

@@ -1,5 +1,5 @@
-import { formatCopyTimestamp } from '@/messaging/people';
 import { stripMarkup } from '@/messaging/markup';
+import { formatCopyTimestamp } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
 import { setClipboard } from '@/platform/clipboard';
 import { authorLabel } from '../bubble/reply-quote';
@@ -23,7 +23,10 @@ export async function copySelection(view: ChatView, rows: MessageRow[]): Promise
   const oldestFirst = [...rows].sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)));
   const blocks = oldestFirst
     .filter(copiedText)
-    .map((row) => `${formatCopyTimestamp(row.createdAt)} ${authorLabel(row, detail, people)}: ${copiedText(row)}`);
+    .map(
+      (row) =>
+        `${formatCopyTimestamp(row.createdAt)} ${authorLabel(row, detail, people)}: ${copiedText(row)}`,
+    );
   if (blocks.length === 0) return;
   await copyText(view, rows.length === 1 && rows[0] ? copiedText(rows[0]) : blocks.join('\n\n'));
   view.store.setState({ selectedIds: null });

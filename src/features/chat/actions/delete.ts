@@ -32,7 +32,9 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
       ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'
       : 'Сообщения исчезнут только у вас — у собеседника они останутся.';
   ask(title, message, async () => {
-    const messages = rows.flatMap((row) => (row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : []));
+    const messages = rows.flatMap((row) =>
+      row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : [],
+    );
     tell(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
     view.store.setState({ selectedIds: null });
   });

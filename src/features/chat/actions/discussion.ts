@@ -38,5 +38,9 @@ export async function closeDiscussion(view: ChatView, row: MessageRow): Promise<
 
 export function readDiscussion(view: ChatView, row: MessageRow) {
   closeMessageMenu(view);
-  if (row.messageId) useMessageStore.getState().markDiscussionRead(view.chatId, row.messageId).catch(() => {});
+  if (row.messageId)
+    useMessageStore
+      .getState()
+      .markDiscussionRead(view.chatId, row.messageId)
+      .catch(() => {});
 }

@@ -36,7 +36,11 @@ export async function recallMessage(view: ChatView, row: MessageRow): Promise<vo
       isDraftRecall: true,
     },
     replyTarget: answered?.messageId
-      ? { messageId: answered.messageId, preview: plainTextOf(answered), label: authorLabel(answered, detail, people) }
+      ? {
+          messageId: answered.messageId,
+          preview: plainTextOf(answered),
+          label: authorLabel(answered, detail, people),
+        }
       : null,
   });
   view.composer?.focus();

@@ -31,11 +31,18 @@ export function BottomSlot() {
   }
   if (person && blocked) {
     return (
-      <BarButton label="Разблокировать" onPress={() => void unblockUserWithToast(person, name ?? 'Пользователь')} />
+      <BarButton
+        label="Разблокировать"
+        onPress={() => void unblockUserWithToast(person, name ?? 'Пользователь')}
+      />
     );
   }
   if (detail?.isBanned) {
-    return <BarNote text={`${detail.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`} />;
+    return (
+      <BarNote
+        text={`${detail.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`}
+      />
+    );
   }
   return <ComposerArea />;
 }

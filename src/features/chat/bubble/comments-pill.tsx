@@ -29,7 +29,12 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
         : 'Прокомментировать';
   const color = ownSide ? colors.bubbleOwnText : colors.accent;
   return (
-    <Pressable hitSlop={4} accessibilityRole="button" style={styles.pill} onPress={() => void openDiscussion(view, row)}>
+    <Pressable
+      hitSlop={4}
+      accessibilityRole="button"
+      style={styles.pill}
+      onPress={() => void openDiscussion(view, row)}
+    >
       <Feather name="message-circle" size={15} color={color} />
       <Text style={[styles.label, { color }]} numberOfLines={1}>
         {label}

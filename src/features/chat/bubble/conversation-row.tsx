@@ -27,7 +27,9 @@ export function ConversationRow({ row }: { row: MessageRow }) {
 function MessageLine({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isGroup = useChatState(({ detail }) => detail?.type === 'group' && !detail.isChannel && !detail.isSaved);
+  const isGroup = useChatState(
+    ({ detail }) => detail?.type === 'group' && !detail.isChannel && !detail.isSaved,
+  );
   const presses = usePresses(row);
   const ownSide = row.isOwn && !isPost;
   const withAvatar = isGroup && !row.isOwn && row.senderId !== null;
@@ -56,7 +58,11 @@ function usePresses(row: MessageRow) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const quickEmoji = useThemeStore((state) => (state.quickReactionEnabled ? state.quickReactionEmoji : null));
-  const tap = useRef<{ at: number; x: number; y: number; timer?: ReturnType<typeof setTimeout> }>({ at: 0, x: 0, y: 0 });
+  const tap = useRef<{ at: number; x: number; y: number; timer?: ReturnType<typeof setTimeout> }>({
+    at: 0,
+    x: 0,
+    y: 0,
+  });
 
   if (selecting) return { onPress: () => toggleSelected(view, row) };
   const reactsTo = quickEmoji && row.messageId && !row.isDeleted ? quickEmoji : null;

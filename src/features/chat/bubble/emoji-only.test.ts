@@ -3,7 +3,13 @@ import type { MessageRow } from '@/messaging/types';
 import { emojiOnlyText } from './emoji-only';
 
 const row = (renderText: string, change: Partial<MessageRow> = {}) =>
-  ({ renderText, attachments: [], pendingAttachments: [], forwardedFromSenderId: null, ...change }) as unknown as MessageRow;
+  ({
+    renderText,
+    attachments: [],
+    pendingAttachments: [],
+    forwardedFromSenderId: null,
+    ...change,
+  }) as unknown as MessageRow;
 
 test.each([
   ['👍👍', true],

@@ -40,10 +40,14 @@ export function MessageBubble({ row, ownSide, withSender }: MessageBubbleProps) 
       ]}
     >
       {withSender ? <SenderLine senderId={row.senderId!} /> : null}
-      {row.forwardedFromSenderId ? <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} /> : null}
+      {row.forwardedFromSenderId ? (
+        <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
+      ) : null}
       <QuoteBlock row={row} ownSide={ownSide && !emoji} />
       {emoji ? <Text style={styles.emoji}>{emoji}</Text> : <BubbleText row={row} ownSide={ownSide} />}
-      {row.sendStatus === 'failed' && row.errorMessage ? <Text style={styles.sendError}>{row.errorMessage}</Text> : null}
+      {row.sendStatus === 'failed' && row.errorMessage ? (
+        <Text style={styles.sendError}>{row.errorMessage}</Text>
+      ) : null}
       {reacted ? <ReactionRow row={row}>{meta}</ReactionRow> : null}
       {reacted ? null : meta}
       {commented ? <CommentsPill row={row} ownSide={ownSide} /> : null}
@@ -79,14 +83,18 @@ function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
     onToggleCheck: row.isOwn && row.messageId ? (box) => void toggleChecklistBox(view, row, box) : undefined,
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
-  return <MessageText text={displayText(row)} style={{ color, fontSize: 16, lineHeight: 21 }} context={context} />;
+  return (
+    <MessageText text={displayText(row)} style={{ color, fontSize: 16, lineHeight: 21 }} context={context} />
+  );
 }
 
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {
   const styles = useStyles();
   const name = useChatState(({ people }) => people.names[senderId]);
   return (
-    <Text style={[styles.forwarded, ownSide && styles.ownQuoteText]}>{name ? `Переслано от ${name}` : 'Переслано'}</Text>
+    <Text style={[styles.forwarded, ownSide && styles.ownQuoteText]}>
+      {name ? `Переслано от ${name}` : 'Переслано'}
+    </Text>
   );
 }
 
@@ -118,7 +126,9 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
 
 function useAnswered(view: ChatView, messageId: string | null): MessageRow | undefined {
   return useMessageStore((state) =>
-    messageId ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId) : undefined,
+    messageId
+      ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId)
+      : undefined,
   );
 }
 

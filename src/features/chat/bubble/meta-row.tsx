@@ -71,14 +71,31 @@ function ReceiptSign({ receipt, color }: { receipt: MessageReceipt; color: strin
     );
   }
   return receipt.read ? (
-    <MaterialCommunityIcons name="check-all" size={15} color={colors.receiptReadFirst} accessibilityLabel="Прочитано" />
+    <MaterialCommunityIcons
+      name="check-all"
+      size={15}
+      color={colors.receiptReadFirst}
+      accessibilityLabel="Прочитано"
+    />
   ) : (
-    <MaterialCommunityIcons name="check" size={15} color={colors.receiptSent} accessibilityLabel="Отправлено" />
+    <MaterialCommunityIcons
+      name="check"
+      size={15}
+      color={colors.receiptSent}
+      accessibilityLabel="Отправлено"
+    />
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', alignSelf: 'flex-end', gap: 5, marginTop: 3 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    alignSelf: 'flex-end',
+    gap: 5,
+    marginTop: 3,
+  },
   floating: {
     marginTop: 2,
     paddingHorizontal: 6,

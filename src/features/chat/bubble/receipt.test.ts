@@ -11,7 +11,11 @@ test.each([
   [direct, { anna: cursor('10') }, { kind: 'direct', read: true }],
   [direct, {}, { kind: 'direct', read: false }],
   [{ type: 'group', isSaved: true }, {}, { kind: 'direct', read: true }],
-  [{ type: 'group' }, { me: cursor('10'), a: cursor('100'), b: cursor('9') }, { kind: 'group', readCount: 1 }],
+  [
+    { type: 'group' },
+    { me: cursor('10'), a: cursor('100'), b: cursor('9') },
+    { kind: 'group', readCount: 1 },
+  ],
 ])('%j with %j', (detail, cursors, receipt) => {
   expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
 });

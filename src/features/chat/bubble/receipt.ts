@@ -15,13 +15,16 @@ export function messageReceipt(
   cursors: Cursors,
 ): MessageReceipt | null {
   const { sequence } = row;
-  if (!row.isOwn || row.isDeleted || row.systemNoticeType || !sequence || row.sendStatus !== 'delivered') return null;
+  if (!row.isOwn || row.isDeleted || row.systemNoticeType || !sequence || row.sendStatus !== 'delivered')
+    return null;
   if (!detail) return null;
   if (detail.isSaved) return { kind: 'direct', read: true };
   if (detail.type !== 'group') {
     const peerId = detail.participant?.id;
     return peerId ? { kind: 'direct', read: hasRead(cursors[peerId], sequence) } : null;
   }
-  const readers = Object.entries(cursors).filter(([id, cursor]) => id !== row.senderId && hasRead(cursor, sequence));
+  const readers = Object.entries(cursors).filter(
+    ([id, cursor]) => id !== row.senderId && hasRead(cursor, sequence),
+  );
   return { kind: 'group', readCount: readers.length };
 }

@@ -10,7 +10,9 @@ export function SelectionMark({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const selected = useChatState(({ selectedIds }) => Boolean(row.messageId && selectedIds?.has(row.messageId)));
+  const selected = useChatState(({ selectedIds }) =>
+    Boolean(row.messageId && selectedIds?.has(row.messageId)),
+  );
   if (!selecting || !row.messageId) return null;
   return (
     <View

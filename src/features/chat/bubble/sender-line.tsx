@@ -27,7 +27,13 @@ export function SenderLine({ senderId }: { senderId: string }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 10, marginBottom: 4 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 10,
+    marginBottom: 4,
+  },
   name: { flexShrink: 1, color: colors.accent, fontSize: 12, fontWeight: '600' },
   tag: { flexShrink: 0, maxWidth: 120, paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },
   tagText: { fontSize: 10, fontWeight: '600' },

@@ -1,5 +1,5 @@
-import { useChatState, useChatView } from '../contract';
 import { useDraftStore } from '@/store/draft-store';
+import { useChatState, useChatView } from '../contract';
 import { MessageComposer } from './message-composer';
 
 /** A new composer for each message that is edited: it starts with that message's text, else with the draft. */

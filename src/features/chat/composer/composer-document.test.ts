@@ -60,5 +60,5 @@ test('a link replaces the selected words and can be taken off', () => {
 test('what is sent is trimmed, and fences become code', () => {
   const document = new ComposerDocument('');
   type(document, '  ```ts\nlet x\n``` ');
-  expect(document.finishedMarkup).toMatch(/^\[m\][^]*let x[^]*\[\/m\]$/);
+  expect(document.finishedMarkup).toMatch(/^\[m\][\s\S]*let x[\s\S]*\[\/m\]$/);
 });

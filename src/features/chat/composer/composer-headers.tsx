@@ -73,7 +73,14 @@ function Header({ icon, title, text, closeLabel, onClose }: HeaderProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  header: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 14, paddingTop: 8, paddingBottom: 2 },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 14,
+    paddingTop: 8,
+    paddingBottom: 2,
+  },
   stripe: { alignSelf: 'stretch', width: 3, borderRadius: 2, backgroundColor: colors.accent },
   texts: { flex: 1, gap: 1 },
   title: { color: colors.accent, fontSize: 13, fontWeight: '600' },

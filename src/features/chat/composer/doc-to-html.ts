@@ -26,6 +26,10 @@ export function sliceDoc({ text, spans }: MarkupDoc, start: number, end: number)
     text: text.slice(start, end),
     spans: spans
       .filter((span) => span.end > start && span.start < end)
-      .map((span) => ({ ...span, start: Math.max(0, span.start - start), end: Math.min(end, span.end) - start })),
+      .map((span) => ({
+        ...span,
+        start: Math.max(0, span.start - start),
+        end: Math.min(end, span.end) - start,
+      })),
   };
 }

@@ -28,7 +28,8 @@ export class EditableText {
   }
 
   private isLast(node: Node): boolean {
-    for (let at: Node | null = node; at && at !== this.element; at = at.parentNode) if (at.nextSibling) return false;
+    for (let at: Node | null = node; at && at !== this.element; at = at.parentNode)
+      if (at.nextSibling) return false;
     return true;
   }
 
@@ -72,7 +73,8 @@ export class EditableText {
   readSelection(): Selection | null {
     const selection = getSelection();
     if (!selection?.anchorNode || !selection.focusNode) return null;
-    if (!this.element.contains(selection.anchorNode) || !this.element.contains(selection.focusNode)) return null;
+    if (!this.element.contains(selection.anchorNode) || !this.element.contains(selection.focusNode))
+      return null;
     return {
       start: this.offsetOf(selection.anchorNode, selection.anchorOffset),
       end: this.offsetOf(selection.focusNode, selection.focusOffset),
@@ -112,7 +114,8 @@ export class EditableText {
       last = texts.currentNode;
       const { length } = last as Text;
       // After a line feed the caret belongs to the next line, which only the closing break shows.
-      const endsInLineFeed = rest === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
+      const endsInLineFeed =
+        rest === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
       if (rest <= length && !endsInLineFeed) return { node: last, offset: rest };
       rest -= length;
     }

@@ -90,7 +90,13 @@ function SheetButton({ label, color, onPress }: { label: string; color: string; 
 
 const useStyles = makeStyles((colors) => ({
   backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0,0,0,0.5)' },
-  card: { width: 360, maxWidth: '92%', padding: 20, borderRadius: 20, backgroundColor: colors.surfaceElevated },
+  card: {
+    width: 360,
+    maxWidth: '92%',
+    padding: 20,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   label: { marginTop: 14, marginBottom: 6, color: colors.textSecondary, fontSize: 13 },
   field: {

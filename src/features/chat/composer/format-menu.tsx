@@ -42,7 +42,9 @@ export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
                 style={({ pressed }) => [styles.item, pressed && styles.pressed]}
                 onPress={() => choose(action)}
               >
-                <Text style={[styles.label, styles[lookOf(action)], isActive(message, action) && styles.active]}>
+                <Text
+                  style={[styles.label, styles[lookOf(action)], isActive(message, action) && styles.active]}
+                >
                   {label}
                 </Text>
                 <Text style={styles.shortcut}>{shortcut}</Text>
@@ -92,7 +94,13 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
   },
-  item: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', height: 46, paddingHorizontal: 16 },
+  item: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    height: 46,
+    paddingHorizontal: 16,
+  },
   pressed: { backgroundColor: colors.fillSubtle },
   label: { flexShrink: 1, color: colors.text, fontSize: 15 },
   active: { color: colors.accent },

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { htmlToDoc } from '@/messaging/markup-render';
-import { readThemePref } from '@/store/theme-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
+import { readThemePref } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ordered } from './composer-document';
@@ -163,6 +163,7 @@ export function RichTextInput({
   }));
 
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a text area shows no bold letters
     <div
       ref={element}
       className="composer-input"

@@ -61,7 +61,11 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
   const presence = usePresenceFor(person);
   const typing = useOthersTyping(detail.id).length > 0;
 
-  let subtitle = <Text style={[styles.subtitle, presence.isOnline && styles.lively]}>{formatPresenceText(presence, true)}</Text>;
+  let subtitle = (
+    <Text style={[styles.subtitle, presence.isOnline && styles.lively]}>
+      {formatPresenceText(presence, true)}
+    </Text>
+  );
   if (person.isBot) subtitle = <Text style={styles.subtitle}>бот</Text>;
   else if (typing) subtitle = <TypingLine text="печатает" />;
   return (

@@ -28,7 +28,10 @@ function Dot({ delay, color }: { delay: number; color: string }) {
         easing: Easing.inOut(Easing.ease),
         useNativeDriver: true,
       });
-    const pulse = Animated.sequence([Animated.delay(delay), Animated.loop(Animated.sequence([move(1), move(0)]))]);
+    const pulse = Animated.sequence([
+      Animated.delay(delay),
+      Animated.loop(Animated.sequence([move(1), move(0)])),
+    ]);
     pulse.start();
     return () => pulse.stop();
   }, [progress, delay]);

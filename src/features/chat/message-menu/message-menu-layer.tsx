@@ -39,7 +39,11 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
       { x: pageX === null ? null : pageX - frame.x, y: pageY === null ? null : pageY - frame.y },
       items.length,
       canReact,
-      { width: frame.width, top: top + CHAT_CHROME_HEADER_HEIGHT, bottom: frame.height - bottom - BOTTOM_ROOM },
+      {
+        width: frame.width,
+        top: top + CHAT_CHROME_HEADER_HEIGHT,
+        bottom: frame.height - bottom - BOTTOM_ROOM,
+      },
     );
 
   return (
@@ -48,7 +52,8 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
       accessibilityViewIsModal
       ref={(layer) => {
         // In the pane beside the list the press point counts from the window, the menu from the pane.
-        if (layer && !frame) layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
+        if (layer && !frame)
+          layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
       }}
     >
       <Pressable
@@ -89,7 +94,13 @@ function MenuRow({ item }: { item: MenuItem }) {
   );
 }
 
-function ReactionPill({ target, place }: { target: MessageMenuTarget; place: { left: number; top: number; width: number } }) {
+function ReactionPill({
+  target,
+  place,
+}: {
+  target: MessageMenuTarget;
+  place: { left: number; top: number; width: number };
+}) {
   const styles = useStyles();
   const view = useChatView();
   const own = ownReaction(target.row);
@@ -120,7 +131,9 @@ function ReadTime({ target }: { target: MessageMenuTarget }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId } = useChatView();
-  const peerId = useChatState(({ detail }) => (detail?.type === 'direct' ? detail.participant?.id : undefined));
+  const peerId = useChatState(({ detail }) =>
+    detail?.type === 'direct' ? detail.participant?.id : undefined,
+  );
   const cursor = useMessageStore((state) => state.readCursorsByConversation[chatId]?.[peerId ?? '']);
   const { isOwn, sequence } = target.row;
   if (!isOwn || !sequence || !cursor?.readAt || !hasRead(cursor, sequence)) return null;
@@ -134,7 +147,14 @@ function ReadTime({ target }: { target: MessageMenuTarget }) {
 
 const useStyles = makeStyles((colors) => ({
   layer: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, zIndex: 30 },
-  outside: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, backgroundColor: 'rgba(0,0,0,0.22)' },
+  outside: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    backgroundColor: 'rgba(0,0,0,0.22)',
+  },
   card: {
     position: 'absolute',
     overflow: 'hidden',

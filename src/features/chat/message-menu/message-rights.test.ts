@@ -17,12 +17,42 @@ const chat = (change: Partial<ConversationDetail>) => change as ConversationDeta
 
 test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
   ['own message', row(), { type: 'direct' }, { edit: true, delete: true, pin: true, react: true }],
-  ['after a day', row({ createdAt: '2026-12-21T11:59:00Z' }), { type: 'direct' }, { edit: false, delete: true }],
-  ['after a day in saved messages', row({ createdAt: '2026-12-01T00:00:00Z' }), { type: 'group', isSaved: true }, { edit: true }],
-  ['of somebody else in a group', row({ isOwn: false }), { type: 'group', myRole: 'MEMBER' }, { edit: false, delete: false, pin: false, reply: true }],
-  ['a post for a reader', row({ isOwn: false }), { type: 'group', isChannel: true, myRole: 'MEMBER' }, { reply: false, delete: false }],
-  ['a post for an admin', row({ isOwn: false }), { type: 'group', isChannel: true, myRole: 'ADMIN' }, { reply: true, delete: true, edit: false }],
-  ['a call notice', row({ systemNoticeType: 'CALL' }), { type: 'direct' }, { reply: false, edit: false, delete: true, react: false }],
+  [
+    'after a day',
+    row({ createdAt: '2026-12-21T11:59:00Z' }),
+    { type: 'direct' },
+    { edit: false, delete: true },
+  ],
+  [
+    'after a day in saved messages',
+    row({ createdAt: '2026-12-01T00:00:00Z' }),
+    { type: 'group', isSaved: true },
+    { edit: true },
+  ],
+  [
+    'of somebody else in a group',
+    row({ isOwn: false }),
+    { type: 'group', myRole: 'MEMBER' },
+    { edit: false, delete: false, pin: false, reply: true },
+  ],
+  [
+    'a post for a reader',
+    row({ isOwn: false }),
+    { type: 'group', isChannel: true, myRole: 'MEMBER' },
+    { reply: false, delete: false },
+  ],
+  [
+    'a post for an admin',
+    row({ isOwn: false }),
+    { type: 'group', isChannel: true, myRole: 'ADMIN' },
+    { reply: true, delete: true, edit: false },
+  ],
+  [
+    'a call notice',
+    row({ systemNoticeType: 'CALL' }),
+    { type: 'direct' },
+    { reply: false, edit: false, delete: true, react: false },
+  ],
 ])('%s', (_name, message, detail, rights) => {
   expect(messageRights(message, chat(detail), NOW)).toMatchObject(rights);
 });

@@ -24,7 +24,8 @@ export function readersOf(
   cursors: Readonly<Record<string, ReadCursor>>,
 ): Reader[] {
   const { sequence } = row;
-  if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType) return [];
+  if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType)
+    return [];
   const reactions = new Map(wholeMessageReactions(row.reactions).map(({ userId, emoji }) => [userId, emoji]));
   return (detail.members ?? [])
     .filter(({ userId }) => userId !== row.senderId)

@@ -18,7 +18,9 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   if (!row.messageId || isMouseDevice()) return children;
 
   const hints =
-    side === 'left' ? { renderRightActions: () => <ReplyHint /> } : { renderLeftActions: () => <ReplyHint /> };
+    side === 'left'
+      ? { renderRightActions: () => <ReplyHint /> }
+      : { renderLeftActions: () => <ReplyHint /> };
   return (
     <Swipeable
       key={side}
@@ -26,8 +28,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
       friction={2}
       leftThreshold={40}
       rightThreshold={40}
-      dragOffsetFromLeftEdge={24}
-      dragOffsetFromRightEdge={24}
+      dragOffsetFromLeft={24}
+      dragOffsetFromRight={24}
       overshootLeft={false}
       overshootRight={false}
       {...hints}

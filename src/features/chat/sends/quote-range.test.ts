@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest';
-import { appendQuoteRange, locateQuote, quotedFragment, splitQuoteRange, stripQuoteRange } from './quote-range';
+import {
+  appendQuoteRange,
+  locateQuote,
+  quotedFragment,
+  splitQuoteRange,
+  stripQuoteRange,
+} from './quote-range';
 
 test('the suffix is the one other clients read', () => {
   expect(appendQuoteRange('Да', { start: 0, length: 1 })).toBe('Да\u2063\u200B\u2060\u200C\u2063');
-  expect(appendQuoteRange('', { start: 5, length: 3 })).toBe('\u2063\u200C\u200B\u200C\u2060\u200C\u200C\u2063');
+  expect(appendQuoteRange('', { start: 5, length: 3 })).toBe(
+    '\u2063\u200C\u200B\u200C\u2060\u200C\u200C\u2063',
+  );
   expect(appendQuoteRange('Да', { start: 2, length: 0 })).toBe('Да');
 });
 

@@ -1,6 +1,6 @@
-import { appendQuoteRange } from './quote-range';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
+import { appendQuoteRange } from './quote-range';
 
 /**
  * Sends what was written, or saves it as an edit. Resolves false when the text found no place, so that
@@ -12,7 +12,11 @@ export async function sendComposedText(view: ChatView, text: string): Promise<bo
   // Taken before the first wait: a second send must not answer the same message.
   view.store.setState({ errorLine: null, editTarget: null, replyTarget: null });
   try {
-    await sendInCurrentThread(view, appendQuoteRange(text, replyTarget?.quote), replyTarget?.messageId ?? null);
+    await sendInCurrentThread(
+      view,
+      appendQuoteRange(text, replyTarget?.quote),
+      replyTarget?.messageId ?? null,
+    );
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
     return false;

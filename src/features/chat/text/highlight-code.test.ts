@@ -21,8 +21,13 @@ test.each([
 });
 
 test('nothing of the code is lost', () => {
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: the code holds one
   const code = '/* open\n`x${1}` 0xFF\n# нет\n';
   for (const language of ['ts', 'py', 'css', 'md', 'html']) {
-    expect(highlightCode(code, language).map(({ text }) => text).join('')).toBe(code);
+    expect(
+      highlightCode(code, language)
+        .map(({ text }) => text)
+        .join(''),
+    ).toBe(code);
   }
 });

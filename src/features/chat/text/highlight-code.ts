@@ -1,14 +1,5 @@
 export type HighlightKind =
-  | 'plain'
-  | 'punct'
-  | 'string'
-  | 'number'
-  | 'keyword'
-  | 'comment'
-  | 'key'
-  | 'heading'
-  | 'emphasis'
-  | 'code';
+  'plain' | 'punct' | 'string' | 'number' | 'keyword' | 'comment' | 'key' | 'heading' | 'emphasis' | 'code';
 
 /** The texts of all tokens together are the code. */
 export interface HighlightToken {
@@ -62,7 +53,9 @@ const LANGUAGES: Record<string, string> = {
   css: 'css scss less',
 };
 const GRAMMAR_OF = new Map(
-  Object.entries(LANGUAGES).flatMap(([grammar, names]) => names.split(' ').map((name) => [name, grammar] as const)),
+  Object.entries(LANGUAGES).flatMap(([grammar, names]) =>
+    names.split(' ').map((name) => [name, grammar] as const),
+  ),
 );
 
 export function highlightCode(code: string, language: string | null): HighlightToken[] {
@@ -90,7 +83,10 @@ const NUMBER = /-?\d[\d_]*(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
 const WORD = /[A-Za-z_$][\w$]*/y;
 const PUNCTUATION = new Set('{}()[];,.:=<>+-*/%!&|^~?');
 
-function scan(code: string, { line, block, quotes, words: keywords, caseless }: ScanGrammar): HighlightToken[] {
+function scan(
+  code: string,
+  { line, block, quotes, words: keywords, caseless }: ScanGrammar,
+): HighlightToken[] {
   const { tokens, add } = collector();
   const matchAt = (pattern: RegExp, position: number) => {
     pattern.lastIndex = position;
@@ -164,8 +160,7 @@ function markdown(code: string): HighlightToken[] {
   return tokens;
 }
 
-const MARKUP =
-  /(<!--[^]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
+const MARKUP = /(<!--[\s\S]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
 
 function markup(code: string): HighlightToken[] {
   const { tokens, add } = collector();

@@ -1,10 +1,16 @@
 import { Ionicons } from '@expo/vector-icons';
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
-import { parseMarkup } from '@/messaging/markup';
-import { hasCodeBlock, type MarkupSegment, segmentMarkup, splitCodeBlocks, splitQuoteBlocks } from '@/messaging/markup-render';
-import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
 import type { MarkupDoc } from '@/messaging/markup';
+import { parseMarkup } from '@/messaging/markup';
+import {
+  hasCodeBlock,
+  type MarkupSegment,
+  segmentMarkup,
+  splitCodeBlocks,
+  splitQuoteBlocks,
+} from '@/messaging/markup-render';
+import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
@@ -63,10 +69,14 @@ export function MessageText({ text, style, context }: MessageTextProps) {
         return splitCodeBlocks(block.doc).map((piece, part) => {
           if (piece.kind === 'code') {
             countBoxes(piece.block.code); // boxes in code are not drawn, but they count
-            return <CodeBlockView key={`${index}:${part}`} block={piece.block} color={style.color} />;
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
+              <CodeBlockView key={part} block={piece.block} color={style.color} />
+            );
           }
           return (
-            <Text key={`${index}:${part}`} style={style}>
+            // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
+            <Text key={part} style={style}>
               <InlineText doc={piece.doc} context={context} firstBox={countBoxes(piece.doc.text)} />
             </Text>
           );
@@ -87,7 +97,8 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
   const styles = useStyles();
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc);
-  if (boxes.length === 0) return <Segments segments={segments} from={0} to={doc.text.length} context={context} />;
+  if (boxes.length === 0)
+    return <Segments segments={segments} from={0} to={doc.text.length} context={context} />;
 
   const pieces: ReactNode[] = [];
   let end = 0;
@@ -105,7 +116,11 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
         accessibilityRole={toggle ? 'checkbox' : undefined}
         accessibilityState={{ checked: done }}
       >
-        <Ionicons name={done ? 'checkbox' : 'square-outline'} size={21} style={done ? styles.done : styles.open} />
+        <Ionicons
+          name={done ? 'checkbox' : 'square-outline'}
+          size={21}
+          style={done ? styles.done : styles.open}
+        />
         <Segments segments={segments} from={box + 1} to={end} context={context} />
       </Text>,
     );
@@ -144,7 +159,11 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   ];
   if (url) {
     return (
-      <Tappable style={[styles.link, ...style]} role="link" onPress={() => openMessageLink(url, context.conversationId)}>
+      <Tappable
+        style={[styles.link, ...style]}
+        role="link"
+        onPress={() => openMessageLink(url, context.conversationId)}
+      >
         {text}
       </Tappable>
     );
@@ -171,25 +190,41 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
       return token.text;
     case 'email':
       return (
-        <Tappable style={styles.link} role="link" onPress={() => openUrl(`mailto:${token.text}`).catch(ignore)}>
+        <Tappable
+          style={styles.link}
+          role="link"
+          onPress={() => openUrl(`mailto:${token.text}`).catch(ignore)}
+        >
           {token.text}
         </Tappable>
       );
     case 'phone':
       return (
-        <Tappable style={styles.link} role="link" onPress={() => openUrl(`tel:${token.number}`).catch(ignore)}>
+        <Tappable
+          style={styles.link}
+          role="link"
+          onPress={() => openUrl(`tel:${token.number}`).catch(ignore)}
+        >
           {token.text}
         </Tappable>
       );
     case 'link':
       return (
-        <Tappable style={styles.link} role="link" onPress={() => openMessageLink(token.url, context.conversationId)}>
+        <Tappable
+          style={styles.link}
+          role="link"
+          onPress={() => openMessageLink(token.url, context.conversationId)}
+        >
           {token.text}
         </Tappable>
       );
     case 'token':
       return (
-        <Tappable style={styles.token} role="button" onPress={() => void copy(token.text, 'Токен скопирован')}>
+        <Tappable
+          style={styles.token}
+          role="button"
+          onPress={() => void copy(token.text, 'Токен скопирован')}
+        >
           {token.text}
         </Tappable>
       );

@@ -25,7 +25,9 @@ export function useDatePill() {
     const topRow = visible.find(({ entry }) => entry.kind === 'row')?.entry;
     if (!moved || topRow?.kind !== 'row') return;
     setLabel(formatDateSeparator(topRow.row.createdAt));
-    const covered = visible.some(({ entry, top }) => entry.kind === 'date' && top > -PILL_ROOM && top < PILL_ROOM);
+    const covered = visible.some(
+      ({ entry, top }) => entry.kind === 'date' && top > -PILL_ROOM && top < PILL_ROOM,
+    );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { Text, View } from 'react-native';
-import { makeStyles } from '@/ui/theme/make-styles';
 import { canPostInChannel } from '@/features/groups/channel-rights';
+import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 
 /** What stands where no message is yet. */
@@ -32,7 +32,14 @@ export function EmptyChat({ onShown }: { onShown?(): void }) {
 const useStyles = makeStyles(() => ({
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   // The same on every wallpaper, light or dark.
-  card: { maxWidth: 280, gap: 8, paddingHorizontal: 20, paddingVertical: 16, borderRadius: 20, backgroundColor: 'rgba(33,45,58,0.85)' },
+  card: {
+    maxWidth: 280,
+    gap: 8,
+    paddingHorizontal: 20,
+    paddingVertical: 16,
+    borderRadius: 20,
+    backgroundColor: 'rgba(33,45,58,0.85)',
+  },
   title: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textAlign: 'center' },
   text: { color: '#E6EDF3', fontSize: 15, textAlign: 'center' },
 }));

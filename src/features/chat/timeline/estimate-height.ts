@@ -10,7 +10,8 @@ export function estimateHeight(entry: TimelineEntry, width: number): number {
   if (row.systemNoticeType) return 44;
   const perLine = Math.max(10, Math.floor((Math.min(width * 0.78, 520) - 28) / CHARACTER_WIDTH));
   let lines = 0;
-  for (const line of (row.renderText ?? '').split('\n')) lines += Math.max(1, Math.ceil(line.length / perLine));
+  for (const line of (row.renderText ?? '').split('\n'))
+    lines += Math.max(1, Math.ceil(line.length / perLine));
   const extras = (row.replyToMessageId ? 44 : 0) + (row.reactions.length > 0 ? 32 : 0);
   return 34 + lines * LINE_HEIGHT + extras;
 }

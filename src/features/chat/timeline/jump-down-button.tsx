@@ -36,7 +36,15 @@ export function JumpDownButton({ isDetached, onPress }: { isDetached: boolean; o
 }
 
 const useStyles = makeStyles((colors) => ({
-  place: { position: 'absolute', right: 6, bottom: 12, width: 58, height: 50, alignItems: 'center', justifyContent: 'flex-end' },
+  place: {
+    position: 'absolute',
+    right: 6,
+    bottom: 12,
+    width: 58,
+    height: 50,
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+  },
   circle: {
     width: 42,
     height: 42,

@@ -3,7 +3,13 @@ import type { MessageRow } from '@/messaging/types';
 import { ReadProgress } from './read-progress';
 
 const row = (sequence: number, change: Partial<MessageRow> = {}) =>
-  ({ key: `m${sequence}`, sequence: String(sequence), isOwn: false, isDeleted: false, ...change }) as MessageRow;
+  ({
+    key: `m${sequence}`,
+    sequence: String(sequence),
+    isOwn: false,
+    isDeleted: false,
+    ...change,
+  }) as MessageRow;
 
 test('reading lowers the count message by message', () => {
   const progress = new ReadProgress();

@@ -35,7 +35,9 @@ function UnreadRule() {
 }
 
 function HighlightedRow({ row }: { row: MessageRow }) {
-  const tick = useChatState(({ highlight }) => (highlight?.messageId === row.messageId ? highlight.tick : null));
+  const tick = useChatState(({ highlight }) =>
+    highlight?.messageId === row.messageId ? highlight.tick : null,
+  );
   return (
     <View>
       {tick === null ? null : <JumpHighlightBand key={tick} />}

@@ -1,12 +1,10 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useImperativeHandle, useRef } from 'react';
-import { useWindowDimensions, View } from 'react-native';
-import { estimateHeight } from './estimate-height';
+import { View } from 'react-native';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 export function TimelineList({ entries, renderEntry, start, followsEnd, onReport, ref }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
-  const { width } = useWindowDimensions();
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
 
   const place = async (wanted: EntryPlace) => {
@@ -52,7 +50,9 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
       estimatedItemSize={72}
       initialScrollAtEnd={startIndex < 0}
       initialScrollIndex={
-        startIndex < 0 ? undefined : { index: startIndex, viewOffset: start && 'top' in start ? start.top : 0 }
+        startIndex < 0
+          ? undefined
+          : { index: startIndex, viewOffset: start && 'top' in start ? start.top : 0 }
       }
       alignItemsAtEnd
       maintainScrollAtEnd={followsEnd}

@@ -81,6 +81,7 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
   });
 
   // The composer grows and the keyboard opens: the newest message stays in view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `scheduleReport` does the same every time
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
@@ -118,7 +119,13 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
               key={item.key}
               data-index={item.index}
               ref={list.measureElement}
-              style={{ position: 'absolute', top: 0, left: 0, width: '100%', transform: `translateY(${item.start}px)` }}
+              style={{
+                position: 'absolute',
+                top: 0,
+                left: 0,
+                width: '100%',
+                transform: `translateY(${item.start}px)`,
+              }}
             >
               <Cell entry={entry} render={renderEntry} />
             </div>

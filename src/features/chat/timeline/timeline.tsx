@@ -133,7 +133,9 @@ function MessageTimeline({
         followsEnd={!timeline.hasMoreNewer}
         onReport={report}
       />
-      {timeline.isLoadingOlder ? <ActivityIndicator style={styles.loadingOlder} color={colors.accent} /> : null}
+      {timeline.isLoadingOlder ? (
+        <ActivityIndicator style={styles.loadingOlder} color={colors.accent} />
+      ) : null}
       <DatePill pill={datePill} />
       <JumpDownButton
         isDetached={timeline.hasMoreNewer}
@@ -176,7 +178,8 @@ function loadMore(
   if (toStart < ahead && timeline.hasMoreOlder && !timeline.isLoadingOlder) {
     void store.loadOlderHistory(context, { limit: PAGE_ROWS });
   }
-  if (toEnd < ahead && timeline.hasMoreNewer && !timeline.isLoadingNewer) void store.loadNewerHistory(context);
+  if (toEnd < ahead && timeline.hasMoreNewer && !timeline.isLoadingNewer)
+    void store.loadNewerHistory(context);
 }
 
 const useStyles = makeStyles(() => ({

@@ -41,11 +41,21 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
   );
 }
 
-function ShownChat({ chatId, targetMessageId, embedded, onInitialPositionReady }: ConversationMessageViewProps) {
+function ShownChat({
+  chatId,
+  targetMessageId,
+  embedded,
+  onInitialPositionReady,
+}: ConversationMessageViewProps) {
   const styles = useStyles();
   const params = useLocalSearchParams<ChatRouteParams>();
-  const [unreadCount] = useState(() => initialUnreadCount(chatId, embedded ? undefined : params.initialUnreadCount));
-  const origin: ChatOrigin = { fromPush: !embedded && Boolean(params.fromPush), fromFeed: params.from === 'feed' };
+  const [unreadCount] = useState(() =>
+    initialUnreadCount(chatId, embedded ? undefined : params.initialUnreadCount),
+  );
+  const origin: ChatOrigin = {
+    fromPush: !embedded && Boolean(params.fromPush),
+    fromFeed: params.from === 'feed',
+  };
   // A chat opened from a notification with unread messages opens at the first of them.
   const target = origin.fromPush && unreadCount > 0 ? undefined : targetMessageId;
 

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { getPreparedConversationOpenDetail } from '@/messaging/open-chat';
+import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 
 export interface ChatViewInputs {

@@ -6,7 +6,10 @@ import { prepareConversationOpenDetail } from '@/messaging/open-chat';
 import type { ConversationDetail } from '@/messaging/types';
 import { ApiError } from '@/session/api-client';
 import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
-import { setLocalConversationDiscussionsEnabled, upsertLocalConversationMembers } from '@/storage/conversations';
+import {
+  setLocalConversationDiscussionsEnabled,
+  upsertLocalConversationMembers,
+} from '@/storage/conversations';
 import { useConnectionStore } from '@/store/connection-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 
@@ -14,7 +17,10 @@ const LOAD_FAILED = 'Не удалось загрузить чат';
 
 /** Refusals of the server that another try does not change. */
 const isRefusal = (error: unknown) =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![401, 408, 429].includes(error.status);
+  error instanceof ApiError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  ![401, 408, 429].includes(error.status);
 
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
@@ -40,7 +46,10 @@ export async function loadDetail(view: ChatView): Promise<void> {
   }
 }
 
-function withLocalMembers(shown: ConversationDetail | null, prepared: ConversationDetail): ConversationDetail {
+function withLocalMembers(
+  shown: ConversationDetail | null,
+  prepared: ConversationDetail,
+): ConversationDetail {
   if (!shown) return prepared;
   if (shown.members?.length || !prepared.members?.length) return shown;
   return { ...shown, members: prepared.members };
@@ -54,7 +63,8 @@ async function keepOnDevice(detail: ConversationDetail) {
   if (detail.discussionsEnabled !== undefined) {
     await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
   }
-  if (detail.groupStateVersion) await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
+  if (detail.groupStateVersion)
+    await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
   if (detail.members) await upsertLocalConversationMembers(detail.id, detail.members).catch(ignore);
 }
 
@@ -67,7 +77,9 @@ export function useChatDetail() {
     if (isOnline) reload();
   }, [isOnline]);
 
-  const sealedTitle = useChatState(({ detail }) => (detail?.type === 'group' ? detail.titleCiphertext : null));
+  const sealedTitle = useChatState(({ detail }) =>
+    detail?.type === 'group' ? detail.titleCiphertext : null,
+  );
   useEffect(() => {
     if (!sealedTitle) return view.store.setState({ groupTitle: null });
     let dropped = false;

@@ -18,7 +18,9 @@ export function useChatFocus(unreadCount: number) {
   const open = useEffectEvent(() => {
     const store = useMessageStore.getState();
     const known = store.byConversation[view.chatId];
-    void store.openConversation(view.context(), { unreadCount: known && !known.isLoadingInitial ? 0 : unreadCount });
+    void store.openConversation(view.context(), {
+      unreadCount: known && !known.isLoadingInitial ? 0 : unreadCount,
+    });
   });
   useEffect(() => {
     if (hasDetail) open();
@@ -30,7 +32,8 @@ export function useChatFocus(unreadCount: number) {
     store.setActiveConversation(view.chatId, view.context());
     // The store takes a chat it makes active to stand at its end: say where the reader really is.
     store.setActiveConversationAtBottom(view.store.getState().atLiveEnd);
-    if (hasDetail && !store.byConversation[view.chatId]) void store.openConversation(view.context(), { unreadCount: 0 });
+    if (hasDetail && !store.byConversation[view.chatId])
+      void store.openConversation(view.context(), { unreadCount: 0 });
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
   });

@@ -8,7 +8,10 @@ import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
 
 /** Everybody the detail names, as the user's own contacts call them. */
-export function peopleOf(detail: ConversationDetail | null, contacts: ReadonlyMap<string, Contact>): ChatPeople {
+export function peopleOf(
+  detail: ConversationDetail | null,
+  contacts: ReadonlyMap<string, Contact>,
+): ChatPeople {
   if (!detail) return EMPTY_PEOPLE;
   const people = {
     names: {} as Record<string, string>,

@@ -1,0 +1,148 @@
+import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import {
+  clearConversationHistory,
+  deleteConversationForAll,
+  markConversationReactionsSeen,
+  removeConversationMember,
+  updateConversationPrefs,
+} from '@/messaging/conversations-api';
+import { isRetriableRequestFailure, queueConversationPrefs } from '@/messaging/pending-operations';
+import { setLocalConversationArchived } from '@/storage/conversations';
+import { deleteMessagesForConversation } from '@/storage/messages';
+import type { LocalConversationRecord } from '@/storage/types';
+import { appAlert } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { noteArchivedMutation, useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
+
+/** What can be done with a chat without opening it. */
+
+type Chat = LocalConversationRecord;
+
+const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
+
+/** Runs an action that the user waits for, and tells when it failed. */
+export async function orTell(action: Promise<unknown>): Promise<void> {
+  try {
+    await action;
+  } catch {
+    appAlert('Не удалось выполнить действие', TRY_AGAIN);
+  }
+}
+
+export function markChatRead({ conversationId, lastMessageSequence, hasUnreadReaction }: Chat) {
+  if (lastMessageSequence) markConversationReadLocalFirst(conversationId, lastMessageSequence);
+  if (!hasUnreadReaction) return;
+  unreadReactionMessageIds.delete(conversationId);
+  void useConversationListStore.getState().setUnreadReaction(conversationId, false);
+  markConversationReactionsSeen(conversationId).catch(() => {}); // the next opened chat tells it again
+}
+
+export async function toggleContact({ participantId }: Chat): Promise<void> {
+  if (!participantId) return;
+  const { isContact, add, remove } = useContactsStore.getState();
+  const known = isContact(participantId);
+  try {
+    await (known ? remove(participantId) : add(participantId));
+  } catch {
+    const what = known ? 'удалить' : 'добавить';
+    appAlert('Не удалось выполнить действие', `Не удалось ${what} контакт. ${TRY_AGAIN}`);
+  }
+}
+
+export function toggleBlock({
+  participantId,
+  participantIsBot,
+  participantDisplayName,
+  participantUsername,
+}: Chat) {
+  if (!participantId) return;
+  const user = { id: participantId, isBot: participantIsBot };
+  const name = participantDisplayName?.trim() || participantUsername || 'пользователя';
+  if (useBlockedUsersStore.getState().ids.has(participantId)) void unblockUserWithToast(user, name);
+  else confirmBlockUser(user, name);
+}
+
+export async function clearHistory({ conversationId }: Chat): Promise<void> {
+  await clearConversationHistory(conversationId);
+  await deleteMessagesForConversation(conversationId);
+}
+
+export const leavesGroup = ({ type, myRole }: Chat): boolean => type === 'group' && myRole !== 'OWNER';
+
+export async function leaveOrDeleteGroup(chat: Chat): Promise<void> {
+  const ownId = useAuthStore.getState().user?.id;
+  const list = useConversationListStore.getState();
+  if (leavesGroup(chat) && ownId) {
+    await removeConversationMember(chat.conversationId, ownId);
+    void list.syncFromServer();
+    return;
+  }
+  await clearHistory(chat);
+  await list.hideConversation(chat.conversationId);
+}
+
+export function confirmDeleteDirect(chat: Chat) {
+  const name = chat.participantDisplayName?.trim() || chat.participantUsername || 'собеседника';
+  const label = chat.participantIsBot ? 'Заблокировать бота' : `Также удалить для ${name}`;
+  appAlert(
+    'Удалить чат',
+    `Удалить чат с ${name} без возможности восстановления?`,
+    [
+      { text: 'Отмена', style: 'cancel' },
+      {
+        text: 'Удалить чат',
+        style: 'destructive',
+        onPress: (_value, checked) => void orTell(deleteDirect(chat, checked ?? false)),
+      },
+    ],
+    { checkbox: { label } },
+  );
+}
+
+async function deleteDirect(chat: Chat, boxTicked: boolean) {
+  const { conversationId, participantId, participantIsBot } = chat;
+  if (boxTicked && participantIsBot && participantId) {
+    await useBlockedUsersStore.getState().block({ id: participantId });
+  }
+  if (boxTicked && !participantIsBot) await deleteConversationForAll(conversationId);
+  else await clearConversationHistory(conversationId);
+  await deleteMessagesForConversation(conversationId);
+  await useConversationListStore.getState().hideConversation(conversationId);
+}
+
+/** The mute that came with the archive stays. */
+export async function unarchive({ conversationId }: Chat): Promise<void> {
+  noteArchivedMutation();
+  const change = { archived: false };
+  try {
+    await updateConversationPrefs(conversationId, change);
+  } catch (error) {
+    if (!isRetriableRequestFailure(error)) throw error;
+    await queueConversationPrefs(conversationId, change);
+  }
+  await setLocalConversationArchived(conversationId, false);
+  const list = useConversationListStore.getState();
+  await list.refreshFromLocal();
+  await list.refreshArchivedCount();
+}
+
+export async function moveToSecret({ conversationId }: Chat): Promise<void> {
+  try {
+    await useConversationListStore.getState().setSecret(conversationId, true);
+    useMediaToastStore.getState().show('Чат перенесён в скрытые');
+  } catch {
+    appAlert('Ошибка', 'Не удалось скрыть чат — проверьте соединение');
+  }
+}
+
+export async function returnFromSecret({ conversationId }: Chat): Promise<void> {
+  try {
+    await useConversationListStore.getState().setSecret(conversationId, false);
+  } catch {
+    appAlert('Ошибка', 'Не удалось вернуть чат — проверьте соединение');
+  }
+}

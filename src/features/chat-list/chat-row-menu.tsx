@@ -1,0 +1,191 @@
+import { useWindowDimensions } from 'react-native';
+import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import {
+  clearHistory,
+  confirmDeleteDirect,
+  leaveOrDeleteGroup,
+  leavesGroup,
+  markChatRead,
+  moveToSecret,
+  orTell,
+  returnFromSecret,
+  toggleBlock,
+  toggleContact,
+  unarchive,
+} from './chat-actions';
+import type { ChatRowMenu } from './use-chat-row-menu';
+
+const ITEM_HEIGHT = 50;
+const MENU_PADDING = 12;
+const ROOM_BELOW = 96;
+const HIGHEST_TOP = 48;
+
+/** At the touch, but high enough for the whole menu to fit. */
+export function menuTop(pageY: number, itemCount: number, windowHeight: number): number {
+  const lowest = windowHeight - (itemCount * ITEM_HEIGHT + MENU_PADDING) - ROOM_BELOW;
+  return Math.max(HIGHEST_TOP, Math.min(pageY, lowest));
+}
+
+type Folder = 'main' | 'archived' | 'secret';
+
+/** The menu of the rows of a list, and what its items ask. Last among the list's children. */
+export function ChatRowMenuLayer({ menu, folder }: { menu: ChatRowMenu; folder: Folder }) {
+  const { target, question, notificationsOf } = menu;
+  return (
+    <>
+      {target ? <OpenMenu menu={menu} folder={folder} {...target} /> : null}
+      {notificationsOf ? (
+        <NotificationSettingsMenu
+          muted={notificationsOf.muted}
+          mutedUntil={notificationsOf.mutedUntil}
+          schedule={notificationsOf}
+          onClose={menu.closeNotifications}
+          onChangeMute={menu.changeMute}
+          onChangeSchedule={menu.changeSchedule}
+        />
+      ) : null}
+      {question ? (
+        <ConfirmDialog
+          title={question.title}
+          message={question.message}
+          cancelLabel="Отмена"
+          confirmLabel={question.confirmLabel}
+          destructive
+          dismissOnBackdrop
+          onCancel={() => menu.answer(false)}
+          onConfirm={() => menu.answer(true)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+interface OpenMenuProps {
+  menu: ChatRowMenu;
+  folder: Folder;
+  chat: LocalConversationRecord;
+  pageY: number;
+}
+
+function OpenMenu({ menu, folder, chat, pageY }: OpenMenuProps) {
+  const { height } = useWindowDimensions();
+  const items = useMenuItems(menu, folder, chat);
+  return <ActionMenu items={items} onClose={menu.close} topOffset={menuTop(pageY, items.length, height)} />;
+}
+
+function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversationRecord): ActionMenuItem[] {
+  const { participantId, participantIsBot, isSaved, pinned } = chat;
+  const isContact = useContactsStore(
+    (state) => participantId !== null && participantId in state.contactsById,
+  );
+  const isBlocked = useBlockedUsersStore((state) => participantId !== null && state.ids.has(participantId));
+  const hasSecretFolder = useHiddenChatsStore((state) => state.verifier !== null);
+  const isSystem = chat.type === 'system';
+  const isPerson = chat.type === 'direct' && participantId !== null;
+  const list = useConversationListStore.getState();
+
+  const items: (ActionMenuItem | false)[] = [
+    {
+      icon: 'check-circle',
+      label: 'Отметить прочитанным',
+      onPress: () => menu.closeThenRun(markChatRead),
+    },
+    {
+      icon: 'bookmark',
+      label: pinned ? 'Открепить чат' : 'Закрепить чат',
+      onPress: () => menu.runThenClose(({ conversationId }) => list.setPinned(conversationId, !pinned)),
+    },
+    !isSystem && {
+      icon: chat.muted ? 'bell-off' : 'bell',
+      label: 'Уведомления',
+      onPress: () => menu.closeThenRun(menu.openNotifications),
+    },
+    isPerson &&
+      !participantIsBot && {
+        icon: isContact ? 'user-minus' : 'user-plus',
+        label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
+        onPress: () => menu.runThenClose(toggleContact),
+      },
+    folder === 'main' &&
+      !isSystem && {
+        icon: 'archive',
+        label: 'Архивировать чат',
+        onPress: () => menu.runThenClose(({ conversationId }) => list.archiveConversation(conversationId)),
+      },
+    folder === 'archived' && {
+      icon: 'archive',
+      label: 'Разархивировать чат',
+      onPress: () => menu.runThenClose(unarchive),
+    },
+    folder === 'main' &&
+      hasSecretFolder &&
+      !isSystem &&
+      !isSaved && {
+        icon: 'lock',
+        label: 'В скрытые чаты',
+        onPress: () => menu.runThenClose(moveToSecret),
+      },
+    folder === 'secret' && {
+      icon: 'unlock',
+      label: 'Убрать из скрытых',
+      onPress: () => menu.runThenClose(returnFromSecret),
+    },
+    {
+      icon: 'eye-off',
+      label: 'Скрыть чат',
+      onPress: () => menu.runThenClose(({ conversationId }) => list.hideConversation(conversationId)),
+    },
+    isPerson &&
+      !isSaved && {
+        icon: isBlocked ? 'unlock' : 'slash',
+        label: isBlocked ? 'Разблокировать' : 'Заблокировать',
+        destructive: !isBlocked,
+        onPress: () => menu.closeThenRun(toggleBlock),
+      },
+    isSystem && {
+      icon: 'x-circle',
+      label: 'Очистить историю',
+      destructive: true,
+      onPress: () => menu.closeThenRun((system) => askToClear(menu, system)),
+    },
+    !isSystem &&
+      !isSaved && {
+        icon: 'trash-2',
+        label: 'Удалить чат',
+        destructive: true,
+        onPress: () => menu.closeThenRun((doomed) => askToDelete(menu, doomed)),
+      },
+  ];
+  return items.filter((item) => item !== false);
+}
+
+function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
+  menu.ask({
+    title: 'Очистить историю?',
+    message: 'Уведомления будут удалены. Сам чат останется в списке.',
+    confirmLabel: 'Очистить',
+    onConfirm: () => void orTell(clearHistory(chat)),
+  });
+}
+
+function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
+  if (chat.type === 'direct') {
+    confirmDeleteDirect(chat);
+    return;
+  }
+  menu.ask({
+    title: 'Удалить чат?',
+    message: leavesGroup(chat)
+      ? 'Вы выйдете из группы и перестанете получать её сообщения.'
+      : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.',
+    confirmLabel: 'Удалить',
+    onConfirm: () => void orTell(leaveOrDeleteGroup(chat)),
+  });
+}

@@ -1,0 +1,316 @@
+import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
+import { memo, type ReactNode } from 'react';
+import { type GestureResponderEvent, Pressable, Text, View } from 'react-native';
+import { hasRead } from '@/features/chat/bubble/receipt';
+import { TypingDots } from '@/features/chat/header/typing-dots';
+import { autoDeleteBadgeLabel } from '@/messaging/auto-delete-labels';
+import { stripMarkup } from '@/messaging/markup';
+import { formatConversationListTime, getAvatarColor, resolveAvatarUri } from '@/messaging/people';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useDraftStore } from '@/store/draft-store';
+import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
+import { useMessageStore } from '@/store/message-store';
+import { usePresenceFor } from '@/store/presence-store';
+import { useTypingUsersFor } from '@/store/typing-store';
+import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
+import { hapticLongPress } from '@/ui/haptics';
+import { PendingClock } from '@/ui/pending-clock';
+import { rightClick } from '@/ui/pointer';
+import { SpaceMark } from '@/ui/space-mark';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { badgeCount, chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
+
+const LONG_PRESS_MS = 350;
+const PREVIEW_LINES = 2;
+const PREVIEW_LINE_HEIGHT = 19;
+
+/** A message found by the search; the row shows it in place of the chat's last one. */
+export interface ChatRowSearchHit {
+  snippet: string;
+  /** Place of the match within the snippet. */
+  matchStart: number;
+  matchLength: number;
+  at: string;
+}
+
+interface ChatListItemProps {
+  conversation: LocalConversationRecord;
+  onPress(chat: LocalConversationRecord): void;
+  /** `pageY` is where on the page the menu belongs. */
+  onLongPress?: (chat: LocalConversationRecord, pageY: number) => void;
+  selected?: boolean;
+  searchHit?: ChatRowSearchHit;
+  /** Instead of the last message. */
+  subtitleOverride?: string | null;
+  avatarSize?: number;
+  /** When given, the avatar is marked with this space; null is the global one. */
+  spaceId?: string | null;
+}
+
+/** One chat of a list. Pass handlers that stay the same: a row is drawn again only when something it shows changes. */
+export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps) {
+  const { conversation: chat, onPress, onLongPress, selected } = props;
+  const styles = useStyles();
+  const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
+  return (
+    <Pressable
+      style={({ pressed }) => [styles.row, (pressed || selected) && styles.highlighted]}
+      onPress={() => onPress(chat)}
+      delayLongPress={LONG_PRESS_MS}
+      onLongPress={
+        openMenu &&
+        (({ nativeEvent }: GestureResponderEvent) => {
+          hapticLongPress();
+          openMenu(nativeEvent.pageY);
+        })
+      }
+      accessibilityRole="button"
+      accessibilityState={{ selected }}
+      {...rightClick(openMenu && (({ pageY }) => openMenu(pageY)))}
+    >
+      <ChatAvatar {...props} />
+      <View style={styles.texts}>
+        <TopLine {...props} />
+        <View style={styles.bottomLine}>
+          <View style={styles.preview}>
+            <Preview {...props} />
+          </View>
+          {props.searchHit ? null : <Badges chat={chat} />}
+        </View>
+      </View>
+    </Pressable>
+  );
+});
+
+const useAlias = (userId: string | null) =>
+  useContactsStore((state) => (userId ? state.contactsById[userId]?.displayAlias : null));
+
+function ChatAvatar({ conversation: chat, avatarSize = CHAT_LIST_AVATAR_SIZE, spaceId }: ChatListItemProps) {
+  const { colors } = useTheme();
+  const person = participantOf(chat);
+  const photo = useContactsStore((state) => (person ? state.contactsById[person.id]?.customPhotoUri : null));
+  const presence = usePresenceFor(person ?? { id: chat.conversationId });
+  const isOfTheApp = chat.type === 'system' || chat.isSaved;
+  return (
+    <View>
+      <Avatar
+        name={chatName(chat, useAlias(chat.participantId))}
+        size={avatarSize}
+        color={isOfTheApp ? colors.notificationIcon : getAvatarColor(person?.id ?? chat.conversationId)}
+        icon={chat.type === 'system' ? 'bell' : chat.isSaved ? 'bookmark' : undefined}
+        uri={person ? resolveAvatarUri(person, photo) : chat.type === 'group' ? chat.avatarRef : null}
+        online={person !== null && presence.isOnline}
+        channelBadge={chat.isChannel}
+        groupBadge={chat.type === 'group' && !chat.isSaved && !chat.isChannel}
+        botBadge={chat.participantIsBot}
+        timerLabel={autoDeleteBadgeLabel(chat.autoDeleteSeconds)}
+      />
+      {spaceId === undefined ? null : <SpaceMark spaceId={spaceId} />}
+    </View>
+  );
+}
+
+function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListItemProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const alias = useAlias(chat.participantId);
+  return (
+    <View style={styles.topLine}>
+      <View style={styles.nameLine}>
+        <Text style={styles.name} numberOfLines={1}>
+          {chatName(chat, alias)}
+        </Text>
+        {chat.pinned ? (
+          <MaterialCommunityIcons
+            name="pin"
+            size={13}
+            color={colors.textSecondary}
+            accessibilityLabel="Закреплён"
+          />
+        ) : null}
+        {chat.muted ? (
+          <Feather name="bell-off" size={13} color={colors.textSecondary} accessibilityLabel="Без звука" />
+        ) : null}
+      </View>
+      {searchHit || subtitleOverride ? null : <DeliveryMark chat={chat} />}
+      <Text style={styles.time}>{formatConversationListTime(searchHit?.at ?? chat.lastMessageAt)}</Text>
+    </View>
+  );
+}
+
+const useTextOnItsWay = (chat: LocalConversationRecord) =>
+  useMessageStore((state) =>
+    chat.type === 'system' ? null : textOnItsWay(state.byConversation[chat.conversationId]?.rows[0]),
+  );
+
+/** How far the user's own last message got. Groups show it in the chat only. */
+function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
+  const { colors } = useTheme();
+  const ownId = useAuthStore((state) => state.user?.id);
+  const isOnItsWay = useTextOnItsWay(chat) !== null;
+  const isRead = useMessageStore((state) => {
+    const cursors = state.readCursorsByConversation[chat.conversationId] ?? {};
+    const { lastMessageSequence: sequence } = chat;
+    return (
+      sequence !== null &&
+      Object.entries(cursors).some(([id, cursor]) => id !== ownId && hasRead(cursor, sequence))
+    );
+  });
+  if (isOnItsWay) return <PendingClock size={14} />;
+  if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
+  return (
+    <MaterialCommunityIcons
+      name={isRead ? 'check-all' : 'check'}
+      size={15}
+      color={isRead ? colors.accent : colors.textSecondary}
+      accessibilityLabel={isRead ? 'Прочитано' : 'Отправлено'}
+    />
+  );
+}
+
+function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListItemProps) {
+  const styles = useStyles();
+  const ownId = useAuthStore((state) => state.user?.id);
+  const isTyping = useTypingUsersFor(chat.conversationId, ownId).length > 0;
+  const draft = useDraftStore((state) =>
+    stripMarkup(state.draftsByConversation[chat.conversationId] ?? '').trim(),
+  );
+  if (searchHit) return <Found {...searchHit} />;
+  if (subtitleOverride) return <PreviewText>{subtitleOverride}</PreviewText>;
+  if (isTyping) {
+    return (
+      <View style={styles.typing}>
+        <TypingDots />
+        <Text style={styles.typingText} numberOfLines={1}>
+          печатает
+        </Text>
+      </View>
+    );
+  }
+  if (draft) {
+    return (
+      <PreviewText>
+        <Text style={styles.draft}>Черновик: </Text>
+        {draft}
+      </PreviewText>
+    );
+  }
+  return <LastMessage chat={chat} />;
+}
+
+function LastMessage({ chat }: { chat: LocalConversationRecord }) {
+  const names = chat.type === 'group' && !chat.isChannel;
+  const onItsWay = useTextOnItsWay(chat);
+  const sender = useSenderName(chat);
+  if (onItsWay !== null) return <PreviewText>{names ? `Вы: ${onItsWay}` : onItsWay}</PreviewText>;
+  return <PreviewText>{previewText(chat, names ? sender : null)}</PreviewText>;
+}
+
+function useSenderName(chat: LocalConversationRecord): string | null {
+  const senderId = chat.lastMessageSenderId;
+  const isOwn = useAuthStore((state) => senderId !== null && state.user?.id === senderId);
+  const alias = useAlias(senderId);
+  const name = useGroupMemberNamesStore((state) =>
+    senderId ? state.namesByConversation[chat.conversationId]?.[senderId] : null,
+  );
+  return isOwn ? 'Вы' : alias || name || null;
+}
+
+function Found({ snippet, matchStart, matchLength }: ChatRowSearchHit) {
+  const styles = useStyles();
+  const end = matchStart + matchLength;
+  return (
+    <PreviewText>
+      {snippet.slice(0, matchStart)}
+      <Text style={styles.match}>{snippet.slice(matchStart, end)}</Text>
+      {snippet.slice(end)}
+    </PreviewText>
+  );
+}
+
+function PreviewText({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <Text style={styles.previewText} numberOfLines={PREVIEW_LINES}>
+      {children}
+    </Text>
+  );
+}
+
+function Badges({ chat }: { chat: LocalConversationRecord }) {
+  const styles = useStyles();
+  const { hasUnreadReaction, hasUnreadMention, unreadCount } = chat;
+  return (
+    <View style={styles.badges}>
+      {hasUnreadReaction ? (
+        <View style={[styles.mark, styles.reaction]} accessible accessibilityLabel="Новая реакция">
+          <MaterialCommunityIcons name="heart" size={12} color="#FFFFFF" />
+        </View>
+      ) : null}
+      {hasUnreadMention ? (
+        <View style={styles.mark} accessible accessibilityLabel="Вас упомянули">
+          <Text style={styles.badgeText}>@</Text>
+        </View>
+      ) : null}
+      {unreadCount > 0 ? (
+        <View
+          style={[styles.count, chat.muted && styles.quietCount]}
+          accessible
+          accessibilityLabel={`Непрочитанных: ${unreadCount}`}
+        >
+          <Text style={styles.badgeText}>{badgeCount(unreadCount)}</Text>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 9 },
+  highlighted: { backgroundColor: colors.surfaceElevated },
+  texts: { flex: 1, minWidth: 0 },
+  topLine: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  nameLine: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 5 },
+  name: { flexShrink: 1, color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  bottomLine: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    gap: 8,
+    minHeight: PREVIEW_LINES * PREVIEW_LINE_HEIGHT,
+  },
+  preview: { flex: 1, minWidth: 0 },
+  previewText: { color: colors.textSecondary, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
+  typing: { flexDirection: 'row', alignItems: 'center', gap: 6, height: PREVIEW_LINE_HEIGHT },
+  typingText: { color: colors.accent, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
+  draft: { color: colors.danger, fontWeight: '700' },
+  match: { color: colors.text, backgroundColor: colors.fillSubtle },
+  badges: { flexDirection: 'row', minWidth: 20, justifyContent: 'flex-end', paddingTop: 1 },
+  mark: {
+    width: 24,
+    height: 24,
+    marginTop: -2,
+    marginRight: -6,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.surface,
+    borderRadius: 12,
+    backgroundColor: colors.accent,
+  },
+  reaction: { backgroundColor: colors.danger },
+  count: {
+    minWidth: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 6,
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  quietCount: { backgroundColor: colors.textSecondary },
+  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
+}));

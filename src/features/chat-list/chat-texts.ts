@@ -1,0 +1,56 @@
+import { pluralWord } from '@/messaging/auto-delete-labels';
+import { stripMarkup } from '@/messaging/markup';
+import { resolveContactName } from '@/messaging/people';
+import type { MessageRow } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+
+/** The other person of a direct chat, as the chat list knows him. */
+export function participantOf(chat: LocalConversationRecord) {
+  if (chat.type !== 'direct' || !chat.participantId) return null;
+  return {
+    id: chat.participantId,
+    displayName: chat.participantDisplayName,
+    username: chat.participantUsername,
+    email: chat.participantEmail ?? '',
+    avatar: chat.participantAvatar,
+    avatarUrl: chat.participantAvatarUrl,
+    isOnline: chat.participantIsOnline ?? false,
+    lastSeenAt: chat.participantLastSeenAt,
+  };
+}
+
+export function chatName(chat: LocalConversationRecord, alias: string | null | undefined): string {
+  if (chat.type === 'direct') {
+    const person = participantOf(chat);
+    return person ? resolveContactName(person, alias) : 'Пользователь';
+  }
+  if (chat.type === 'system') return 'Уведомления';
+  if (chat.isSaved) return 'Избранное';
+  return chat.decryptedTitle ?? chat.title ?? 'Группа';
+}
+
+/** The last message of a chat, or what stands for it. `sender` is who wrote it, where that has to be said. */
+export function previewText(chat: LocalConversationRecord, sender: string | null): string {
+  if (chat.type === 'system') return chat.lastPreviewText ?? 'Системные уведомления';
+  const text = decodedPreview(chat);
+  if (text !== null) return sender ? `${sender}: ${text}` : text;
+  if (chat.type === 'direct' || chat.isSaved) return 'Нет сообщений';
+  const count = chat.memberCount ?? 0;
+  return `${count} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
+}
+
+function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversationRecord): string | null {
+  if (lastPreviewStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
+  if (lastPreviewStatus === 'missing_session') return '🔒 Ждём ключ шифрования…';
+  return stripMarkup(lastPreviewText);
+}
+
+/** The text of an own message that the server does not have yet; null when the chat ends otherwise. */
+export function textOnItsWay(newest: MessageRow | undefined): string | null {
+  if (!newest?.key.startsWith('pending:')) return null;
+  if (newest.sendStatus !== 'pending' && newest.sendStatus !== 'failed') return null;
+  const text = stripMarkup(newest.renderText ?? '').trim();
+  return text || (newest.pendingAttachments.length > 0 ? 'Вложение' : null);
+}
+
+export const badgeCount = (count: number): string => (count > 99 ? '99+' : String(count));

@@ -1,0 +1,34 @@
+import { useRouter } from 'expo-router';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getSavedConversation } from '@/messaging/conversations-api';
+import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { appAlert } from '@/store/alert-store';
+import { isDecoyMode } from '@/store/message-store/account';
+import { useSpacesStore } from '@/store/spaces-store';
+import { ActionMenu } from '@/ui/action-menu';
+
+const BELOW_BUTTON = 58;
+
+export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
+  const router = useRouter();
+  const { top } = useSafeAreaInsets();
+  const openSaved = async () => {
+    onClose();
+    try {
+      if (isDecoyMode()) throw new Error('The decoy account is offline');
+      const { activeSpaceId } = useSpacesStore.getState();
+      const saved = await getSavedConversation(activeSpaceId === LEGACY_SPACE_ID ? undefined : activeSpaceId);
+      router.push(`/chats/${saved.id}`);
+    } catch {
+      appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');
+    }
+  };
+  return (
+    <ActionMenu
+      items={[{ icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() }]}
+      onClose={onClose}
+      topOffset={top + BELOW_BUTTON}
+      rightOffset={12}
+    />
+  );
+}

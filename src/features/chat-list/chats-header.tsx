@@ -1,0 +1,123 @@
+import { Feather } from '@expo/vector-icons';
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Image, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useConnectionStore } from '@/store/connection-store';
+import { usePresenceStore } from '@/store/presence-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { Avatar } from '@/ui/avatar';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
+import appIcon from '../../../assets/icon.png';
+
+const DOTS_STEP_MS = 450;
+
+interface ChatsHeaderProps {
+  showSearch: boolean;
+  onSearch(): void;
+  onOpenMenu(): void;
+}
+
+/** Where the user is: in the app at large, or in one of the spaces. */
+export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.bar, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
+      <Place />
+      {showSearch ? (
+        <Pressable
+          style={pressFade(styles.button)}
+          hitSlop={10}
+          onPress={onSearch}
+          accessibilityRole="button"
+          accessibilityLabel="Поиск"
+        >
+          <Feather name="search" size={20} color={colors.text} />
+        </Pressable>
+      ) : null}
+      <Pressable
+        style={pressFade(styles.button)}
+        hitSlop={10}
+        onPress={onOpenMenu}
+        accessibilityRole="button"
+        accessibilityLabel="Меню"
+      >
+        <Feather name="more-vertical" size={22} color={colors.text} />
+      </Pressable>
+    </View>
+  );
+}
+
+function Place() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const space = useSpacesStore(({ spaces, activeSpaceId }) => spaces.find(({ id }) => id === activeSpaceId));
+  const spaceName = useSpacesStore((state) => (space ? state.spaceNames[space.id] : null));
+  const isWholeApp = !space || space.isLegacy;
+  const name = isWholeApp ? 'Kestrup' : spaceName || 'Пространство';
+  return (
+    <Pressable
+      style={styles.place}
+      disabled={isWholeApp}
+      onPress={() => router.push({ pathname: '/space/details', params: { spaceId: space?.id } })}
+      accessibilityRole={isWholeApp ? 'header' : 'button'}
+    >
+      {isWholeApp ? (
+        <Image source={appIcon} style={styles.appIcon} accessible={false} />
+      ) : (
+        <Avatar size={40} name={name} color={colors.notificationIcon} uri={space.avatarRef} />
+      )}
+      <Title name={name} />
+    </Pressable>
+  );
+}
+
+function Title({ name }: { name: string }) {
+  const styles = useStyles();
+  const isConnected = usePresenceStore((state) => state.isSocketConnected);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  if (!isConnected) return <Waiting text={isOnline ? 'Обновление' : 'Соединение'} />;
+  return (
+    <Text style={styles.name} numberOfLines={1}>
+      {name}
+    </Text>
+  );
+}
+
+function Waiting({ text }: { text: string }) {
+  const styles = useStyles();
+  const [dots, setDots] = useState('.');
+  useEffect(() => {
+    const timer = setInterval(() => setDots((shown) => (shown.length < 3 ? `${shown}.` : '.')), DOTS_STEP_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <Text style={styles.waiting} numberOfLines={1} accessibilityLabel={text}>
+      {text}
+      {dots}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.background,
+  },
+  place: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  appIcon: { width: 40, height: 40, borderRadius: 20 },
+  name: { flexShrink: 1, color: colors.text, fontSize: 22, lineHeight: 28, fontWeight: '700' },
+  waiting: { width: 170, color: colors.textSecondary, fontSize: 18, lineHeight: 24 },
+  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+}));

@@ -1,0 +1,27 @@
+import { openChatScreen, openOrDraftDirectChat } from '@/messaging/open-chat';
+import { getReadinessText } from '@/messaging/people';
+import { LEGACY_SPACE_ID, type UserSummary } from '@/messaging/types';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useWidePaneStore } from '@/ui/wide-layout';
+
+/** Beside the list on a wide window, over it on a narrow one. */
+export function openChatFromList(conversationId: string, wide: boolean, messageId?: string) {
+  if (wide) useWidePaneStore.getState().select(conversationId, messageId);
+  else void openChatScreen(conversationId, { messageId });
+}
+
+/** Opens the chat with somebody, or begins one. Without a space it is the active one. */
+export async function openDirectChat(user: UserSummary, spaceId?: string | null): Promise<void> {
+  const toast = useMediaToastStore.getState().show;
+  if (!user.messagingReady) {
+    toast(getReadinessText(user.readinessReason ?? '') || 'Этот пользователь пока недоступен для сообщений');
+    return;
+  }
+  const target = spaceId === undefined ? useSpacesStore.getState().activeSpaceId : spaceId;
+  try {
+    await openOrDraftDirectChat(user.id, target ?? LEGACY_SPACE_ID);
+  } catch {
+    toast('Не удалось открыть чат');
+  }
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { matchMessageTexts } from './message-matches';
+
+const text = (renderText: string, messageId = 'm') => ({
+  messageId,
+  conversationId: 'c',
+  renderText,
+  sequence: '1',
+  createdAt: '2026-01-01T00:00:00Z',
+  senderId: null,
+});
+
+/** The snippet with its match in brackets. */
+function search(renderText: string, query: string): string | null {
+  const [match] = matchMessageTexts([text(renderText)], query, 1);
+  if (!match) return null;
+  const { snippet, matchStart: start, matchLength } = match;
+  const end = start + matchLength;
+  return `${snippet.slice(0, start)}<${snippet.slice(start, end)}>${snippet.slice(end)}`;
+}
+
+test.each([
+  ['a styled text over two lines', '[b]До[/b]\n  встречи', 'до вст', '<До вст>речи'],
+  ['a match at 24', `${'a'.repeat(24)}xyz`, 'XYZ', `${'a'.repeat(24)}<xyz>`],
+  ['a match further on', `${'a'.repeat(30)}xyz b`, 'xyz', `…${'a'.repeat(24)}<xyz> b`],
+  ['an emoji with a skin tone', 'ура 👍🏽!', '👍', 'ура <👍🏽>!'],
+  ['a cut that would halve an emoji', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
+  ['a letter that grows in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
+  ['no match', 'abc', 'd', null],
+])('%s', (_name, renderText, query, expected) => {
+  expect(search(renderText, query)).toBe(expected);
+});
+
+test('the first matches win', () => {
+  const texts = ['1', '2', '3'].map((id) => text('abc', id));
+  expect(matchMessageTexts(texts, 'b', 2).map(({ messageId }) => messageId)).toEqual(['1', '2']);
+});

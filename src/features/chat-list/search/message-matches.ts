@@ -1,0 +1,92 @@
+import { stripMarkup } from '@/messaging/markup';
+import { parseAttachmentMessage } from '@/messaging/message-content';
+import type { DecodedMessageText } from '@/storage/types';
+
+/** A message whose text, or the name of whose file, contains what is looked for. */
+export interface MessageTextMatch {
+  messageId: string;
+  conversationId: string;
+  createdAt: string;
+  senderId: string | null;
+  snippet: string;
+  /** Place of the match within the snippet, in UTF-16 units; it never cuts a letter or an emoji in two. */
+  matchStart: number;
+  matchLength: number;
+}
+
+const LEAD = 24;
+
+/** In the order of the texts. */
+export function matchMessageTexts(
+  texts: DecodedMessageText[],
+  query: string,
+  limit: number,
+): MessageTextMatch[] {
+  const wanted = query.trim().toLowerCase();
+  const matches: MessageTextMatch[] = [];
+  if (!wanted) return matches;
+  for (const text of texts) {
+    const found = findIn(text.renderText, wanted);
+    if (!found) continue;
+    const { messageId, conversationId, createdAt, senderId } = text;
+    matches.push({ messageId, conversationId, createdAt, senderId, ...found });
+    if (matches.length === limit) break;
+  }
+  return matches;
+}
+
+function findIn(renderText: string, wanted: string) {
+  const { caption, attachments } = parseAttachmentMessage(renderText);
+  for (const text of [stripMarkup(caption), ...attachments.map(({ name }) => name)]) {
+    const line = text?.replace(/\s+/g, ' ') ?? '';
+    const start = line.toLowerCase().indexOf(wanted);
+    if (start >= 0) return snippetAround(line, wanted);
+  }
+  return null;
+}
+
+function snippetAround(line: string, wanted: string) {
+  const { folded, places } = foldWithPlaces(line);
+  const at = Math.max(0, folded.indexOf(wanted));
+  const start = letterStart(line, places[at] ?? 0);
+  const end = letterEnd(line, places[at + wanted.length] ?? line.length);
+  if (start <= LEAD) return { snippet: line, matchStart: start, matchLength: end - start };
+  const cut = letterStart(line, start - LEAD);
+  return { snippet: `…${line.slice(cut)}`, matchStart: start - cut + 1, matchLength: end - start };
+}
+
+/** Some letters change their length in lower case; `places` leads back to the line. */
+function foldWithPlaces(line: string) {
+  const places: number[] = [];
+  let folded = '';
+  let place = 0;
+  for (const letter of line) {
+    const lower = letter.toLowerCase();
+    for (let index = 0; index < lower.length; index++) places.push(place);
+    folded += lower;
+    place += letter.length;
+  }
+  places.push(place);
+  return { folded, places };
+}
+
+/** Second halves of surrogate pairs, accents, joiners, variants and skin tones belong to what stands before them. */
+const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}])/u;
+
+function isWithinLetter(line: string, place: number): boolean {
+  return (
+    place > 0 &&
+    place < line.length &&
+    (CONTINUES.test(line.slice(place, place + 2)) || line[place - 1] === '\u200D')
+  );
+}
+
+function letterStart(line: string, place: number): number {
+  while (isWithinLetter(line, place)) place--;
+  return place;
+}
+
+function letterEnd(line: string, place: number): number {
+  while (isWithinLetter(line, place)) place++;
+  return place;
+}

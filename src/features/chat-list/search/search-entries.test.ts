@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import type { Contact, SpaceMember, UserSummary } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+import { type SearchEntry, searchEntries, suggestionEntries } from './search-entries';
+
+const user = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
+const direct = (id: string, participantId: string, fields: Partial<LocalConversationRecord> = {}) =>
+  ({
+    conversationId: id,
+    type: 'direct',
+    participantId,
+    participantDisplayName: participantId,
+    spaceId: null,
+    lastMessageAt: null,
+    ...fields,
+  }) as LocalConversationRecord;
+const NOTHING = {
+  conversations: [],
+  contacts: [],
+  members: [] as SpaceMember[],
+  expanded: new Set<never>(),
+  descriptionById: {},
+  directory: { status: 'success' as const, results: [] as UserSummary[] },
+  matches: [],
+};
+const read = (entries: SearchEntry[]) =>
+  entries.map((entry) => (entry.kind === 'header' ? `# ${entry.label}` : entry.key));
+
+test('chats come by how well they match, and nobody is listed twice', () => {
+  const entries = searchEntries({
+    ...NOTHING,
+    query: 'Ан',
+    conversations: [
+      direct('1', 'Иван'),
+      direct('2', 'x', { participantUsername: 'Анна_k' }),
+      direct('3', 'Анна'),
+    ],
+    contacts: [user('Анна'), user('Антон'), user('x', { displayAlias: 'Тоня' })],
+    directory: { status: 'success', results: [user('Антон'), user('Анфиса')] },
+  });
+  expect(read(entries)).toEqual([
+    '# Чаты',
+    'chat:1',
+    'chat:3',
+    'chat:2',
+    '# Контакты',
+    'contact:Антон',
+    '# Глобальный поиск',
+    'user:Анфиса',
+  ]);
+});
+
+test('a description finds its group and is shown', () => {
+  const group = { ...direct('1', ''), type: 'group', decryptedTitle: 'Дом' } as LocalConversationRecord;
+  const [, entry] = searchEntries({
+    ...NOTHING,
+    query: 'сосед',
+    conversations: [group],
+    descriptionById: { 1: 'Чат соседей' },
+  });
+  expect(entry).toMatchObject({ kind: 'chat', subtitle: 'Чат соседей' });
+});
+
+test('a long section is cut until it is expanded', () => {
+  const conversations = Array.from({ length: 7 }, (_, index) => direct(String(index), `Анна ${index}`));
+  const short = searchEntries({ ...NOTHING, query: 'анна', conversations });
+  expect(short).toHaveLength(6);
+  expect(short[0]).toMatchObject({ section: 'chats', isExpanded: false });
+  expect(
+    searchEntries({ ...NOTHING, query: 'анна', conversations, expanded: new Set(['chats'] as const) }),
+  ).toHaveLength(8);
+});
+
+test('suggestions start with those one talked to last', () => {
+  const entries = suggestionEntries({
+    ...NOTHING,
+    conversations: [
+      direct('1', 'a', { lastMessageAt: '1' }),
+      direct('2', 'b', { lastMessageAt: '2' }),
+      direct('3', 'z'),
+    ],
+    contacts: [user('a'), user('b'), user('c')],
+  });
+  expect(read(entries)).toEqual([
+    '# Недавно общались',
+    'recent:b:null',
+    'recent:a:null',
+    '# Контакты',
+    'contact:c',
+  ]);
+});

@@ -1,0 +1,172 @@
+import type { Contact, SpaceMember, UserSummary } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+import type { UserSearchState } from '../../people/use-debounced-user-search';
+import type { MessageTextMatch } from './message-matches';
+
+export type SectionId = 'chats' | 'contacts' | 'recent' | 'space-members';
+
+export type SearchEntry =
+  | { kind: 'header'; key: string; label: string; section?: SectionId; isExpanded?: boolean }
+  | { kind: 'chat'; key: string; chat: LocalConversationRecord; subtitle: string | null }
+  | { kind: 'message'; key: string; chat: LocalConversationRecord; match: MessageTextMatch }
+  /** `spaceId` is where the chat with the person is; without it the active space. */
+  | { kind: 'person'; key: string; user: UserSummary; spaceId?: string | null }
+  | { kind: 'loading'; key: string };
+
+/** What a section shows before it is expanded. */
+const SHORT_SECTION = 5;
+const MESSAGE_MIN_LENGTH = 2;
+
+interface Known {
+  conversations: LocalConversationRecord[];
+  contacts: Contact[];
+  /** Of the active space; empty for the global one. */
+  members: SpaceMember[];
+  expanded: ReadonlySet<SectionId>;
+}
+
+interface Sought extends Known {
+  /** Without a leading "@". */
+  query: string;
+  descriptionById: Readonly<Record<string, string>>;
+  directory: UserSearchState;
+  matches: MessageTextMatch[];
+}
+
+export const searchesMessages = (query: string): boolean => query.length >= MESSAGE_MIN_LENGTH;
+
+export function searchEntries(sought: Sought): SearchEntry[] {
+  const { conversations, contacts, members, expanded, directory, matches } = sought;
+  const wanted = sought.query.toLowerCase();
+  const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
+  const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
+
+  const chats = ranked(conversations, (chat) =>
+    firstTrue([
+      has(contactsById.get(chat.participantId ?? '')?.displayAlias),
+      [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+      has(chat.participantUsername),
+      has(sought.descriptionById[chat.conversationId]),
+    ]),
+  );
+  const people = ranked([...contacts, ...unknownMembers(members, contactsById)], (person: Contact) =>
+    firstTrue([has(person.displayAlias), has(person.displayName), has(person.username)]),
+  );
+  const listed = new Set([
+    ...chats.map(({ item }) => item.participantId),
+    ...people.map(({ item }) => item.id),
+  ]);
+  const others = directory.results.filter(({ id }) => !listed.has(id));
+  const chatsWithPerson = new Set(chats.map(({ item }) => item.participantId));
+  const chatsById = new Map(conversations.map((chat) => [chat.conversationId, chat]));
+
+  return [
+    ...section(
+      'chats',
+      'Чаты',
+      chats.map(({ item: chat, rank }) => ({
+        kind: 'chat',
+        key: `chat:${chat.conversationId}`,
+        chat,
+        subtitle: rank === 3 ? (sought.descriptionById[chat.conversationId] ?? null) : null,
+      })),
+      expanded,
+    ),
+    ...section(
+      'contacts',
+      'Контакты',
+      people
+        .filter(({ item }) => !chatsWithPerson.has(item.id))
+        .map(({ item }) => personEntry('contact', item)),
+      expanded,
+    ),
+    ...directoryEntries(others, directory.status === 'loading'),
+    ...titled(
+      'Сообщения',
+      matches.flatMap((match): SearchEntry[] => {
+        const chat = chatsById.get(match.conversationId);
+        return chat ? [{ kind: 'message', key: `message:${match.messageId}`, chat, match }] : [];
+      }),
+    ),
+  ];
+}
+
+/** Whom one may want to write to, before anything is typed. */
+export function suggestionEntries({ conversations, contacts, members, expanded }: Known): SearchEntry[] {
+  const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
+  const recent = new Map<string, SearchEntry & { kind: 'person' }>();
+  for (const { type, isSaved, participantId, spaceId } of newestFirst(conversations)) {
+    const contact = contactsById.get(participantId ?? '');
+    if (type !== 'direct' || isSaved || !contact) continue;
+    const key = `recent:${contact.id}:${spaceId}`;
+    if (!recent.has(key)) recent.set(key, { kind: 'person', key, user: contact, spaceId });
+  }
+  const recents = [...recent.values()];
+  const shown = expanded.has('recent') ? recents : recents.slice(0, SHORT_SECTION);
+  const listed = new Set([...shown.map(({ user }) => user.id), ...members.map(({ userId }) => userId)]);
+  return [
+    ...section('recent', 'Недавно общались', recents, expanded),
+    ...section(
+      'space-members',
+      'Участники пространства',
+      members.filter(({ user }) => !user.isBot).map(({ user }) => personEntry('member', user)),
+      expanded,
+    ),
+    ...titled(
+      'Контакты',
+      contacts.filter(({ id }) => !listed.has(id)).map((contact) => personEntry('contact', contact)),
+    ),
+  ];
+}
+
+function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
+  if (type === 'system') return 'Уведомления';
+  return isSaved ? 'Избранное' : null;
+}
+
+function unknownMembers(members: SpaceMember[], contacts: ReadonlyMap<string, Contact>): UserSummary[] {
+  return members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && !contacts.has(id));
+}
+
+/** The place of the first test that holds: the lower, the better the match. */
+function firstTrue(tests: boolean[]): number | null {
+  const rank = tests.indexOf(true);
+  return rank < 0 ? null : rank;
+}
+
+function ranked<Item>(items: Item[], rankOf: (item: Item) => number | null): { item: Item; rank: number }[] {
+  return items
+    .flatMap((item) => {
+      const rank = rankOf(item);
+      return rank === null ? [] : [{ item, rank }];
+    })
+    .sort((a, b) => a.rank - b.rank);
+}
+
+/** Pinned chats come first in the list, but not here. */
+export function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
+  const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
+  return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
+}
+
+const personEntry = (prefix: string, user: UserSummary): SearchEntry => ({
+  kind: 'person',
+  key: `${prefix}:${user.id}`,
+  user,
+});
+
+function directoryEntries(users: UserSummary[], isLoading: boolean): SearchEntry[] {
+  if (users.length === 0 && !isLoading) return [];
+  const entries = users.map((user) => personEntry('user', user));
+  return titled('Глобальный поиск', entries.length > 0 ? entries : [{ kind: 'loading', key: 'loading' }]);
+}
+
+const titled = (label: string, entries: SearchEntry[]): SearchEntry[] =>
+  entries.length === 0 ? [] : [{ kind: 'header', key: `header:${label}`, label }, ...entries];
+
+function section(id: SectionId, label: string, entries: SearchEntry[], expanded: ReadonlySet<SectionId>) {
+  if (entries.length <= SHORT_SECTION) return titled(label, entries);
+  const isExpanded = expanded.has(id);
+  const header: SearchEntry = { kind: 'header', key: `header:${label}`, label, section: id, isExpanded };
+  return [header, ...(isExpanded ? entries : entries.slice(0, SHORT_SECTION))];
+}

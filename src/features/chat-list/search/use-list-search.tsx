@@ -1,0 +1,122 @@
+import { useNavigation } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, BackHandler, Keyboard } from 'react-native';
+import type { UserSummary } from '@/messaging/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { hapticTap } from '@/ui/haptics';
+import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { useTheme } from '@/ui/theme/use-theme';
+import { chatsSearchOpen } from '../chats-search-open';
+import { openDirectChat } from '../open-chat-from-list';
+
+export type ListSearch = ReturnType<typeof useListSearch>;
+
+/** Open while the field has the focus or a text. */
+export function useListSearch(header: ScrollAwayHeader) {
+  const { ref, focusSoon } = useSearchFieldFocus();
+  const [query, setQuery] = useState('');
+  const [hasFocus, setHasFocus] = useState(false);
+  const [openingPerson, setOpeningPerson] = useState(false);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isOpen = hasFocus || query.trim() !== '';
+
+  const { reset } = header;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reset` does the same every time
+  useEffect(() => {
+    chatsSearchOpen.current = isOpen;
+    if (isOpen) reset();
+    return () => {
+      chatsSearchOpen.current = false;
+    };
+  }, [isOpen]);
+
+  const clear = () => setQuery('');
+  const close = useCallback(() => {
+    clearTimeout(closing.current);
+    setQuery('');
+    setHasFocus(false);
+    ref.current?.blur();
+  }, [ref]);
+
+  // Leaving the tab closes the search, and so does a press on the tab's own button.
+  const navigation = useNavigation();
+  useEffect(() => {
+    const closeIfOpen = () => chatsSearchOpen.current && close();
+    const stopBlur = navigation.addListener('blur', close);
+    const stopPress = navigation.addListener('tabPress' as 'focus', closeIfOpen);
+    return () => {
+      stopBlur();
+      stopPress();
+    };
+  }, [navigation, close]);
+
+  return {
+    ref,
+    focusSoon,
+    query,
+    isOpen,
+    openingPerson,
+    setQuery,
+    clear,
+    close,
+    onFocus: () => {
+      clearTimeout(closing.current);
+      setHasFocus(true);
+      void useContactsStore.getState().refresh();
+    },
+    // A tap on a result takes the focus first: the result must still be there when the finger lifts.
+    onBlur: () => {
+      closing.current = setTimeout(() => setHasFocus(false), 150);
+    },
+    openPerson: async (user: UserSummary, spaceId?: string | null) => {
+      setOpeningPerson(true);
+      await openDirectChat(user, spaceId);
+      setOpeningPerson(false);
+      close();
+    },
+    reveal: () => {
+      clear();
+      Keyboard.dismiss();
+      void useConversationListStore.getState().refreshSecretFromLocal();
+      useMediaToastStore.getState().show('Папка скрытых чатов показана');
+    },
+  };
+}
+
+export function SearchField({ search }: { search: ListSearch }) {
+  const { colors } = useTheme();
+  return (
+    <ListSearchField
+      ref={search.ref}
+      value={search.query}
+      onChangeText={search.setQuery}
+      placeholder="Поиск чатов"
+      onFocus={search.onFocus}
+      onBlur={search.onBlur}
+      trailing={
+        search.openingPerson ? (
+          <ActivityIndicator size="small" color={colors.accent} />
+        ) : search.isOpen ? (
+          <ClearSearchButton onPress={search.close} label="Закрыть поиск" />
+        ) : null
+      }
+    />
+  );
+}
+
+/** A phone's back button closes the search first, then the app. */
+export function useBackButton(focused: boolean, { isOpen, close }: ListSearch) {
+  useEffect(() => {
+    if (!focused) return;
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+      hapticTap();
+      if (isOpen) close();
+      else BackHandler.exitApp();
+      return true;
+    });
+    return () => subscription.remove();
+  }, [focused, isOpen, close]);
+}

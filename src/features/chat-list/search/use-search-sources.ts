@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react';
+import { type UserSearchState, useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { getSpaceMembers } from '@/messaging/spaces-api';
+import { LEGACY_SPACE_ID, type SpaceMember } from '@/messaging/types';
+import { listDecodedMessageTexts } from '@/storage/messages';
+import type { DecodedMessageText } from '@/storage/types';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { HIDDEN_CHATS_PHRASE_MIN, useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { readSpaceData, refreshSpaceData } from './space-data-cache';
+
+const PHRASE_PAUSE_MS = 1000;
+
+export function useSpaceMembers(): SpaceMember[] {
+  const spaceId = useSpacesStore((state) => state.activeSpaceId);
+  const isOffline = useAppLockStore((state) => state.decoyMode);
+  const [known, setKnown] = useState<{ spaceId: string; members: SpaceMember[] } | null>(null);
+  useEffect(() => {
+    if (spaceId === LEGACY_SPACE_ID || isOffline) return;
+    let isCurrent = true;
+    const show = (members: SpaceMember[] | null) => {
+      if (isCurrent && members) setKnown({ spaceId, members });
+    };
+    const load = async () => {
+      const key = `members:${spaceId}`;
+      show(await readSpaceData<SpaceMember[]>(key));
+      show(await refreshSpaceData(key, () => getSpaceMembers(spaceId)));
+    };
+    load().catch(() => {}); // the other results stand without the members
+    return () => {
+      isCurrent = false;
+    };
+  }, [spaceId, isOffline]);
+  return known?.spaceId === spaceId && !isOffline ? known.members : NO_MEMBERS;
+}
+
+const NO_MEMBERS: SpaceMember[] = [];
+const NO_TEXTS: DecodedMessageText[] = [];
+
+/** Read once for each search, not for each letter. */
+export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
+  const [texts, setTexts] = useState(NO_TEXTS);
+  useEffect(() => {
+    if (!isSearching) return;
+    let isCurrent = true;
+    listDecodedMessageTexts().then(
+      (found) => isCurrent && setTexts(found),
+      () => {}, // chats and people are found without them
+    );
+    return () => {
+      isCurrent = false;
+      setTexts(NO_TEXTS);
+    };
+  }, [isSearching]);
+  return texts;
+}
+
+/**
+ * The phrase of the hidden folder is typed into this search. A text that may be it is asked of the server only
+ * once it has proved not to be.
+ */
+export function useDirectorySearch(query: string, onRevealed: () => void): UserSearchState {
+  const hasPhrase = useHiddenChatsStore(({ verifier, revealed }) => verifier !== null && !revealed);
+  const [refuted, setRefuted] = useState('');
+  const mayBePhrase = hasPhrase && query.length >= HIDDEN_CHATS_PHRASE_MIN;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another handler does not start the wait again
+  useEffect(() => {
+    if (!mayBePhrase) return;
+    let isCurrent = true;
+    const timer = setTimeout(async () => {
+      const isPhrase = await useHiddenChatsStore.getState().tryReveal(query);
+      if (!isCurrent) return;
+      if (isPhrase) onRevealed();
+      else setRefuted(query);
+    }, PHRASE_PAUSE_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [query, mayBePhrase]);
+
+  return useDebouncedUserSearch(mayBePhrase && refuted !== query ? '' : query);
+}

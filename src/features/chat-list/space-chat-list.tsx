@@ -1,0 +1,158 @@
+import { useRouter } from 'expo-router';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { listLocalArchivedConversations } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { ChatListItem } from './chat-row';
+import { chatName } from './chat-texts';
+import { ArchiveRow, SecretFolderRow } from './folder-rows';
+
+/** Less than this beyond the window does not scroll: the search would only jump away. */
+const SCROLL_MIN_OVERFLOW = 64;
+const ARCHIVED_NAMES_MAX = 8;
+
+export const spaceOf = (chat: { spaceId: string | null }): string => chat.spaceId ?? LEGACY_SPACE_ID;
+
+interface SpaceChatListProps {
+  spaceId: string;
+  conversations: LocalConversationRecord[];
+  onOpenChat(chat: LocalConversationRecord): void;
+  onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
+  selectedChatId: string | null;
+  topInset: number;
+  /** Of the list in view only. */
+  scrollHandler?: ScrollAwayHeader['scrollHandler'];
+  /** Where the list came to rest; 0 when it goes. */
+  onRest(spaceId: string, offset: number): void;
+}
+
+/** The chats of one space, below the folders of those that were put away. */
+export function SpaceChatList(props: SpaceChatListProps) {
+  const { spaceId, conversations, onOpenChat, onLongPressRow, selectedChatId, topInset, onRest } = props;
+  const { bottom } = useSafeAreaInsets();
+  const [listHeight, setListHeight] = useState(0);
+  const [contentHeight, setContentHeight] = useState(0);
+  const isMeasured = listHeight > 0 && contentHeight > 0;
+  useEffect(() => () => onRest(spaceId, 0), [onRest, spaceId]);
+  const rest = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
+    onRest(spaceId, event.nativeEvent.contentOffset.y);
+
+  return (
+    <Animated.FlatList
+      data={conversations}
+      keyExtractor={(chat) => chat.conversationId}
+      renderItem={({ item }) => (
+        <ChatListItem
+          conversation={item}
+          onPress={onOpenChat}
+          onLongPress={onLongPressRow}
+          selected={item.conversationId === selectedChatId}
+        />
+      )}
+      ItemSeparatorComponent={Separator}
+      ListHeaderComponent={<Folders spaceId={spaceId} />}
+      ListEmptyComponent={<EmptyList />}
+      contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
+      scrollIndicatorInsets={{ top: topInset }}
+      initialNumToRender={12}
+      maxToRenderPerBatch={8}
+      windowSize={7}
+      showsVerticalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      scrollEnabled={!isMeasured || contentHeight > listHeight + SCROLL_MIN_OVERFLOW}
+      onLayout={({ nativeEvent }) => setListHeight(nativeEvent.layout.height)}
+      onContentSizeChange={(_width, height) => setContentHeight(height)}
+      onScroll={props.scrollHandler}
+      scrollEventThrottle={16}
+      onScrollEndDrag={rest}
+      onMomentumScrollEnd={rest}
+    />
+  );
+}
+
+export function Separator() {
+  return <View style={useStyles().separator} />;
+}
+
+function EmptyList() {
+  const styles = useStyles();
+  const hasChats = useConversationListStore((state) => state.conversations.length > 0);
+  return (
+    <Text style={styles.empty}>
+      {hasChats
+        ? 'В этом пространстве пока нет чатов'
+        : 'Пока нет ни одного чата — найдите человека по email или username выше'}
+    </Text>
+  );
+}
+
+function Folders({ spaceId }: { spaceId: string }): ReactNode {
+  const openFolder = useOpenFolder();
+  const isRevealed = useHiddenChatsStore((state) => state.revealed);
+  const secretCount = useConversationListStore((state) => state.secretCountBySpace[spaceId] ?? 0);
+  const secretUnread = useConversationListStore((state) => state.secretUnreadBySpace[spaceId] ?? 0);
+  const archivedCount = useConversationListStore((state) => state.archivedCountBySpace[spaceId] ?? 0);
+  const archivedUnread = useConversationListStore((state) => state.archivedUnreadBySpace[spaceId] ?? 0);
+  const names = useArchivedNames(spaceId, archivedCount);
+  return (
+    <>
+      {isRevealed ? (
+        <SecretFolderRow count={secretCount} unread={secretUnread} onPress={() => openFolder('secret')} />
+      ) : null}
+      {archivedCount > 0 ? (
+        <ArchiveRow names={names} unread={archivedUnread} onPress={() => openFolder('archived')} />
+      ) : null}
+    </>
+  );
+}
+
+function useOpenFolder() {
+  const router = useRouter();
+  const wide = useWideLayout();
+  return (folder: ListFolder) => {
+    if (wide) useWidePaneStore.getState().setListFolder(folder);
+    else router.push(`/chats/${folder}`);
+  };
+}
+
+function useArchivedNames(spaceId: string, count: number): string {
+  const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
+  const contacts = useContactsStore((state) => state.contactsById);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the count tells that the archive has changed
+  useEffect(() => {
+    let isCurrent = true;
+    listLocalArchivedConversations().then(
+      (chats) => isCurrent && setArchived(chats.filter((chat) => spaceOf(chat) === spaceId)),
+      () => {}, // the row does without the names
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [spaceId, count]);
+  return archived
+    .map((chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias).trim())
+    .filter(Boolean)
+    .slice(0, ARCHIVED_NAMES_MAX)
+    .join(', ');
+}
+
+const useStyles = makeStyles((colors) => ({
+  separator: { height: 1, marginLeft: 80, backgroundColor: colors.border },
+  empty: {
+    paddingHorizontal: 32,
+    paddingVertical: 48,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+}));

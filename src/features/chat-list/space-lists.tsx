@@ -1,0 +1,120 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { ActivityIndicator, useWindowDimensions, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated from 'react-native-reanimated';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { SpaceChatList, spaceOf } from './space-chat-list';
+import { useSpaceCarousel } from './use-space-carousel';
+
+type Chat = LocalConversationRecord;
+
+export type Carousel = ReturnType<typeof useCarousel>;
+
+export function useCarousel(focused: boolean, header: ScrollAwayHeader) {
+  const wide = useWideLayout();
+  const windowWidth = useWindowDimensions().width;
+  const listWidth = useWideChatListWidth();
+  const [measured, setWidth] = useState<number | null>(null);
+  const width = measured ?? (wide ? listWidth : windowWidth);
+  const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
+  const restOffsets = useRef(new Map<string, number>());
+  const carousel = useSpaceCarousel(width, focused);
+
+  const { resnap } = carousel;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time the tab comes into view
+  useEffect(() => {
+    if (focused) resnap();
+  }, [focused]);
+
+  // The search row stands as the list that comes into view has left it.
+  const { reset } = header;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the space
+  useEffect(() => reset(restOffsets.current.get(activeSpaceId)), [activeSpaceId]);
+  const onRest = useCallback((spaceId: string, offset: number) => {
+    restOffsets.current.set(spaceId, offset);
+  }, []);
+  return { ...carousel, width, setWidth, onRest, activeSpaceId };
+}
+
+interface SpaceListsProps {
+  carousel: Carousel;
+  header: ScrollAwayHeader;
+  onOpenChat(chat: Chat): void;
+  onLongPressRow(chat: Chat, pageY: number): void;
+}
+
+/** The chat lists of the spaces, side by side. */
+export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: SpaceListsProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isLoading = useConversationListStore((state) => state.isLoadingInitial);
+  const selectedChatId = useWidePaneStore((state) => state.chatId);
+  const bySpace = useChatsBySpace();
+  const openChat = useLatest(onOpenChat);
+  const openMenu = useLatest(onLongPressRow);
+  if (isLoading) {
+    return (
+      <ActivityIndicator style={[styles.loading, { paddingTop: header.height }]} color={colors.accent} />
+    );
+  }
+  const { width } = carousel;
+  return (
+    <GestureDetector gesture={carousel.pan}>
+      <View style={styles.viewport}>
+        <Animated.View style={[styles.row, carousel.rowStyle]}>
+          {carousel.pages.map(({ spaceId, place }) => (
+            <View key={spaceId} style={[styles.page, { left: place * width, width }]}>
+              <SpaceChatList
+                spaceId={spaceId}
+                conversations={bySpace.get(spaceId) ?? NO_CHATS}
+                onOpenChat={openChat}
+                onLongPressRow={openMenu}
+                selectedChatId={spaceId === carousel.shown ? selectedChatId : null}
+                topInset={header.height}
+                scrollHandler={spaceId === carousel.activeSpaceId ? header.scrollHandler : undefined}
+                onRest={carousel.onRest}
+              />
+            </View>
+          ))}
+        </Animated.View>
+      </View>
+    </GestureDetector>
+  );
+}
+
+const NO_CHATS: Chat[] = [];
+
+function useChatsBySpace(): ReadonlyMap<string, Chat[]> {
+  const conversations = useConversationListStore((state) => state.conversations);
+  return useMemo(() => {
+    const bySpace = new Map<string, Chat[]>();
+    for (const chat of conversations) {
+      const chats = bySpace.get(spaceOf(chat));
+      if (chats) chats.push(chat);
+      else bySpace.set(spaceOf(chat), [chat]);
+    }
+    return bySpace;
+  }, [conversations]);
+}
+
+/** A handler that stays the same, so that rows are not drawn again for it, and calls the newest one. */
+function useLatest<Args extends unknown[]>(handler: (...args: Args) => void): (...args: Args) => void {
+  const latest = useRef(handler);
+  useEffect(() => {
+    latest.current = handler;
+  });
+  return useCallback((...args: Args) => latest.current(...args), []);
+}
+
+const useStyles = makeStyles((colors) => ({
+  loading: { flex: 1, backgroundColor: colors.surface },
+  viewport: { flex: 1, overflow: 'hidden', backgroundColor: colors.surface },
+  row: { flex: 1 },
+  page: { position: 'absolute', top: 0, bottom: 0 },
+}));

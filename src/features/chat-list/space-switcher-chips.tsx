@@ -1,0 +1,97 @@
+import { Feather } from '@expo/vector-icons';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import type { SharedValue } from 'react-native-reanimated';
+import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import {
+  PillTab,
+  PillTabsGroup,
+  PillTabsScroller,
+  pillTabsRowStyle,
+  pillTabsScrollStyle,
+  pillTabsStripContentStyle,
+  pillTabsStripStyle,
+  usePillTabsContainerStyle,
+} from '@/ui/pill-tabs';
+import { useTheme } from '@/ui/theme/use-theme';
+import { spaceOf } from './space-chat-list';
+
+const CLOCK_STEP_MS = 60_000;
+
+interface SpaceSwitcherChipsProps {
+  /** The highlight follows a swipe between the spaces' lists. */
+  position?: SharedValue<number>;
+  /** Without these two the chips choose the active space of the app. */
+  selectedId?: string;
+  onSelect?: (spaceId: string) => void;
+}
+
+/** One chip for each space, with its unread messages. Who has only one space sees none. */
+export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwitcherChipsProps) {
+  const { colors } = useTheme();
+  const container = usePillTabsContainerStyle();
+  const { spaces, spaceNames, activeSpaceId, setActiveSpace } = useSpacesStore();
+  const unread = useUnreadBySpace();
+  const now = useSlowClock();
+  useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
+  if (spaces.length < 2) return null;
+
+  const selected = selectedId ?? activeSpaceId;
+  return (
+    <PillTabsScroller
+      style={[pillTabsScrollStyle, container, pillTabsStripStyle]}
+      contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
+      keyboardShouldPersistTaps="handled"
+    >
+      <PillTabsGroup position={position}>
+        {spaces.map((space, index) => {
+          const active = space.id === selected;
+          const color = active ? colors.accent : colors.textSecondary;
+          const name = spaceNames[space.id] ?? 'Пространство';
+          return (
+            <PillTab
+              key={space.id}
+              index={index}
+              active={active}
+              onPress={() => (onSelect ?? setActiveSpace)(space.id)}
+              icon={space.isLegacy ? <Feather name="globe" size={16} color={color} /> : undefined}
+              label={space.isLegacy ? undefined : name}
+              accessibilityLabel={name}
+              sign={
+                isScheduleActiveNow(space, now) ? (
+                  <Feather name="minus-circle" size={15} color={color} />
+                ) : undefined
+              }
+              badge={unread[space.id]}
+              reserveBadge
+            />
+          );
+        })}
+      </PillTabsGroup>
+    </PillTabsScroller>
+  );
+}
+
+function useUnreadBySpace(): Readonly<Record<string, number>> {
+  const conversations = useConversationListStore((state) => state.conversations);
+  return useMemo(() => {
+    const totals: Record<string, number> = {};
+    for (const chat of conversations) {
+      if (chat.type !== 'system') totals[spaceOf(chat)] = (totals[spaceOf(chat)] ?? 0) + chat.unreadCount;
+    }
+    return totals;
+  }, [conversations]);
+}
+
+/** Quiet hours begin and end while nothing else happens. */
+function useSlowClock(): Date {
+  const [now, setNow] = useState(() => new Date());
+  useEffect(() => {
+    const timer = setInterval(() => setNow(new Date()), CLOCK_STEP_MS);
+    return () => clearInterval(timer);
+  }, []);
+  useFocusEffect(useCallback(() => setNow(new Date()), []));
+  return now;
+}

@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import type { NotificationSchedule } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { orTell } from './chat-actions';
+
+type Chat = LocalConversationRecord;
+
+interface Question {
+  title: string;
+  message: string;
+  confirmLabel: string;
+  onConfirm(): void;
+}
+
+export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
+
+/** Which chat's menu is open in a list of chats, and which question of that menu waits for an answer. */
+export function useChatRowMenu() {
+  const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
+  const [busy, setBusy] = useState(false);
+  const [question, setQuestion] = useState<Question | null>(null);
+  const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
+  useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);
+
+  return {
+    target,
+    question,
+    notificationsOf,
+    open: (chat: Chat, pageY: number) => setTarget({ chat, pageY }),
+    close: () => setTarget(null),
+
+    /** The menu stays, and hears nothing else, until the action has ended. */
+    runThenClose: async (action: (chat: Chat) => Promise<unknown>) => {
+      if (!target || busy) return;
+      setBusy(true);
+      await orTell(action(target.chat));
+      setBusy(false);
+      setTarget(null);
+    },
+    closeThenRun: (action: (chat: Chat) => void) => {
+      setTarget(null);
+      if (target) action(target.chat);
+    },
+
+    ask: setQuestion,
+    answer: (confirmed: boolean) => {
+      setQuestion(null);
+      if (confirmed) question?.onConfirm();
+    },
+
+    openNotifications: setNotificationsOf,
+    closeNotifications: () => setNotificationsOf(null),
+    changeMute: (muted: boolean, until: string | null) => {
+      if (!notificationsOf) return;
+      void orTell(useConversationListStore.getState().setMuted(notificationsOf.conversationId, muted, until));
+    },
+    changeSchedule: (schedule: NotificationSchedule) => {
+      if (!notificationsOf) return;
+      const { setNotificationSchedule } = useConversationListStore.getState();
+      void orTell(setNotificationSchedule(notificationsOf.conversationId, schedule));
+    },
+  };
+}

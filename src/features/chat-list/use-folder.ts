@@ -1,0 +1,60 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useWidePaneStore } from '@/ui/wide-layout';
+import { openChatFromList } from './open-chat-from-list';
+import { spaceOf } from './space-chat-list';
+import { useChatRowMenu } from './use-chat-row-menu';
+
+interface FolderOptions {
+  /** Over the chat list of a wide window, not on a route of its own. */
+  embedded: boolean;
+  list(): Promise<LocalConversationRecord[]>;
+  /** What the folder brings up to date when it comes into view. */
+  refresh?: () => Promise<unknown>;
+  /** Another value is a reason to read the folder again. */
+  version?: unknown;
+}
+
+/** The chats of the active space that were put into a folder. */
+export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
+  const router = useRouter();
+  const menu = useChatRowMenu();
+  const decoyMode = useAppLockStore((state) => state.decoyMode);
+  const spaceId = useSpacesStore((state) => state.activeSpaceId);
+  const [chats, setChats] = useState<LocalConversationRecord[] | null>(null);
+  const [failed, setFailed] = useState(false);
+
+  const load = useCallback(async () => {
+    try {
+      const all = decoyMode ? [] : await list();
+      setChats(all.filter((chat) => spaceOf(chat) === spaceId));
+      setFailed(false);
+    } catch {
+      setFailed(true);
+    }
+  }, [decoyMode, spaceId, list]);
+
+  useFocusEffect(
+    useCallback(() => {
+      void load();
+      if (refresh) void refresh().then(load);
+    }, [load, refresh]),
+  );
+  // An action of the menu may have taken a chat out of the folder.
+  const menuOpen = menu.target !== null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to read again
+  useEffect(() => {
+    if (!menuOpen) void load();
+  }, [menuOpen, load, version]);
+
+  return {
+    chats,
+    failed,
+    menu,
+    close: () => (embedded ? useWidePaneStore.getState().setListFolder(null) : router.back()),
+    openChat: (chat: LocalConversationRecord) => openChatFromList(chat.conversationId, embedded),
+  };
+}

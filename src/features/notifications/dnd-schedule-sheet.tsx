@@ -1,0 +1,128 @@
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { NotificationSchedule } from '@/messaging/types';
+import { deviceTimezone } from '@/platform/device-info';
+import { DraggedSheet } from '@/ui/dragged-sheet';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { WheelPicker } from '@/ui/wheel-picker';
+import { WideButton } from '@/ui/wide-button';
+import {
+  EMPTY_NOTIFICATION_SCHEDULE,
+  formatMinutesOfDay,
+  isScheduleEnabled,
+  WEEKDAY_LABELS,
+  WEEKDAYS_ALL,
+  WEEKDAYS_WEEKEND,
+  WEEKDAYS_WORK,
+} from './notification-schedule';
+
+const STEP_MINUTES = 5;
+const TIMES = Array.from({ length: (24 * 60) / STEP_MINUTES }, (_, index) => {
+  const value = index * STEP_MINUTES;
+  return { value, label: formatMinutesOfDay(value) };
+});
+const PRESETS = [
+  { days: WEEKDAYS_ALL, label: 'Каждый день' },
+  { days: WEEKDAYS_WORK, label: 'Пн–Пт' },
+  { days: WEEKDAYS_WEEKEND, label: 'Сб–Вс' },
+];
+
+interface DndScheduleSheetProps {
+  title: string;
+  initial: NotificationSchedule | null;
+  onCancel(): void;
+  onSave(schedule: NotificationSchedule): void;
+}
+
+export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndScheduleSheetProps) {
+  const styles = useStyles();
+  const wasEnabled = isScheduleEnabled(initial);
+  const [days, setDays] = useState(wasEnabled ? initial.dndDays & WEEKDAYS_ALL : WEEKDAYS_ALL);
+  const [from, setFrom] = useState(wasEnabled ? nearestStep(initial.dndFromMinutes) : 22 * 60);
+  const [to, setTo] = useState(wasEnabled ? nearestStep(initial.dndToMinutes) : 7 * 60);
+
+  return (
+    <DraggedSheet title={title} onClosed={onCancel}>
+      <Text style={styles.hint}>{hint(from, to)}</Text>
+      <View style={styles.chips}>
+        {PRESETS.map((preset) => (
+          <Chip
+            key={preset.label}
+            label={preset.label}
+            on={days === preset.days}
+            onPress={() => setDays(preset.days)}
+          />
+        ))}
+      </View>
+      <View style={styles.chips}>
+        {WEEKDAY_LABELS.map((label, day) => (
+          <Chip
+            key={label}
+            label={label}
+            on={(days & (1 << day)) !== 0}
+            onPress={() => setDays(days ^ (1 << day))}
+          />
+        ))}
+      </View>
+      <View style={styles.wheels}>
+        <Text style={styles.wheelLabel}>С</Text>
+        <WheelPicker options={TIMES} value={from} onChange={setFrom} width={96} loop accessibilityLabel="С" />
+        <Text style={styles.wheelLabel}>До</Text>
+        <WheelPicker options={TIMES} value={to} onChange={setTo} width={96} loop accessibilityLabel="До" />
+      </View>
+      {wasEnabled ? (
+        <WideButton
+          label="Выключить расписание"
+          destructive
+          onPress={() => onSave(EMPTY_NOTIFICATION_SCHEDULE)}
+        />
+      ) : null}
+      <WideButton
+        label="Сохранить"
+        disabled={days === 0 || from === to}
+        onPress={() =>
+          onSave({ dndDays: days, dndFromMinutes: from, dndToMinutes: to, dndTimezone: deviceTimezone() })
+        }
+      />
+    </DraggedSheet>
+  );
+}
+
+const nearestStep = (minutes: number) => (Math.round(minutes / STEP_MINUTES) * STEP_MINUTES) % (24 * 60);
+
+function hint(from: number, to: number): string {
+  if (from === to) return 'Начало и конец совпадают — выберите разное время';
+  const hours = `Тихо с ${formatMinutesOfDay(from)} до ${formatMinutesOfDay(to)}`;
+  return to < from ? `${hours} следующего дня` : hours;
+}
+
+function Chip({ label, on, onPress }: { label: string; on: boolean; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      style={[styles.chip, on && styles.chipOn]}
+      onPress={onPress}
+      accessibilityRole="togglebutton"
+      accessibilityState={{ selected: on }}
+    >
+      <Text style={[styles.chipText, on && styles.chipTextOn]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 6, marginTop: 12 },
+  chip: { paddingHorizontal: 10, paddingVertical: 8, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  chipOn: { backgroundColor: colors.accent },
+  chipText: { color: colors.text, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  chipTextOn: { color: '#FFFFFF' },
+  wheels: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    paddingVertical: 12,
+  },
+  wheelLabel: { color: colors.textSecondary, fontSize: 15 },
+}));

@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { DraggedSheet } from '@/ui/dragged-sheet';
+import { WheelPicker } from '@/ui/wheel-picker';
+import { WideButton } from '@/ui/wide-button';
+import { MUTE_DURATIONS } from './mute-durations';
+
+interface MuteDurationSheetProps {
+  title: string;
+  onCancel(): void;
+  /** The moment at which notifications come back. */
+  onConfirm(until: string): void;
+}
+
+export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSheetProps) {
+  const [minutes, setMinutes] = useState(30);
+  return (
+    <DraggedSheet title={title} onClosed={onCancel}>
+      <View style={styles.wheel}>
+        <WheelPicker
+          options={MUTE_DURATIONS}
+          value={minutes}
+          onChange={setMinutes}
+          width={260}
+          accessibilityLabel="Длительность"
+        />
+      </View>
+      <WideButton
+        label="Подтвердить"
+        onPress={() => onConfirm(new Date(Date.now() + minutes * 60_000).toISOString())}
+      />
+    </DraggedSheet>
+  );
+}
+
+const styles = StyleSheet.create({ wheel: { alignItems: 'center', paddingBottom: 16 } });

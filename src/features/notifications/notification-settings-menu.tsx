@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import type { NotificationSchedule } from '@/messaging/types';
+import { ActionMenu } from '@/ui/action-menu';
+import { DndScheduleSheet } from './dnd-schedule-sheet';
+import { MuteDurationSheet } from './mute-duration-sheet';
+import { formatMutedUntilLabel } from './mute-durations';
+import { formatScheduleSummary, isScheduleEnabled } from './notification-schedule';
+
+interface NotificationSettingsMenuProps {
+  muted: boolean;
+  mutedUntil: string | null;
+  schedule: NotificationSchedule | null;
+  /** What falls silent when it is not a plain chat, in the genitive: "группы", "канала", "пространства". */
+  scopeLabel?: string;
+  onClose(): void;
+  /** `until` is null for a mute without end. */
+  onChangeMute(muted: boolean, until: string | null): void;
+  onChangeSchedule(schedule: NotificationSchedule): void;
+}
+
+/** Silences a chat or a space: for a time, at certain hours, or until further notice. Draw it while it is open. */
+export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
+  const { muted, schedule, scopeLabel, onClose, onChangeMute, onChangeSchedule } = props;
+  const [sheet, setSheet] = useState<'duration' | 'schedule' | null>(null);
+  const scope = scopeLabel ? ` ${scopeLabel}` : '';
+
+  if (sheet === 'duration') {
+    return (
+      <MuteDurationSheet
+        title={`Выключить уведомления${scope} на...`}
+        onCancel={onClose}
+        onConfirm={(until) => {
+          onChangeMute(true, until);
+          onClose();
+        }}
+      />
+    );
+  }
+  if (sheet === 'schedule') {
+    return (
+      <DndScheduleSheet
+        title={`Не беспокоить${scope}`}
+        initial={schedule}
+        onCancel={onClose}
+        onSave={(next) => {
+          onChangeSchedule(next);
+          onClose();
+        }}
+      />
+    );
+  }
+  const switchTo = (nextMuted: boolean) => () => {
+    onChangeMute(nextMuted, null);
+    onClose();
+  };
+  return (
+    <ActionMenu
+      title={menuTitle(props)}
+      onClose={onClose}
+      items={[
+        { icon: 'clock', label: 'Выключить на время…', onPress: () => setSheet('duration') },
+        {
+          icon: 'sliders',
+          label: isScheduleEnabled(schedule) ? 'Настроить расписание' : 'Настроить',
+          onPress: () => setSheet('schedule'),
+        },
+        muted
+          ? { icon: 'bell', label: 'Включить уведомления', onPress: switchTo(false) }
+          : { icon: 'bell-off', label: 'Выключить уведомления', destructive: true, onPress: switchTo(true) },
+      ]}
+    />
+  );
+}
+
+function menuTitle({ muted, mutedUntil, schedule }: NotificationSettingsMenuProps): string | undefined {
+  const end = formatMutedUntilLabel(mutedUntil);
+  if (muted) return end ? `Без звука ${end}` : 'Уведомления выключены';
+  const summary = formatScheduleSummary(schedule);
+  return summary ? `Не беспокоить: ${summary}` : undefined;
+}

@@ -1,0 +1,16 @@
+import { settings } from '@/settings';
+
+const hostOf = (address: string) => new URL(address).host.replace(/^www\./, '');
+const HOSTS = [settings.shortLinkSite, settings.infoSite]
+  .map(hostOf)
+  .map((host) => host.replaceAll('.', '\\.'));
+const PROFILE_LINK = new RegExp(
+  `^(?:https?://)?(?:www\\.)?(?:${HOSTS.join('|')})/@([a-z0-9._-]+)/?(?:[?#].*)?$`,
+  'i',
+);
+
+/** What to look for when somebody typed or pasted this: a profile link stands for its user name. */
+export function normalizeSearchQuery(text: string): string {
+  const trimmed = text.trim();
+  return PROFILE_LINK.exec(trimmed)?.[1] ?? trimmed.replace(/^@+/, '').trim();
+}

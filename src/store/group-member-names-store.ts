@@ -1,0 +1,29 @@
+import { create } from 'zustand';
+import { getDisplayName } from '@/messaging/people';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { listAllConversationMemberProfiles } from '@/storage/conversations';
+import { forThisAccount } from './message-store/account';
+
+interface GroupMemberNamesState {
+  /** Chat to member to name: the chat list says who wrote the last message. */
+  namesByConversation: Readonly<Record<string, Readonly<Record<string, string>>>>;
+  refresh(): Promise<void>;
+}
+
+export const useGroupMemberNamesStore = create<GroupMemberNamesState>()((set) => ({
+  namesByConversation: {},
+  refresh: async () => {
+    const profiles = await forThisAccount(listAllConversationMemberProfiles());
+    set({
+      namesByConversation: mapValues(profiles, (members) =>
+        mapValues(members, (profile) => getDisplayName(profile)),
+      ),
+    });
+  },
+}));
+
+function mapValues<From, To>(record: Readonly<Record<string, From>>, change: (value: From) => To) {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
+}
+
+onAccountScopeChange(() => useGroupMemberNamesStore.setState({ namesByConversation: {} }));

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setOnlineForTest } from '@/platform/network';
+import { useBotDraftStore } from './bot-draft-store';
+import { useConnectionStore } from './connection-store';
+import { presenceOf, usePresenceStore } from './presence-store';
+import { useTypingStore } from './typing-store';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  useTypingStore.getState().reset();
+  useBotDraftStore.getState().reset();
+  usePresenceStore.getState().reset();
+  vi.useRealTimers();
+});
+
+test('somebody types until 6 seconds after the last notice', () => {
+  const { setTyping } = useTypingStore.getState();
+  const typing = () => useTypingStore.getState().typingByConversation.chat;
+  setTyping('chat', 'a', true);
+  setTyping('chat', 'b', true);
+  vi.advanceTimersByTime(5000);
+  setTyping('chat', 'a', true);
+  vi.advanceTimersByTime(1000);
+  expect(typing()).toEqual(['a']);
+  vi.advanceTimersByTime(5000);
+  expect(typing()).toEqual([]);
+  const before = useTypingStore.getState();
+  setTyping('chat', 'a', false);
+  expect(useTypingStore.getState()).toBe(before);
+});
+
+test('a draft lives 30 seconds after its last text, or until its message arrives', () => {
+  const { setDraft, clearSender } = useBotDraftStore.getState();
+  const texts = () => useBotDraftStore.getState().draftsByConversation.chat?.map(({ text }) => text);
+  const notice = { conversationId: 'chat', senderId: 'bot' };
+  setDraft({ ...notice, draftId: '1', text: 'a' });
+  setDraft({ ...notice, draftId: '2', text: 'b' });
+  vi.advanceTimersByTime(20_000);
+  setDraft({ ...notice, draftId: '1', text: 'a b' });
+  vi.advanceTimersByTime(10_000);
+  expect(texts()).toEqual(['a b']);
+  setDraft({ ...notice, draftId: '1', text: '' });
+  expect(texts()).toEqual([]);
+  setDraft({ ...notice, draftId: '3', text: 'c' });
+  setDraft({ ...notice, draftId: '4', text: 'd' });
+  clearSender('chat', 'bot');
+  expect(texts()).toEqual([]);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('whom a snapshot does not list has left', () => {
+  const presence = usePresenceStore.getState();
+  presence.markOnline('a');
+  presence.markOnline('c');
+  presence.markOffline('d', '2030-01-01T00:00:00.000Z');
+  presence.setSnapshot(['a', 'b']);
+  const { statusByUserId } = usePresenceStore.getState();
+  expect(Object.entries(statusByUserId).map(([id, { isOnline }]) => [id, isOnline])).toEqual([
+    ['a', true],
+    ['c', false],
+    ['d', false],
+    ['b', true],
+  ]);
+  expect(statusByUserId.d?.lastSeenAt).toBe('2030-01-01T00:00:00.000Z');
+  expect(presenceOf({ id: 'c', isBot: true }, statusByUserId.c).isOnline).toBe(true);
+  expect(presenceOf({ id: 'x', isOnline: true }, undefined).isOnline).toBe(true);
+});
+
+test('the network flag follows the device', () => {
+  expect(useConnectionStore.getState().isOnline).toBe(true);
+  setOnlineForTest(false);
+  expect(useConnectionStore.getState().isOnline).toBe(false);
+  setOnlineForTest(true);
+});

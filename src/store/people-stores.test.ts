@@ -1,0 +1,141 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+type Person = Awaited<ReturnType<TestServer['createAccount']>>;
+
+let server: TestServer;
+let folder: string;
+let boris: ApiUser;
+let eva: ApiUser;
+
+beforeEach(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-stores-'));
+  boris = await signIn(server, await server.createAccount({ displayName: 'Борис' }));
+  eva = await signIn(server, await server.createAccount({ displayName: 'Ева' }));
+});
+afterEach(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** The app as it is after a start, with its stores still empty. */
+async function startApp(person: Person) {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.resetModules();
+  const { useAuthStore } = await import('./auth-store');
+  const { useContactsStore } = await import('./contacts-store');
+  const { useSpacesStore } = await import('./spaces-store');
+  const { useBlockedUsersStore } = await import('./blocked-users-store');
+  const { useAppLockStore } = await import('./app-lock-store');
+  await useAuthStore.getState().login(person.email, person.password ?? '');
+  return {
+    session: () => useAuthStore.getState(),
+    contacts: () => useContactsStore.getState(),
+    spaces: () => useSpacesStore.getState(),
+    blocked: () => useBlockedUsersStore.getState(),
+    lock: () => useAppLockStore.getState(),
+  };
+}
+
+test('alias, note and photo are readable on the device only, and there without the server', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp(anna);
+  await app.contacts().add(boris.id);
+  await app.contacts().setAlias(boris.id, ' Боря ');
+  await app.contacts().setNote(boris.id, 'сосед');
+  await app.contacts().setCustomPhoto(boris.id, 'data:image/jpeg;base64,AAAA');
+  const opened = {
+    displayAlias: 'Боря',
+    displayNote: 'сосед',
+    customPhotoUri: 'data:image/jpeg;base64,AAAA',
+  };
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+  expect(app.contacts().contactsById[boris.id]?.aliasCiphertext).not.toContain('Боря');
+
+  await app.contacts().refresh();
+  await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
+  app.contacts().reset();
+  await app.contacts().loadLocalFirst();
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+
+  await server.control('PATCH', '/switches', { failNext: null });
+  await app.contacts().setAlias(boris.id, ' ');
+  await app.contacts().refresh();
+  expect(app.contacts().contactsById[boris.id]).toMatchObject({ displayAlias: null, aliasCiphertext: null });
+});
+
+test('an empty answer empties the list only after imported contacts were removed', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp(anna);
+  await app.contacts().add(eva.id, true);
+  const other = await signIn(server, anna, { device: false });
+  await other.call('DELETE', `/contacts/${eva.id}`);
+  await app.contacts().refresh();
+  expect(app.contacts().isContact(eva.id)).toBe(true);
+  await app.contacts().removeImported();
+  expect(app.contacts().contacts).toEqual([]);
+  await app.contacts().loadLocalFirst();
+  expect(app.contacts().contacts).toEqual([]);
+});
+
+test('the decoy contacts come and go with the decoy mode', async () => {
+  const app = await startApp(await server.createAccount());
+  app.lock().enterDecoyMode();
+  await app.contacts().loadLocalFirst();
+  await app.contacts().refresh();
+  expect(app.contacts().contacts.every(({ id }) => id.startsWith('decoy-'))).toBe(true);
+  await expect(app.spaces().createSpace('Работа')).rejects.toThrow('Network request failed');
+  app.lock().unlock();
+  await app.contacts().loadLocalFirst();
+  await app.contacts().refresh();
+  expect(app.contacts().contacts).toEqual([]);
+});
+
+test('what was asked for before a sign-out is dropped', async () => {
+  const app = await startApp(await server.createAccount());
+  await app.contacts().add(boris.id);
+  await server.control('PATCH', '/switches', { delayMs: 300, delayPath: '/contacts' });
+  const refresh = app.contacts().refresh();
+  await app.session().logout();
+  await refresh;
+  expect(app.contacts()).toMatchObject({ contacts: [], isLoaded: false });
+});
+
+test('spaces show their names, and one without a name does not stay', async () => {
+  const app = await startApp(await server.createAccount());
+  const { id } = await app.spaces().createSpace(' Работа ');
+  expect(app.spaces().spaceNames[id]).toBe('Работа');
+  app.spaces().setActiveSpace(id);
+
+  await server.control('PATCH', '/switches', {
+    failNext: { count: 1, status: 500, method: 'PATCH', path: '/spaces' },
+  });
+  await expect(app.spaces().createSpace('Дом')).rejects.toThrow();
+  await vi.waitFor(async () => {
+    await app.spaces().refresh();
+    expect(app.spaces().spaces).toHaveLength(2);
+  });
+
+  await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
+  app.spaces().reset();
+  await app.spaces().loadLocalFirst();
+  expect(app.spaces()).toMatchObject({ activeSpaceId: id, isLoaded: true });
+  expect(app.spaces().spaceNames[id]).toBe('Работа');
+});
+
+test('blocks count at once, and two loads make one request', async () => {
+  const app = await startApp(await server.createAccount());
+  await app.blocked().block({ id: boris.id });
+  expect(app.blocked().ids.has(boris.id)).toBe(true);
+  await Promise.all([app.blocked().load(), app.blocked().load()]);
+  expect(app.blocked().users).toMatchObject([{ id: boris.id, displayName: 'Борис' }]);
+  await app.blocked().unblock(boris.id);
+  expect(app.blocked().ids.size).toBe(0);
+  expect(app.blocked().users).toEqual([]);
+});

@@ -1,0 +1,79 @@
+import { type ReactNode, useState } from 'react';
+import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import Animated, {
+  useAnimatedReaction,
+  useAnimatedScrollHandler,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { makeStyles } from './theme/make-styles';
+
+export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
+
+/** A band over a list: its search row leaves with the first rows, what lies below that stays. */
+export function useScrollAwayHeader() {
+  const scrollY = useSharedValue(0);
+  const searchHeight = useSharedValue(0);
+  const [height, setHeight] = useState(0);
+  const [collapsed, setCollapsed] = useState(false);
+
+  const scrollHandler = useAnimatedScrollHandler((event) => {
+    scrollY.set(Math.max(0, event.contentOffset.y));
+  });
+  const bandStyle = useAnimatedStyle(() => ({
+    transform: [{ translateY: -Math.min(scrollY.get(), searchHeight.get()) }],
+  }));
+  useAnimatedReaction(
+    () => searchHeight.get() > 0 && scrollY.get() >= searchHeight.get(),
+    (isAway, wasAway) => {
+      if (isAway !== wasAway) scheduleOnRN(setCollapsed, isAway);
+    },
+  );
+
+  return {
+    /** How far below its top the list begins. */
+    height,
+    /** The search row is out of sight. */
+    collapsed,
+    /** For the list. */
+    scrollHandler,
+    bandStyle,
+    onBandLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
+      setHeight((known) => (Math.abs(known - layout.height) < 0.5 ? known : layout.height)),
+    onSearchLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
+    /** Another list, at this offset, is in view now. Scrolls nothing. */
+    reset: (offset = 0) => scrollY.set(Math.max(0, offset)),
+  };
+}
+
+interface ScrollAwayHeaderAreaProps {
+  header: ScrollAwayHeader;
+  search: ReactNode;
+  sticky?: ReactNode;
+  /** The list, or what stands in its place. */
+  children: ReactNode;
+}
+
+export function ScrollAwayHeaderArea({ header, search, sticky, children }: ScrollAwayHeaderAreaProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.area}>
+      {children}
+      <Animated.View style={[styles.band, header.bandStyle]} onLayout={header.onBandLayout}>
+        <View onLayout={header.onSearchLayout}>{search}</View>
+        {sticky}
+      </Animated.View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  area: { flex: 1, overflow: 'hidden' },
+  band: {
+    ...StyleSheet.absoluteFill,
+    bottom: 'auto',
+    paddingBottom: 8,
+    backgroundColor: colors.surface,
+  },
+}));
