@@ -84,19 +84,22 @@ function withoutAbsent<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, field]) => field !== undefined)) as Value;
 }
 
-export function isImageAttachment({ kind, mime }: MessageAttachment): boolean {
+/** What tells an attachment's kind, also before it is uploaded. */
+type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;
+
+export function isImageAttachment({ kind, mime }: AttachmentLook): boolean {
   return kind ? kind === 'image' : mime.startsWith('image/');
 }
 
-export function isVideoAttachment({ kind, mime }: MessageAttachment): boolean {
+export function isVideoAttachment({ kind, mime }: AttachmentLook): boolean {
   return kind ? kind === 'video' : mime.startsWith('video/');
 }
 
-export function isVideoNoteAttachment({ kind }: MessageAttachment): boolean {
+export function isVideoNoteAttachment({ kind }: AttachmentLook): boolean {
   return kind === 'video_note';
 }
 
-export function isAudioAttachment({ kind, mime, name }: MessageAttachment): boolean {
+export function isAudioAttachment({ kind, mime, name }: AttachmentLook): boolean {
   if (kind === 'audio') return true;
   const isAudioMime = mime.startsWith('audio/');
   return kind === 'file' ? isAudioMime || hasAudioExtension(name) : !kind && isAudioMime;
@@ -367,7 +370,7 @@ function filled(text: string): string | null {
 
 export function attachmentPreviewText(
   caption: string | null | undefined,
-  attachments: MessageAttachment[],
+  attachments: readonly AttachmentLook[],
 ): string {
   if (caption?.trim()) return stripMarkup(caption);
   const [file, ...others] = attachments;

@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { ReportSheetHost } from '@/features/people/report-sheet';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
@@ -37,6 +38,7 @@ export function RootLayout() {
             <StatusBar style={isDark ? 'light' : 'dark'} />
             <InstallBanner />
             <LockedScreens />
+            <ReportSheetHost />
             <MediaToast />
             <AppAlertHost />
           </ThemeProvider>

@@ -7,6 +7,7 @@ import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/disc
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
 import { beginEdit, beginReply } from '../actions/reply-edit';
+import { reportMessage } from '../actions/report';
 import { enterSelection } from '../actions/select';
 import type { ChatView } from '../contract';
 import { messageRights } from './message-rights';
@@ -61,6 +62,7 @@ export function menuItems(view: ChatView, row: MessageRow, selectedText: string 
       label: 'Отметить прочитанным',
       onPress: () => readDiscussion(view, row),
     },
+    can.report && { icon: 'flag', label: 'Пожаловаться', onPress: () => reportMessage(view, row) },
     can.delete && {
       icon: 'trash-2',
       label: 'Удалить',

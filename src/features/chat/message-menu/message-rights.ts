@@ -19,6 +19,7 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
     pin: sent && (detail?.type === 'direct' || isAdmin),
     edit: sent && row.isOwn && !isNotice && isPlain && isFresh,
     delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
+    report: sent && !row.isOwn && !isNotice && !detail?.isSaved,
     closeComments: hasThread && (row.isOwn || isAdmin),
     openComments:
       sent &&

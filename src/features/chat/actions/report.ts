@@ -1,0 +1,17 @@
+import { openReportSheet } from '@/features/people/report-store';
+import type { MessageRow } from '@/messaging/types';
+import type { ChatView } from '../contract';
+import { copiedText } from './copy';
+import { closeMessageMenu } from './open-menu';
+
+/** The moderators see of an encrypted message only what the reporter saw of it. */
+export function reportMessage(view: ChatView, row: MessageRow) {
+  if (!row.messageId) return;
+  closeMessageMenu(view);
+  const files = row.attachments.length > 0 ? `[вложений: ${row.attachments.length}]` : '';
+  openReportSheet('message', {
+    conversationId: view.chatId,
+    messageId: row.messageId,
+    messageExcerpt: [copiedText(row), files].filter(Boolean).join(' ') || undefined,
+  });
+}

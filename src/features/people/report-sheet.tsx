@@ -1,0 +1,232 @@
+import { Feather } from '@expo/vector-icons';
+import { useState } from 'react';
+import { ActivityIndicator, Modal, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { REPORT_REASONS, type ReportReason, sendReport } from '@/messaging/blocks-api';
+import { appAlert } from '@/store/alert-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { applyReportConsequence } from './report-consequence';
+import { closeReportSheet, type ReportRequest, type ReportSubject, useReportStore } from './report-store';
+
+const MIN_LENGTH = 5;
+const MAX_LENGTH = 1000;
+
+const TITLES: Record<ReportSubject, string> = {
+  user: 'Что не так с этим пользователем?',
+  group: 'Что не так с этой группой?',
+  channel: 'Что не так с этим каналом?',
+  message: 'Что не так с этим сообщением?',
+  bot: 'Что не так с этим ботом?',
+};
+
+/** The one place where the report dialog appears. */
+export function ReportSheetHost() {
+  const request = useReportStore((state) => state.request);
+  return request ? <ReportSheet key={request.id} request={request} /> : null;
+}
+
+function ReportSheet({ request }: { request: ReportRequest }) {
+  const styles = useStyles();
+  const [reason, setReason] = useState<ReportReason | null>(null);
+  const [text, setText] = useState('');
+  const [sending, setSending] = useState(false);
+
+  const send = async () => {
+    if (!reason || sending || text.trim().length < MIN_LENGTH) return;
+    setSending(true);
+    try {
+      await sendReport(request.target, reason, text);
+    } catch {
+      setSending(false);
+      appAlert('Не удалось отправить жалобу', 'Проверьте соединение и попробуйте снова.');
+      return;
+    }
+    if (useReportStore.getState().request?.id === request.id) closeReportSheet();
+    useMediaToastStore.getState().show(await applyReportConsequence(request));
+  };
+
+  const goBack = () => (reason ? setReason(null) : closeReportSheet());
+  return (
+    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={goBack}>
+      <Pressable style={styles.dim} accessible={false} onPress={closeReportSheet}>
+        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
+          {reason ? (
+            <Description
+              reason={reason}
+              text={text}
+              sending={sending}
+              onChangeText={setText}
+              onBack={goBack}
+              onSend={() => void send()}
+            />
+          ) : (
+            <Reasons subject={request.subject} onChoose={setReason} />
+          )}
+        </Pressable>
+      </Pressable>
+    </Modal>
+  );
+}
+
+function Reasons({ subject, onChoose }: { subject: ReportSubject; onChoose(reason: ReportReason): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <>
+      <Text style={styles.title} accessibilityRole="header">
+        {TITLES[subject]}
+      </Text>
+      <ScrollView>
+        {REPORT_REASONS.map(({ reason, label }) => (
+          <Pressable
+            key={reason}
+            style={pressFill(styles.reason, colors.fillSubtle)}
+            onPress={() => onChoose(reason)}
+            accessibilityRole="button"
+          >
+            <Text style={styles.reasonText}>{label}</Text>
+            <Feather name="chevron-right" size={18} color={colors.textSecondary} />
+          </Pressable>
+        ))}
+      </ScrollView>
+      <View style={styles.actions}>
+        <Action label="Закрыть" onPress={closeReportSheet} />
+      </View>
+    </>
+  );
+}
+
+interface DescriptionProps {
+  reason: ReportReason;
+  text: string;
+  sending: boolean;
+  onChangeText(text: string): void;
+  onBack(): void;
+  onSend(): void;
+}
+
+function Description({ reason, text, sending, onChangeText, onBack, onSend }: DescriptionProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <>
+      <Text style={styles.title} accessibilityRole="header">
+        {REPORT_REASONS.find((candidate) => candidate.reason === reason)?.label}
+      </Text>
+      <Text style={styles.hint}>
+        Жалоба уйдёт модераторам. Опишите, что именно не так, — без этого её не отправить.
+      </Text>
+      <TextInput
+        autoFocus
+        multiline
+        style={styles.input}
+        value={text}
+        onChangeText={onChangeText}
+        editable={!sending}
+        maxLength={MAX_LENGTH}
+        placeholder="Что случилось?"
+        placeholderTextColor={colors.textSecondary}
+        accessibilityLabel="Что случилось?"
+      />
+      <View style={styles.actions}>
+        <Action label="Назад" disabled={sending} onPress={onBack} />
+        {sending ? (
+          <ActivityIndicator style={styles.spinner} color={colors.danger} />
+        ) : (
+          <Action
+            label="Пожаловаться"
+            destructive
+            disabled={text.trim().length < MIN_LENGTH}
+            onPress={onSend}
+          />
+        )}
+      </View>
+    </>
+  );
+}
+
+interface ActionProps {
+  label: string;
+  disabled?: boolean;
+  destructive?: boolean;
+  onPress(): void;
+}
+
+function Action({ label, disabled, destructive, onPress }: ActionProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFill(styles.action, colors.fillSubtle)}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+    >
+      <Text
+        style={[
+          styles.actionText,
+          destructive && styles.destructive,
+          destructive && disabled && styles.dimmed,
+        ]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  dim: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 20,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 340,
+    maxHeight: '85%',
+    paddingVertical: 18,
+    borderRadius: 18,
+    backgroundColor: colors.surfaceElevated,
+  },
+  title: {
+    paddingHorizontal: 20,
+    paddingBottom: 8,
+    color: colors.text,
+    fontSize: 17,
+    lineHeight: 23,
+    fontWeight: '700',
+  },
+  reason: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 20, paddingVertical: 12 },
+  reasonText: { flex: 1, color: colors.text, fontSize: 15, lineHeight: 20 },
+  hint: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  input: {
+    minHeight: 80,
+    maxHeight: 160,
+    marginHorizontal: 20,
+    marginTop: 12,
+    padding: 12,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.border,
+    color: colors.text,
+    fontSize: 15,
+    textAlignVertical: 'top',
+  },
+  actions: {
+    flexDirection: 'row',
+    justifyContent: 'flex-end',
+    gap: 4,
+    paddingTop: 10,
+    paddingHorizontal: 12,
+  },
+  action: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
+  actionText: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  destructive: { color: colors.danger },
+  dimmed: { opacity: 0.4 },
+  spinner: { width: 120 },
+}));

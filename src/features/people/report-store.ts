@@ -1,0 +1,22 @@
+import { create } from 'zustand';
+import type { ReportTarget } from '@/messaging/blocks-api';
+
+export type ReportSubject = 'user' | 'group' | 'channel' | 'message' | 'bot';
+
+export interface ReportRequest {
+  /** Another one for each opening of the dialog. */
+  id: number;
+  subject: ReportSubject;
+  target: ReportTarget;
+}
+
+let lastId = 0;
+
+export const useReportStore = create<{ request: ReportRequest | null }>()(() => ({ request: null }));
+
+export function openReportSheet(subject: ReportSubject, target: ReportTarget) {
+  lastId += 1;
+  useReportStore.setState({ request: { id: lastId, subject, target } });
+}
+
+export const closeReportSheet = () => useReportStore.setState({ request: null });
