@@ -160,8 +160,10 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
       dndFromMinutes: null,
       dndToMinutes: null,
       dndTimezone: null,
+      autoDeleteSeconds: null,
       pinned: false,
       archived: false,
+      secret: false,
       isChannel: false,
       isSaved: false,
       participantId: decoyUserId(scenario),
@@ -189,6 +191,10 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
       lastPreviewCallerId: null,
       lastPreviewCallOutcome: null,
       lastSyncAt: new Date().toISOString(),
+      pinnedMessagesJson: null,
+      descriptionText: null,
+      discussionsEnabled: null,
+      topicsMode: null,
     };
   });
 }

@@ -4,9 +4,8 @@ import {
   deleteConversationForAll,
   markConversationReactionsSeen,
   removeConversationMember,
-  updateConversationPrefs,
 } from '@/messaging/conversations-api';
-import { isRetriableRequestFailure, queueConversationPrefs } from '@/messaging/pending-operations';
+import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { setLocalConversationArchived } from '@/storage/conversations';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -117,13 +116,7 @@ async function deleteDirect(chat: Chat, boxTicked: boolean) {
 /** The mute that came with the archive stays. */
 export async function unarchive({ conversationId }: Chat): Promise<void> {
   noteArchivedMutation();
-  const change = { archived: false };
-  try {
-    await updateConversationPrefs(conversationId, change);
-  } catch (error) {
-    if (!isRetriableRequestFailure(error)) throw error;
-    await queueConversationPrefs(conversationId, change);
-  }
+  await saveConversationPrefs(conversationId, { archived: false });
   await setLocalConversationArchived(conversationId, false);
   const list = useConversationListStore.getState();
   await list.refreshFromLocal();

@@ -1,6 +1,6 @@
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import { clearReplyKeyboardCache } from '@/messaging/bot-services';
-import { setInboxMessagesIngester, setInboxTailFetcher } from '@/messaging/inbox-sync';
+import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { createDevLogger } from '@/session/dev-logger';
@@ -40,6 +40,7 @@ export function wireMessageStore(get: GetStore): void {
   setInboxMessagesIngester((conversationId, envelopes, unreadCount) =>
     get().ingestInboxMessages(conversationId, envelopes, unreadCount),
   );
+  setPeerReadsApplier((reads) => get().applyPeerReadCursors(reads));
   setInboxTailFetcher(async (conversationId) => {
     const conversation = await getLocalConversation(conversationId);
     if (conversation) await get().refreshConversationPreview(contextOf(conversation));

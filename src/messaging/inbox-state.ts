@@ -1,0 +1,216 @@
+import type { RawDb, SqlValue } from '@/platform/sql';
+import type { PushCount, PushPreview } from '@/session/types';
+import { writeTransaction } from '@/storage/db-queues';
+import { getLocalDb } from '@/storage/local-db';
+import { flag } from '@/storage/rows';
+import type { MessageEnvelope } from './types';
+
+/**
+ * How far the device has followed the account's inbox. Every write reads that revision within its own
+ * transaction, so pages, pushes and baselines cannot overtake each other.
+ */
+export interface LocalInboxState {
+  /** Null until a full list was taken. */
+  revision: string | null;
+  /** The inbox has named chats that are not here. */
+  needsFullSync: boolean;
+  lastSyncAt: string | null;
+}
+
+/** The whole present state of one chat in the list. Of a removed chat the other fields may be missing. */
+export interface InboxDeltaEntry {
+  conversationId: string;
+  removed?: boolean;
+  hidden?: boolean;
+  archived: boolean;
+  secret: boolean;
+  muted: boolean;
+  mutedUntil: string | null;
+  pinned: boolean;
+  spaceId: string | null;
+  unreadCount: number;
+  hasUnreadReaction?: boolean;
+  /** Null clears it, absent leaves it. */
+  autoDeleteSeconds?: number | null;
+  lastMessageAt: string | null;
+  lastMessageSequence: string | null;
+  /** How far the other person of a direct chat has read. */
+  peerRead?: { userId: string; sequence: string; readAt: string };
+  /** The newest ones. */
+  messages?: MessageEnvelope[];
+}
+
+export interface InboxDelta {
+  revision: string;
+  hasMore: boolean;
+  conversations: InboxDeltaEntry[];
+}
+
+interface StateRow {
+  revision: string;
+  hasBaseline: number;
+  needsFullSync: number;
+  lastSyncAt: string | null;
+}
+
+const PREVIEW_TOLERANCE_MS = 5000;
+const REVISION = /^\d{1,19}$/;
+
+const readState = (db: Pick<RawDb, 'getFirst'>) =>
+  db.getFirst<StateRow>('SELECT * FROM local_inbox_state WHERE id = 1');
+
+const writeState = (raw: RawDb, revision: string, needsFullSync: boolean) =>
+  raw.run(
+    `INSERT INTO local_inbox_state (id, revision, hasBaseline, needsFullSync, lastSyncAt) VALUES (1, ?, 1, ?, ?)
+      ON CONFLICT(id) DO UPDATE SET revision = excluded.revision, hasBaseline = 1,
+        needsFullSync = excluded.needsFullSync, lastSyncAt = excluded.lastSyncAt`,
+    [revision, flag(needsFullSync), new Date().toISOString()],
+  );
+
+export async function getLocalInboxState(): Promise<LocalInboxState> {
+  const row = await readState(await getLocalDb());
+  return {
+    revision: row?.hasBaseline ? row.revision : null,
+    needsFullSync: row?.needsFullSync === 1,
+    lastSyncAt: row?.lastSyncAt ?? null,
+  };
+}
+
+/** The full lists of this revision are on the device. Never goes back. */
+export async function commitInboxBaseline(revision: string): Promise<void> {
+  await writeTransaction(async (raw) => {
+    const row = await readState(raw);
+    const isNewer = !row?.hasBaseline || BigInt(revision) > BigInt(row.revision);
+    await writeState(raw, isNewer ? revision : row.revision, false);
+  });
+}
+
+export interface AppliedDelta {
+  applied: boolean;
+  changed: number;
+  /** Chats that the page names and the device lacks. */
+  unknownConversationIds: string[];
+}
+
+export async function applyInboxDelta({ revision, conversations }: InboxDelta): Promise<AppliedDelta> {
+  const outcome: AppliedDelta = { applied: false, changed: 0, unknownConversationIds: [] };
+  await writeTransaction(async (raw) => {
+    const row = await readState(raw);
+    if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
+    for (const entry of conversations) {
+      const isGone = entry.removed || (entry.hidden && !entry.archived && !entry.secret);
+      const { changes } = isGone ? await deleteChat(raw, entry) : await updateChat(raw, entry);
+      outcome.changed += changes;
+      if (!isGone && changes === 0) outcome.unknownConversationIds.push(entry.conversationId);
+    }
+    await writeState(raw, revision, row.needsFullSync === 1 || outcome.unknownConversationIds.length > 0);
+    outcome.applied = true;
+  });
+  return outcome;
+}
+
+const deleteChat = (raw: RawDb, { conversationId }: InboxDeltaEntry) =>
+  raw.run('DELETE FROM local_conversations WHERE conversationId = ?', [conversationId]);
+
+async function updateChat(raw: RawDb, entry: InboxDeltaEntry): Promise<{ changes: number }> {
+  const { conversationId, unreadCount, hasUnreadReaction, autoDeleteSeconds } = entry;
+  const values: Record<string, SqlValue> = {
+    unreadCount,
+    muted: flag(entry.muted),
+    mutedUntil: entry.mutedUntil,
+    pinned: flag(entry.pinned),
+    archived: flag(entry.archived),
+    secret: flag(entry.secret),
+    spaceId: entry.spaceId,
+  };
+  if (unreadCount === 0) values.hasUnreadMention = 0;
+  if (hasUnreadReaction !== undefined) values.hasUnreadReaction = flag(hasUnreadReaction);
+  else if (unreadCount === 0) values.hasUnreadReaction = 0;
+  if (autoDeleteSeconds !== undefined) values.autoDeleteSeconds = autoDeleteSeconds;
+
+  const columns = Object.keys(values).map((column) => `${column} = ?`);
+  const result = await raw.run(
+    `UPDATE local_conversations SET ${columns.join(', ')} WHERE conversationId = ?`,
+    [...Object.values(values), conversationId],
+  );
+  const { lastMessageAt, lastMessageSequence } = entry;
+  if (result.changes > 0 && lastMessageSequence) {
+    await raw.run(
+      `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ? WHERE conversationId = ?
+        AND (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) < CAST(? AS INTEGER))`,
+      [lastMessageAt, lastMessageSequence, conversationId, lastMessageSequence],
+    );
+  }
+  return result;
+}
+
+/** Counts that pushes brought. The revision follows them only as far as none is missing between them. */
+export async function applyPushCounts(
+  counts: PushCount[],
+): Promise<{ changed: number; revision: string | null }> {
+  const inOrder = counts
+    .filter(({ inboxRevision }) => REVISION.test(inboxRevision))
+    .map((count) => ({ ...count, at: BigInt(count.inboxRevision) }))
+    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
+  let changed = 0;
+  let revision: string | null = null;
+  await writeTransaction(async (raw) => {
+    const row = await readState(raw);
+    if (!row?.hasBaseline) return;
+    let reached = BigInt(row.revision);
+    let isUnbroken = true;
+    for (const { at, conversationId, unreadCount } of inOrder) {
+      if (at <= reached) continue;
+      const { changes } = await raw.run(
+        `UPDATE local_conversations SET unreadCount = ?,
+          hasUnreadMention = CASE WHEN ? = 0 THEN 0 ELSE hasUnreadMention END WHERE conversationId = ?`,
+        [unreadCount, unreadCount, conversationId],
+      );
+      changed += changes;
+      isUnbroken &&= changes > 0 && at === reached + BigInt(1);
+      if (isUnbroken) reached = at;
+    }
+    revision = String(reached);
+    if (revision !== row.revision) await writeState(raw, revision, row.needsFullSync === 1);
+  });
+  return { changed, revision };
+}
+
+/** Shows the text of a push in the list until its message is here. Answers how many chats changed. */
+export async function applyPushPreviews(previews: PushPreview[]): Promise<number> {
+  const usable = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
+  if (usable.length === 0) return 0;
+  let changed = 0;
+  await writeTransaction(async (raw) => {
+    for (const { conversationId, text, senderId, sentAt } of usable) {
+      const time = Date.parse(sentAt);
+      // The server may have timed a message a little later than its push.
+      const latest = new Date(time + PREVIEW_TOLERANCE_MS).toISOString();
+      const { changes } = await raw.run(
+        `UPDATE local_conversations SET lastPreviewText = ?, lastMessageSenderId = ?, lastPreviewStatus = 'decoded',
+          lastPreviewKind = NULL, lastPreviewCallerId = NULL, lastPreviewCallOutcome = NULL,
+          lastMessageAt = MAX(COALESCE(lastMessageAt, ''), ?)
+          WHERE conversationId = ? AND (lastMessageAt IS NULL OR lastMessageAt <= ?)`,
+        [text, senderId ?? null, new Date(time).toISOString(), conversationId, latest],
+      );
+      changed += changes;
+    }
+  });
+  return changed;
+}
+
+/** The chats whose newest message is not on the device. */
+export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promise<Set<string>> {
+  const behind = new Set<string>();
+  const withMessages = entries.filter(({ lastMessageSequence }) => lastMessageSequence);
+  if (withMessages.length === 0) return behind;
+  const db = await getLocalDb();
+  for (const { conversationId, lastMessageSequence } of withMessages) {
+    const stored = await db.getFirst(
+      'SELECT 1 FROM local_messages WHERE conversationId = ? AND sequence = ? LIMIT 1',
+      [conversationId, lastMessageSequence],
+    );
+    if (!stored) behind.add(conversationId);
+  }
+  return behind;
+}

@@ -1,0 +1,315 @@
+import { getActiveAccountScope } from '@/session/account-scope';
+import { ApiError, apiClient } from '@/session/api-client';
+import { createDevLogger } from '@/session/dev-logger';
+import type { PushPreview } from '@/session/types';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+import {
+  applyInboxDelta,
+  applyPushPreviews,
+  commitInboxBaseline,
+  getLocalInboxState,
+  type InboxDelta,
+  type InboxDeltaEntry,
+  listConversationsBehind,
+} from './inbox-state';
+import type { MessageEnvelope } from './types';
+
+/**
+ * Keeps the chat list in line with the server: asks for what has changed since the revision that the device has
+ * reached. One run at a time; whoever asks meanwhile gets its result and one more pass.
+ */
+
+const log = createDevLogger('inbox-sync');
+
+const MAX_PAGES = 10;
+const MAX_PASSES = 3;
+const MAX_LATEST_PAGES = 20;
+const TAIL_WORKERS = 3;
+
+export interface InboxSyncResult {
+  /** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
+  status: 'skipped' | 'up-to-date' | 'stale' | 'ok' | 'error';
+  changed: number;
+  revision: string | null;
+}
+
+export interface PeerRead {
+  conversationId: string;
+  userId: string;
+  sequence: string;
+  readAt: string;
+}
+
+type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
+
+/** What the stores above take over. Each is registered once, when its store is loaded. */
+const stores = {
+  ingest: null as
+    | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
+    | null,
+  fetchTail: null as ((conversationId: string) => Promise<void>) | null,
+  applyPeerReads: (_reads: PeerRead[]): void => {},
+  loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
+  countUnreadMutations: (): number => 0,
+};
+
+export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
+  stores.ingest = ingest;
+};
+export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTail>) => {
+  stores.fetchTail = fetchTail;
+};
+export const setPeerReadsApplier = (applyPeerReads: typeof stores.applyPeerReads) => {
+  stores.applyPeerReads = applyPeerReads;
+};
+/** Answers which of the chats it could load. */
+export const setUnknownConversationsLoader = (loadUnknown: typeof stores.loadUnknown) => {
+  stores.loadUnknown = loadUnknown;
+};
+/** Counts the changes of unread counts that were made here. */
+export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.countUnreadMutations) => {
+  stores.countUnreadMutations = countUnreadMutations;
+};
+
+const appliedListeners = new Set<() => void>();
+
+export function onInboxApplied(listener: () => void): () => void {
+  appliedListeners.add(listener);
+  return () => {
+    appliedListeners.delete(listener);
+  };
+}
+
+export function notifyInboxApplied() {
+  for (const listener of [...appliedListeners]) listener();
+}
+
+const maySync = () =>
+  useAuthStore.getState().status === 'authenticated' && !useAppLockStore.getState().decoyMode;
+
+// Runs
+
+let running: Promise<InboxSyncResult> | null = null;
+let runAgain = false;
+let pendingHint: bigint | null = null;
+let pendingPreviews = new Map<string, PushPreview>();
+
+/** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
+export function runInboxSync(
+  reason: 'foreground' | 'push' | 'background-task',
+  hint?: string,
+  previews: PushPreview[] = [],
+): Promise<InboxSyncResult> {
+  for (const preview of previews) {
+    const held = pendingPreviews.get(preview.conversationId);
+    if (!held || preview.sentAt >= held.sentAt) pendingPreviews.set(preview.conversationId, preview);
+  }
+  if (hint && /^\d+$/.test(hint) && (pendingHint === null || BigInt(hint) > pendingHint)) {
+    pendingHint = BigInt(hint);
+  }
+  if (running) {
+    runAgain = true;
+    return running;
+  }
+  running = run(reason).finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+async function run(reason: string): Promise<InboxSyncResult> {
+  let changed = 0;
+  let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
+  for (let pass = 0; pass < MAX_PASSES; pass++) {
+    runAgain = false;
+    const hint = pendingHint;
+    const previews = [...pendingPreviews.values()];
+    pendingHint = null;
+    pendingPreviews = new Map();
+    await showPreviews(previews);
+    result = await runPass(reason, hint);
+    changed += result.changed;
+    if (result.status === 'error' || !(runAgain || result.status === 'stale')) break;
+  }
+  if (changed > 0) notifyInboxApplied();
+  return { ...result, changed };
+}
+
+async function showPreviews(previews: PushPreview[]) {
+  if (previews.length === 0 || !maySync()) return;
+  try {
+    if ((await applyPushPreviews(previews)) > 0) notifyInboxApplied();
+  } catch (error) {
+    log('previews not written (non-fatal)', { error: String(error) });
+  }
+}
+
+// One pass
+
+async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncResult> {
+  /** Of every chat its latest state, as far as it has been applied. */
+  const entries = new Map<string, InboxDeltaEntry>();
+  const progress = { changed: 0, revision: null as string | null };
+  let status: InboxSyncResult['status'];
+  try {
+    status = await applyPages(hint, entries, progress);
+  } catch (error) {
+    log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
+    status = 'error';
+  }
+  // What was applied before a pass broke off needs its messages, too.
+  progress.changed += await applyContent([...entries.values()]);
+  return { status, ...progress };
+}
+
+async function applyPages(
+  hint: bigint | null,
+  entries: Map<string, InboxDeltaEntry>,
+  progress: { changed: number; revision: string | null },
+): Promise<InboxSyncResult['status']> {
+  if (!maySync()) return 'skipped';
+  const scope = getActiveAccountScope();
+  const { revision: stored } = await getLocalInboxState();
+  if (stored === null) return 'skipped';
+  progress.revision = stored;
+  if (hint !== null && hint <= BigInt(stored)) return 'up-to-date';
+
+  const mutationsBefore = stores.countUnreadMutations();
+  for (let page = 0; page < MAX_PAGES; page++) {
+    const delta = await fetchDelta(progress.revision, 'last,unread');
+    if (getActiveAccountScope() !== scope || !maySync()) return 'stale';
+    // The page may be older than what the user has just read, and would bring its badge back.
+    if (stores.countUnreadMutations() !== mutationsBefore) return 'stale';
+    const changed = await applyPage(delta);
+    if (changed === null) return 'stale';
+    progress.changed += changed;
+    progress.revision = delta.revision;
+    for (const entry of delta.conversations) {
+      if (entry.removed) entries.delete(entry.conversationId);
+      else entries.set(entry.conversationId, entry);
+    }
+    tellPeerReads(delta.conversations);
+    if (!delta.hasMore) break;
+  }
+  return 'ok';
+}
+
+const fetchDelta = (since: string, include: string) =>
+  apiClient.get<InboxDelta>(`/inbox/delta?since=${since}&include=${encodeURIComponent(include)}`, {
+    auth: true,
+  });
+
+/** The number of changes; null when the device is already further on. */
+async function applyPage(delta: InboxDelta): Promise<number | null> {
+  const first = await applyInboxDelta(delta);
+  if (!first.applied) return null;
+  if (first.unknownConversationIds.length === 0) return first.changed;
+  const loaded = await stores.loadUnknown(first.unknownConversationIds).catch(() => []);
+  if (loaded.length === 0) return first.changed;
+  const second = await applyInboxDelta(delta);
+  return (second.applied ? second : first).changed + loaded.length;
+}
+
+function tellPeerReads(entries: InboxDeltaEntry[]) {
+  const reads = entries.flatMap(({ conversationId, removed, peerRead }) =>
+    peerRead && !removed ? [{ conversationId, ...peerRead }] : [],
+  );
+  if (reads.length > 0) stores.applyPeerReads(reads);
+}
+
+/** Hands over the messages that came along and fetches the newest ones of chats that lack them. */
+async function applyContent(entries: InboxDeltaEntry[]): Promise<number> {
+  if (entries.length === 0 || !maySync()) return 0;
+  const time = (entry: InboxDeltaEntry) => entry.lastMessageAt ?? '';
+  const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
+  const tails = new Set<string>();
+  let changed = 0;
+  for (const entry of newestFirst) {
+    if (!entry.messages) continue;
+    const outcome = await ingest(entry);
+    if (outcome === 'ok') changed += 1;
+    else if (outcome === 'needs-tail') tails.add(entry.conversationId);
+  }
+  try {
+    const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages));
+    for (const conversationId of behind) tails.add(conversationId);
+  } catch (error) {
+    log('missing messages not looked for (non-fatal)', { error: String(error) });
+  }
+  await fetchTails([...tails]);
+  return changed + tails.size;
+}
+
+async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry): Promise<IngestOutcome> {
+  if (!stores.ingest || !messages) return 'skipped';
+  try {
+    return await stores.ingest(conversationId, messages, unreadCount);
+  } catch (error) {
+    log('messages not taken (non-fatal)', { error: String(error) });
+    return 'needs-tail';
+  }
+}
+
+async function fetchTails(conversationIds: string[]) {
+  const { fetchTail } = stores;
+  if (!fetchTail) return;
+  const work = async () => {
+    for (let id = conversationIds.shift(); id; id = conversationIds.shift()) {
+      await fetchTail(id).catch(() => {}); // opening the chat fetches it, too
+    }
+  };
+  await Promise.all(Array.from({ length: TAIL_WORKERS }, work));
+}
+
+// For the full list
+
+/** The newest messages of every chat. `ids` are the chats that have them now. */
+export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean; ids: Set<string> }> {
+  const ids = new Set<string>();
+  if (!maySync()) return { supported: true, ids };
+  const scope = getActiveAccountScope();
+  const entries: InboxDeltaEntry[] = [];
+  try {
+    let since = '0';
+    for (let page = 0; page < MAX_LATEST_PAGES; page++) {
+      const delta = await fetchDelta(since, 'last');
+      if (getActiveAccountScope() !== scope) return { supported: true, ids: new Set() };
+      tellPeerReads(delta.conversations);
+      entries.push(...delta.conversations.filter(({ removed }) => !removed));
+      since = delta.revision;
+      if (!delta.hasMore) break;
+    }
+    if (entries[0] && !entries[0].messages) return { supported: false, ids };
+    for (const entry of entries) {
+      if ((await ingest(entry)) === 'ok') ids.add(entry.conversationId);
+    }
+    return { supported: true, ids };
+  } catch (error) {
+    log('latest messages not fetched (non-fatal)', { error: String(error) });
+    return { supported: false, ids };
+  }
+}
+
+/**
+ * The inbox's present revision, when the device has none of its own to go on from. Taken before the full lists are
+ * read: what changes while they are read is told again by the next delta.
+ */
+export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
+  try {
+    const { revision, needsFullSync } = await getLocalInboxState();
+    if (revision !== null && !needsFullSync) return null;
+    return (await apiClient.get<InboxDelta>('/inbox/delta', { auth: true })).revision;
+  } catch {
+    return null; // the next full sync asks again
+  }
+}
+
+export async function commitFullSyncBaseline(revision: string | null): Promise<void> {
+  if (revision === null) return;
+  try {
+    await commitInboxBaseline(revision);
+  } catch (error) {
+    log('baseline not committed (non-fatal)', { error: String(error) });
+  }
+}

@@ -1,0 +1,154 @@
+import { randomUuid } from '@/platform/random';
+import { ApiError } from '@/session/api-client';
+import { createDevLogger } from '@/session/dev-logger';
+import {
+  deletePendingOperation,
+  deletePendingOperationsForMessage,
+  enqueuePendingOperation,
+  listPendingOperations,
+  recordPendingOperationFailure,
+} from '@/storage/pending-operations';
+import type { NewPendingOperation, PendingOperation } from '@/storage/types';
+import { updateConversationPrefs } from './conversations-api';
+import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from './messages-api';
+import type { ConversationPrefs } from './types';
+
+const log = createDevLogger('pending-operations');
+
+/** Changes that could not reach the server wait here and follow in their order. */
+
+/** Another try may help: there was no answer, or the server was busy. */
+export function isRetriableRequestFailure(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true;
+  return error.status >= 500 || error.status === 408 || error.status === 429;
+}
+
+const queue = (operation: Omit<NewPendingOperation, 'operationId'>) =>
+  enqueuePendingOperation({ operationId: randomUuid(), ...operation });
+
+export const queueReactionSet = (conversationId: string, messageId: string, emoji: string) =>
+  queue({
+    kind: 'reaction_set',
+    dedupeKey: `reaction:${messageId}`,
+    conversationId,
+    targetId: messageId,
+    payload: { emoji },
+  });
+
+export const queueReactionClear = (conversationId: string, messageId: string) =>
+  queue({
+    kind: 'reaction_clear',
+    dedupeKey: `reaction:${messageId}`,
+    conversationId,
+    targetId: messageId,
+    payload: null,
+  });
+
+export const queueMessageEdit = (conversationId: string, messageId: string, ciphertext: string) =>
+  queue({
+    kind: 'message_edit',
+    dedupeKey: `edit:${messageId}`,
+    conversationId,
+    targetId: messageId,
+    payload: { ciphertext },
+  });
+
+/** Nothing else needs to be done to a message that goes. */
+export async function queueMessageDelete(conversationId: string, messageId: string): Promise<void> {
+  await deletePendingOperationsForMessage(messageId);
+  await queue({
+    kind: 'message_delete',
+    dedupeKey: `delete:${messageId}`,
+    conversationId,
+    targetId: messageId,
+    payload: null,
+  });
+}
+
+const prefsKey = (conversationId: string) => `prefs:${conversationId}`;
+
+const queuePrefs = (conversationId: string, prefs: object, mergePayload: boolean) =>
+  queue({
+    kind: 'conversation_prefs',
+    dedupeKey: prefsKey(conversationId),
+    conversationId,
+    targetId: null,
+    payload: { ...prefs },
+    mergePayload,
+  });
+
+export async function queueConversationPrefs(
+  conversationId: string,
+  prefs: ConversationPrefs,
+): Promise<void> {
+  await forgetOlderPrefs(conversationId, prefs);
+  await queuePrefs(conversationId, prefs, true);
+}
+
+/** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
+export async function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
+  try {
+    await updateConversationPrefs(conversationId, prefs);
+  } catch (error) {
+    if (!isRetriableRequestFailure(error)) throw error;
+    await queueConversationPrefs(conversationId, prefs);
+    return;
+  }
+  await forgetOlderPrefs(conversationId, prefs);
+}
+
+/** An older value that still waits must not follow the newer one. */
+async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs): Promise<void> {
+  const waiting = (await listPendingOperations()).find(
+    ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
+  );
+  if (!waiting) return;
+  const isReplaced = (name: string) => name in newer || (name === 'mutedUntil' && 'muted' in newer);
+  const others = Object.entries(waiting.payload ?? {}).filter(([name]) => !isReplaced(name));
+  if (others.length === 0) await deletePendingOperation(waiting.operationId);
+  else await queuePrefs(conversationId, Object.fromEntries(others), false);
+}
+
+let flushing = false;
+
+/** Sends what waits, oldest first, until the server cannot be reached. */
+export async function flushPendingOperations(): Promise<void> {
+  if (flushing) return;
+  flushing = true;
+  try {
+    for (const operation of await listPendingOperations()) {
+      if (!(await settle(operation))) break;
+    }
+  } catch (error) {
+    log('the queue could not be read', { error: String(error) }); // the next connection tries again
+  } finally {
+    flushing = false;
+  }
+}
+
+/** False when the operation has to wait for a better time, and the ones behind it with it. */
+async function settle(operation: PendingOperation): Promise<boolean> {
+  try {
+    await perform(operation);
+  } catch (error) {
+    if (isRetriableRequestFailure(error)) {
+      await recordPendingOperationFailure(operation.operationId, String(error));
+      return false;
+    }
+    log('the server refused a change', { kind: operation.kind, error: String(error) });
+  }
+  await deletePendingOperation(operation.operationId);
+  return true;
+}
+
+async function perform({ kind, conversationId, targetId, payload }: PendingOperation): Promise<void> {
+  if (kind === 'conversation_prefs') {
+    await updateConversationPrefs(conversationId, payload ?? {});
+    return;
+  }
+  if (!targetId) return;
+  if (kind === 'reaction_set') await setMessageReaction(conversationId, targetId, String(payload?.emoji));
+  else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId);
+  else if (kind === 'message_edit') await editMessage(conversationId, targetId, String(payload?.ciphertext));
+  else if (kind === 'message_delete') await deleteMessage(conversationId, targetId);
+}

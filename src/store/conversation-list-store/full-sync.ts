@@ -1,0 +1,189 @@
+import { decryptGroupDescription } from '@/crypto/metadata';
+import {
+  getConversations,
+  getConversationsWithSystem,
+  getSecretConversations,
+  getSystemStream,
+} from '@/messaging/conversations-api';
+import {
+  commitFullSyncBaseline,
+  fetchInboxBaselineIfNeeded,
+  fetchLatestMessagesForAll,
+} from '@/messaging/inbox-sync';
+import { type ConversationContext, type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
+import { getActiveAccountScope } from '@/session/account-scope';
+import { createDevLogger } from '@/session/dev-logger';
+import {
+  deleteLocalConversationsNotIn,
+  listLocalArchivedConversations,
+  listLocalConversations,
+  listLocalSecretConversations,
+  setLocalConversationArchived,
+  setLocalConversationDescription,
+  setLocalSecretConversations,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { isDecoyMode, LateAnswerError } from '../message-store/account';
+import { useSpacesStore } from '../spaces-store';
+import { countMutations } from './mutations';
+import { toLocalRecord } from './records';
+
+const log = createDevLogger('conversation-list');
+
+const PREVIEW_WORKERS = 4;
+
+type Chat = LocalConversationRecord;
+
+const byId = (chats: Chat[]) => new Map(chats.map((chat) => [chat.conversationId, chat]));
+const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationId);
+
+/** Throws as soon as somebody else is signed in, or the decoy account is shown: their database is not ours to fill. */
+export function accountGuard(): () => void {
+  const scope = getActiveAccountScope();
+  return () => {
+    if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
+  };
+}
+
+type PreviewRefresher = (context: ConversationContext) => Promise<void>;
+let refreshPreview: PreviewRefresher | null = null;
+
+/** The message store knows how to fetch a chat's newest messages. */
+export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
+  refreshPreview = refresher;
+}
+
+/** The server has once sent the newest messages of all chats; from then on deltas bring them. */
+let hasLatestMessages = false;
+
+/** Brings every list of the device in line with the server's. Answers the descriptions of groups and channels. */
+export async function fetchFullList(): Promise<Readonly<Record<string, string>>> {
+  const guard = accountGuard();
+  const before = countMutations();
+  const baseline = await fetchInboxBaselineIfNeeded();
+  const [main, archive, secret] = await Promise.all([
+    getConversationsWithSystem(),
+    getConversations(true),
+    getSecretConversations().catch(() => null),
+  ]);
+  const systemStreams = main.systemStreams ?? (await fetchSystemStreams());
+  const listed = [...main.conversations, ...systemStreams];
+  guard();
+
+  const hasArchivedMeanwhile = countMutations().archived !== before.archived;
+  if (hasArchivedMeanwhile) log('stale archived snapshot skipped');
+  else await writeArchive(archive, guard);
+  await writeListed(listed, before.unread, guard);
+  await fetchPreviews(listed);
+  guard();
+  if (secret) await writeSecret(secret, guard);
+
+  const archivedIds = idsOf(await listLocalArchivedConversations());
+  const secretIds = idsOf(await listLocalSecretConversations());
+  guard();
+  await deleteLocalConversationsNotIn([...listed.map(({ id }) => id), ...archivedIds, ...secretIds]);
+  guard();
+  await commitFullSyncBaseline(baseline);
+  return openDescriptions([...listed, ...archive], guard);
+}
+
+/** Each space has a chat with its notices. */
+function fetchSystemStreams(): Promise<ConversationDetail[]> {
+  const { spaces } = useSpacesStore.getState();
+  const spaceIds = spaces.length > 0 ? spaces.map(({ id }) => id) : [LEGACY_SPACE_ID];
+  return Promise.all(spaceIds.map((id) => getSystemStream(id === LEGACY_SPACE_ID ? undefined : id)));
+}
+
+async function writeListed(listed: ConversationDetail[], unreadBefore: number, guard: () => void) {
+  const known = byId(await listLocalConversations());
+  const archived = byId(await listLocalArchivedConversations());
+  for (const detail of listed) {
+    // What was archived or read since the question was asked stays so.
+    const keepsUnreadCount = countMutations().unread !== unreadBefore;
+    const here = known.get(detail.id) ?? archived.get(detail.id);
+    const record = await toLocalRecord({
+      detail,
+      known: here,
+      archived: archived.has(detail.id),
+      keepsUnreadCount,
+    });
+    guard();
+    await upsertLocalConversation(record);
+  }
+}
+
+/** Makes the device's archive the server's. */
+export async function writeArchive(archive: ConversationDetail[], guard: () => void): Promise<void> {
+  const local = byId(await listLocalArchivedConversations());
+  for (const detail of archive) {
+    const record = await toLocalRecord({ detail, known: local.get(detail.id), archived: true });
+    guard();
+    await upsertLocalConversation(record);
+    local.delete(detail.id);
+  }
+  for (const conversationId of local.keys()) {
+    guard();
+    await setLocalConversationArchived(conversationId, false);
+  }
+}
+
+async function writeSecret(secret: ConversationDetail[], guard: () => void) {
+  const local = byId(await listLocalSecretConversations());
+  for (const detail of secret) {
+    const archived = detail.archived ?? false;
+    const record = await toLocalRecord({ detail, known: local.get(detail.id), archived });
+    guard();
+    await upsertLocalConversation(record);
+  }
+  await setLocalSecretConversations(secret.map(({ id }) => id));
+}
+
+async function fetchPreviews(listed: ConversationDetail[]) {
+  let wanted = listed;
+  if (!hasLatestMessages) {
+    const { supported, ids } = await fetchLatestMessagesForAll();
+    hasLatestMessages = supported;
+    if (supported) wanted = listed.filter(({ id }) => !ids.has(id));
+  }
+  if (hasLatestMessages) {
+    const local = byId(await listLocalConversations());
+    wanted = wanted.filter(({ id }) => {
+      const chat = local.get(id);
+      return !chat || (!chat.lastMessageAt && !chat.lastPreviewText);
+    });
+  }
+  const waiting = [...wanted];
+  const work = async () => {
+    for (let chat = waiting.shift(); chat; chat = waiting.shift()) await refreshPreview?.(contextOf(chat));
+  };
+  await Promise.all(Array.from({ length: PREVIEW_WORKERS }, work));
+}
+
+const contextOf = ({
+  id,
+  type,
+  groupStateVersion,
+  participant,
+}: ConversationDetail): ConversationContext => ({
+  conversationId: id,
+  conversationType: type,
+  groupStateVersion: groupStateVersion ?? null,
+  peerUserId: participant?.id ?? null,
+});
+
+async function openDescriptions(details: ConversationDetail[], guard: () => void) {
+  const descriptions: Record<string, string> = {};
+  await Promise.all(
+    details.map(async ({ id, type, descriptionCiphertext }) => {
+      if (type !== 'group' || !descriptionCiphertext) return;
+      const text = await decryptGroupDescription(id, descriptionCiphertext);
+      if (text) descriptions[id] = text;
+    }),
+  );
+  guard();
+  for (const [id, text] of Object.entries(descriptions)) {
+    setLocalConversationDescription(id, text).catch(() => {}); // the next full sync writes it
+  }
+  return descriptions;
+}

@@ -1,0 +1,450 @@
+import { create } from 'zustand';
+import { getConversation, getConversations, setConversationAutoDelete } from '@/messaging/conversations-api';
+import { getLocalInboxState } from '@/messaging/inbox-state';
+import {
+  onInboxApplied,
+  runInboxSync,
+  setUnknownConversationsLoader,
+  setUnreadMutationProbe,
+} from '@/messaging/inbox-sync';
+import { saveConversationPrefs } from '@/messaging/pending-operations';
+import type { ConversationPrefs, NotificationSchedule } from '@/messaging/types';
+import { onAppStateChange } from '@/platform/app-state';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { getDecoyConversationRecords } from '@/session/decoy-data';
+import { createDevLogger } from '@/session/dev-logger';
+import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
+import {
+  deleteLocalConversation,
+  listLocalArchivedConversations,
+  listLocalConversations,
+  listLocalSecretConversations,
+  setLocalConversationArchived,
+  setLocalConversationAutoDelete,
+  setLocalConversationMuted,
+  setLocalConversationPinned,
+  setLocalConversationSchedule,
+  setLocalConversationSecret,
+  setUnreadMention as setLocalUnreadMention,
+  setUnreadReaction as setLocalUnreadReaction,
+  updateConversationUnreadCount,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import { deleteMessagesForConversation } from '@/storage/messages';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '../auth-store';
+import { isDecoyMode } from '../message-store/account';
+import { useSpacesStore } from '../spaces-store';
+import { accountGuard, fetchFullList, writeArchive } from './full-sync';
+import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
+import {
+  archiveFigures,
+  secretFigures,
+  shareUnchangedConversations,
+  spaceIdOf,
+  toLocalRecord,
+} from './records';
+
+export { setConversationPreviewRefresher } from './full-sync';
+export { noteArchivedMutation, noteUnreadMutation } from './mutations';
+
+const log = createDevLogger('conversation-list');
+
+/** A full list, and the archive's, serve for so long. */
+const FULL_SYNC_AGE_MS = 600_000;
+const UNKNOWN_CHATS_MAX = 20;
+
+type Chat = LocalConversationRecord;
+type BySpace = Readonly<Record<string, number>>;
+
+interface ConversationListState {
+  /** Of all spaces, neither archived nor hidden: pinned ones first, then the newest. */
+  conversations: Chat[];
+  /** Of groups and channels. */
+  descriptionById: Readonly<Record<string, string>>;
+  /** Nothing was read from the device yet. */
+  isLoadingInitial: boolean;
+  archivedCountBySpace: BySpace;
+  /** Chats, not messages. */
+  archivedUnreadBySpace: BySpace;
+  secretCountBySpace: BySpace;
+  /** Messages. */
+  secretUnreadBySpace: BySpace;
+  secretIds: ReadonlySet<string>;
+
+  loadLocalFirst(): Promise<void>;
+  /** Never fails: what is shown stays. */
+  syncFromServer(options?: { full?: boolean }): Promise<void>;
+  runFullSync(): Promise<void>;
+  refreshFromLocal(): Promise<void>;
+  refreshArchivedCount(force?: boolean): Promise<void>;
+  refreshSecretFromLocal(): Promise<void>;
+
+  setUnreadCount(conversationId: string, count: number): Promise<void>;
+  setUnreadMention(conversationId: string, flag: boolean): Promise<void>;
+  setUnreadReaction(conversationId: string, flag: boolean): Promise<void>;
+  archiveConversation(conversationId: string): Promise<void>;
+  /** Off the list until somebody writes in the chat again. */
+  hideConversation(conversationId: string): Promise<void>;
+  /** Into the hidden folder or out of it. */
+  setSecret(conversationId: string, secret: boolean): Promise<void>;
+  setMuted(conversationId: string, muted: boolean, until?: string | null): Promise<void>;
+  setNotificationSchedule(conversationId: string, schedule: NotificationSchedule): Promise<void>;
+  setPinned(conversationId: string, pinned: boolean): Promise<void>;
+  setAutoDelete(conversationId: string, seconds: number | null, applyToHistory?: boolean): Promise<void>;
+  clearAll(): void;
+}
+
+const EMPTY_SECRET = secretFigures([]);
+
+export const useConversationListStore = create<ConversationListState>()((set, get) => {
+  let fullSyncAt = 0;
+  let archiveFetchedAt = 0;
+  let running: Promise<void> | null = null;
+  let wantsFull = false;
+  let reading: Promise<void> | null = null;
+  let queuedRead: Promise<void> | null = null;
+
+  onAccountScopeChange(() => {
+    fullSyncAt = 0;
+    archiveFetchedAt = 0;
+  });
+
+  const show = (chats: Chat[]) =>
+    set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
+
+  const showDecoy = () =>
+    set({
+      ...EMPTY_SECRET,
+      conversations: getDecoyConversationRecords(),
+      archivedCountBySpace: {},
+      archivedUnreadBySpace: {},
+      isLoadingInitial: false,
+    });
+
+  const change = (conversationId: string, fields: Partial<Chat>) =>
+    set(({ conversations }) => ({
+      conversations: conversations.map((chat) =>
+        chat.conversationId === conversationId ? { ...chat, ...fields } : chat,
+      ),
+    }));
+
+  const drop = (isGone: (chat: Chat) => boolean) =>
+    set(({ conversations }) => ({ conversations: conversations.filter((chat) => !isGone(chat)) }));
+
+  const find = (conversationId: string) =>
+    get().conversations.find((chat) => chat.conversationId === conversationId);
+
+  async function readList() {
+    if (isDecoyMode()) return showDecoy();
+    const guard = accountGuard();
+    const chats = await listLocalConversations();
+    guard();
+    show(chats);
+    if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
+  }
+
+  async function countArchive() {
+    const guard = accountGuard();
+    const archived = await listLocalArchivedConversations();
+    guard();
+    set(archiveFigures(archived));
+  }
+
+  async function syncOnce(full: boolean) {
+    if (full || Date.now() - fullSyncAt > FULL_SYNC_AGE_MS) return get().runFullSync();
+    const inbox = await getLocalInboxState().catch(() => null);
+    if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
+    await runInboxSync('foreground');
+    await get().refreshFromLocal();
+  }
+
+  return {
+    conversations: [],
+    descriptionById: {},
+    isLoadingInitial: true,
+    archivedCountBySpace: {},
+    archivedUnreadBySpace: {},
+    ...EMPTY_SECRET,
+
+    async loadLocalFirst() {
+      if (isDecoyMode()) return showDecoy();
+      void get().refreshSecretFromLocal();
+      const guard = accountGuard();
+      try {
+        const chats = await listLocalConversations();
+        guard();
+        show(chats);
+      } catch (error) {
+        log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
+        return;
+      } finally {
+        set({ isLoadingInitial: false });
+      }
+      const now = new Date().toISOString();
+      for (const { conversationId, muted, mutedUntil } of get().conversations) {
+        if (muted && mutedUntil && mutedUntil <= now)
+          get()
+            .setMuted(conversationId, false)
+            .catch(() => {});
+      }
+      await countArchive().catch(() => {}); // the next sync counts again
+    },
+
+    syncFromServer({ full = false } = {}) {
+      if (isDecoyMode()) {
+        showDecoy();
+        return Promise.resolve();
+      }
+      if (running) {
+        wantsFull ||= full;
+        return running;
+      }
+      const pass = async () => {
+        try {
+          await syncOnce(full);
+          if (!wantsFull) return;
+          wantsFull = false;
+          await syncOnce(true);
+        } catch (error) {
+          log('syncFromServer failed (local list still shown)', { error });
+        } finally {
+          running = null;
+        }
+      };
+      running = pass();
+      return running;
+    },
+
+    async runFullSync() {
+      const deltas = runInboxSync('foreground').then(() => get().refreshFromLocal());
+      deltas.catch(() => {}); // the full list follows
+      const guard = accountGuard();
+      const descriptionById = await fetchFullList();
+      guard();
+      fullSyncAt = Date.now();
+      archiveFetchedAt = Date.now();
+      set({ descriptionById });
+      await Promise.all([get().refreshFromLocal(), get().refreshSecretFromLocal(), countArchive()]);
+    },
+
+    /** One read runs and one waits: whoever asks now sees what was written before he asked. */
+    refreshFromLocal() {
+      const read = () => {
+        reading = readList().finally(() => {
+          reading = null;
+        });
+        return reading;
+      };
+      if (!reading) return read();
+      queuedRead ??= reading
+        .catch(() => {})
+        .then(() => {
+          queuedRead = null;
+          return read();
+        });
+      return queuedRead;
+    },
+
+    async refreshArchivedCount(force = false) {
+      if (isDecoyMode()) return set({ archivedCountBySpace: {}, archivedUnreadBySpace: {} });
+      if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
+        const guard = accountGuard();
+        const before = countMutations().archived;
+        try {
+          const archive = await getConversations(true);
+          guard();
+          archiveFetchedAt = Date.now();
+          if (countMutations().archived === before) await writeArchive(archive, guard);
+        } catch (error) {
+          log('archive not fetched', { error }); // the device counts its own
+        }
+      }
+      await countArchive().catch(() => {});
+    },
+
+    async refreshSecretFromLocal() {
+      if (isDecoyMode()) return set(EMPTY_SECRET);
+      try {
+        const guard = accountGuard();
+        const secret = await listLocalSecretConversations();
+        guard();
+        set(secretFigures(secret));
+      } catch (error) {
+        log('hidden chats not read', { error });
+      }
+    },
+
+    async setUnreadCount(conversationId, count) {
+      noteUnreadMutation();
+      const isListed = find(conversationId) !== undefined;
+      if (isListed) change(conversationId, { unreadCount: count });
+      await updateConversationUnreadCount(conversationId, count);
+      if (!isListed) await get().syncFromServer();
+    },
+
+    async setUnreadMention(conversationId, flag) {
+      if (find(conversationId)?.hasUnreadMention === !flag)
+        change(conversationId, { hasUnreadMention: flag });
+      await setLocalUnreadMention(conversationId, flag);
+    },
+
+    async setUnreadReaction(conversationId, flag) {
+      if (find(conversationId)?.hasUnreadReaction === !flag)
+        change(conversationId, { hasUnreadReaction: flag });
+      await setLocalUnreadReaction(conversationId, flag);
+    },
+
+    async archiveConversation(conversationId) {
+      noteArchivedMutation();
+      await saveConversationPrefs(conversationId, { archived: true, muted: true });
+      await setLocalConversationArchived(conversationId, true);
+      await setLocalConversationMuted(conversationId, true);
+      drop((chat) => chat.conversationId === conversationId);
+      await countArchive();
+    },
+
+    async hideConversation(conversationId) {
+      await deleteLocalConversation(conversationId);
+      drop((chat) => chat.conversationId === conversationId);
+      saveConversationPrefs(conversationId, { hidden: true }).catch((error) =>
+        log('hide: server sync failed', { error }),
+      );
+    },
+
+    async setSecret(conversationId, secret) {
+      await saveConversationPrefs(conversationId, { secret });
+      await setLocalConversationSecret(conversationId, secret);
+      if (secret) drop((chat) => chat.conversationId === conversationId);
+      else await get().refreshFromLocal();
+      await countArchive();
+      await get().refreshSecretFromLocal();
+    },
+
+    async setMuted(conversationId, muted, until = null) {
+      const mutedUntil = muted ? until : null;
+      const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
+      await saveConversationPrefs(conversationId, prefs);
+      await setLocalConversationMuted(conversationId, muted, mutedUntil);
+      change(conversationId, { muted, mutedUntil });
+    },
+
+    async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
+      const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
+      await saveConversationPrefs(conversationId, schedule);
+      await setLocalConversationSchedule(conversationId, schedule);
+      change(conversationId, schedule);
+    },
+
+    async setPinned(conversationId, pinned) {
+      await saveConversationPrefs(conversationId, { pinned });
+      await setLocalConversationPinned(conversationId, pinned);
+      await get().refreshFromLocal();
+    },
+
+    async setAutoDelete(conversationId, seconds, applyToHistory = false) {
+      const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
+      const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
+      await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
+      change(conversationId, { autoDeleteSeconds });
+    },
+
+    clearAll: () =>
+      set({
+        ...EMPTY_SECRET,
+        conversations: [],
+        descriptionById: {},
+        archivedCountBySpace: {},
+        archivedUnreadBySpace: {},
+        isLoadingInitial: true,
+      }),
+  };
+});
+
+// Spaces that disappear
+
+/** Takes the chats of spaces that are hidden on this device off it. */
+export async function dropHiddenSpacesLocally(): Promise<void> {
+  if (isDecoyMode()) return;
+  await useSpacesStore.getState().refresh();
+  const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
+  // An empty list more likely says that it could not be loaded.
+  if (listed.size > 0) await dropChatsOf((spaceId) => !listed.has(spaceId));
+}
+
+async function applySpaceVisibilityLocally() {
+  if (isDecoyMode()) return;
+  const before = useSpacesStore.getState().spaces.map(({ id }) => id);
+  await useSpacesStore.getState().refresh();
+  const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
+  const gone = new Set(before.filter((id) => !listed.has(id)));
+  await dropChatsOf((spaceId) => gone.has(spaceId));
+}
+
+async function dropChatsOf(isGone: (spaceId: string) => boolean) {
+  const guard = accountGuard();
+  const chats = [...(await listLocalConversations()), ...(await listLocalArchivedConversations())];
+  for (const chat of chats) {
+    if (!isGone(spaceIdOf(chat))) continue;
+    guard();
+    await deleteMessagesForConversation(chat.conversationId);
+    await deleteLocalConversation(chat.conversationId);
+  }
+  const { refreshFromLocal, syncFromServer } = useConversationListStore.getState();
+  await refreshFromLocal();
+  await syncFromServer({ full: true });
+}
+
+// For the life of the process
+
+const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
+const refreshQuietly = () => {
+  if (!isSignedIn()) return;
+  const { refreshFromLocal } = useConversationListStore.getState();
+  refreshFromLocal().catch((error) => log('list not read again', { error })); // the next change tries again
+};
+
+setUnreadMutationProbe(() => countMutations().unread);
+onInboxApplied(refreshQuietly);
+onInboxChanged(() => void runInboxSync('push').then(refreshQuietly));
+
+setUnknownConversationsLoader(async (conversationIds) => {
+  const guard = accountGuard();
+  const load = async (id: string) => {
+    try {
+      const detail = await getConversation(id);
+      const known = useConversationListStore
+        .getState()
+        .conversations.find(({ conversationId }) => conversationId === id);
+      const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
+      guard();
+      await upsertLocalConversation(record);
+      return [id];
+    } catch (error) {
+      log('unknown conversation not loaded (the next full sync brings it)', { id, error });
+      return [];
+    }
+  };
+  return (await Promise.all(conversationIds.slice(0, UNKNOWN_CHATS_MAX).map(load))).flat();
+});
+
+onAppStateChange((state) => {
+  if (state !== 'active' || !isSignedIn()) return;
+  refreshQuietly();
+  void useConversationListStore.getState().syncFromServer();
+});
+
+onConversationCleared(async ({ conversationId }) => {
+  if (isDecoyMode()) return;
+  try {
+    await deleteMessagesForConversation(conversationId);
+    await deleteLocalConversation(conversationId);
+  } catch (error) {
+    log('cleared chat not removed', { error }); // the next full sync removes it
+  }
+  refreshQuietly();
+});
+
+onSpaceVisibilityChanged(() => {
+  applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
+});

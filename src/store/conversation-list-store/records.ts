@@ -1,0 +1,137 @@
+import { decryptGroupTitle } from '@/crypto/metadata';
+import { type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
+import type { LocalConversationRecord } from '@/storage/types';
+
+type Chat = LocalConversationRecord;
+
+export const spaceIdOf = ({ spaceId }: Pick<Chat, 'spaceId'>): string => spaceId ?? LEGACY_SPACE_ID;
+
+interface ServerChat {
+  detail: ConversationDetail;
+  known: Chat | undefined;
+  archived: boolean;
+  /** The count here is newer than the server's answer. */
+  keepsUnreadCount?: boolean;
+}
+
+/** The server's chat as the device stores it. What only the device knows stays when it is written. */
+export async function toLocalRecord({
+  detail,
+  known,
+  archived,
+  keepsUnreadCount,
+}: ServerChat): Promise<Chat> {
+  const { participant } = detail;
+  const serverCount = detail.unreadCount ?? 0;
+  const updatedAt = detail.updatedAt ?? new Date().toISOString();
+  return {
+    conversationId: detail.id,
+    type: detail.type,
+    title: detail.title ?? null,
+    titleCiphertext: detail.titleCiphertext ?? null,
+    metadataCryptoFormat: detail.metadataCryptoFormat ?? null,
+    metadataVersion: detail.metadataVersion ?? null,
+    titleUpdatedAt: detail.titleUpdatedAt ?? null,
+    ...(await openTitle(detail, known)),
+    spaceId: detail.spaceId ?? null,
+    unreadCount: keepsUnreadCount ? (known?.unreadCount ?? serverCount) : serverCount,
+    hasUnreadMention: known?.hasUnreadMention ?? false,
+    hasUnreadReaction: detail.hasUnreadReaction ?? known?.hasUnreadReaction ?? false,
+    muted: detail.muted ?? false,
+    mutedUntil: detail.mutedUntil ?? null,
+    dndDays: detail.dndDays ?? null,
+    dndFromMinutes: detail.dndFromMinutes ?? null,
+    dndToMinutes: detail.dndToMinutes ?? null,
+    dndTimezone: detail.dndTimezone ?? null,
+    autoDeleteSeconds: detail.autoDeleteSeconds ?? null,
+    pinned: detail.pinned ?? false,
+    archived,
+    secret: detail.secret ?? false,
+    participantId: participant?.id ?? null,
+    participantDisplayName: participant?.displayName ?? null,
+    participantUsername: participant?.username ?? null,
+    participantEmail: participant?.email ?? null,
+    participantAvatar: participant?.avatar ?? null,
+    participantAvatarUrl: participant?.avatarUrl ?? null,
+    participantIsOnline: participant?.isOnline ?? null,
+    participantLastSeenAt: participant?.lastSeenAt ?? null,
+    participantIsBot: participant?.isBot ?? false,
+    isChannel: detail.isChannel ?? false,
+    isSaved: detail.isSaved ?? false,
+    avatarRef: detail.avatarRef ?? null,
+    createdBy: '',
+    createdAt: updatedAt,
+    updatedAt,
+    groupStateVersion: detail.groupStateVersion ?? null,
+    memberCount: detail.memberCount ?? null,
+    myRole: detail.myRole ?? null,
+    lastMessageAt: null,
+    lastMessageSequence: null,
+    lastMessageSenderId: null,
+    lastPreviewText: null,
+    lastPreviewStatus: null,
+    lastPreviewKind: null,
+    lastPreviewCallerId: null,
+    lastPreviewCallOutcome: null,
+    lastSyncAt: new Date().toISOString(),
+    pinnedMessagesJson: null,
+    descriptionText: null,
+    discussionsEnabled: null,
+    topicsMode: null,
+  };
+}
+
+async function openTitle(
+  { id, titleCiphertext, metadataVersion }: ConversationDetail,
+  known: Chat | undefined,
+): Promise<Pick<Chat, 'decryptedTitle' | 'decryptedTitleVersion'>> {
+  const unnamed = { decryptedTitle: null, decryptedTitleVersion: null };
+  if (!titleCiphertext || !metadataVersion) return unnamed;
+  const { decryptedTitle = null, decryptedTitleVersion = null } = known ?? {};
+  const before = decryptedTitle ? { decryptedTitle, decryptedTitleVersion } : null;
+  if (before && decryptedTitleVersion === metadataVersion) return before;
+  const title = await decryptGroupTitle(id, titleCiphertext);
+  if (title !== null) return { decryptedTitle: title, decryptedTitleVersion: metadataVersion };
+  return before ?? unnamed;
+}
+
+/**
+ * A record that did not change stays the same object, and a list of such records the same list: only what changed is
+ * drawn again.
+ */
+export function shareUnchangedConversations(previous: Chat[], next: Chat[]): Chat[] {
+  const known = new Map(previous.map((chat) => [chat.conversationId, chat]));
+  const shared = next.map((chat) => {
+    const before = known.get(chat.conversationId);
+    return before && sameRecord(before, chat) ? before : chat;
+  });
+  const isUnchanged =
+    shared.length === previous.length && shared.every((chat, index) => chat === previous[index]);
+  return isUnchanged ? previous : shared;
+}
+
+function sameRecord(a: Chat, b: Chat): boolean {
+  const names = Object.keys(a) as (keyof Chat)[];
+  return names.length === Object.keys(b).length && names.every((name) => a[name] === b[name]);
+}
+
+type BySpace<Value> = Readonly<Record<string, Value>>;
+
+function sumBySpace(chats: Chat[], valueOf: (chat: Chat) => number): BySpace<number> {
+  const sums: Record<string, number> = {};
+  for (const chat of chats) sums[spaceIdOf(chat)] = (sums[spaceIdOf(chat)] ?? 0) + valueOf(chat);
+  return sums;
+}
+
+/** Counts chats: those in the archive, and those of them with something unread. */
+export const archiveFigures = (archived: Chat[]) => ({
+  archivedCountBySpace: sumBySpace(archived, () => 1),
+  archivedUnreadBySpace: sumBySpace(archived, ({ unreadCount }) => (unreadCount > 0 ? 1 : 0)),
+});
+
+/** Counts hidden chats, and their unread messages. */
+export const secretFigures = (secret: Chat[]) => ({
+  secretCountBySpace: sumBySpace(secret, () => 1),
+  secretUnreadBySpace: sumBySpace(secret, ({ unreadCount }) => unreadCount),
+  secretIds: new Set(secret.map(({ conversationId }) => conversationId)),
+});
