@@ -7,7 +7,7 @@ import { perServer } from '../core/memory.ts';
 import { startSession } from '../core/tokens.ts';
 import { messageStub } from './stub-text.ts';
 
-const tokens = perServer(() => new Map<string, { token: string; until: number }>());
+const tokens = perServer(() => new Map<string, { token: string; from: number; until: number }>());
 
 export interface Answer {
   status: number;
@@ -22,10 +22,12 @@ export async function act(
   path: string,
   body?: unknown,
 ): Promise<Answer> {
+  const now = core.clock.now();
   let known = tokens(core).get(account.id);
-  if (!known || known.until <= core.clock.now()) {
-    const until = core.clock.now() + (core.switches.accessTokenSeconds * 1000) / 2;
-    known = { token: startSession(core, account).accessToken, until };
+  // The demo data are written at many times, earlier ones too.
+  if (!known || now < known.from || now >= known.until) {
+    const { accessToken } = startSession(core, account);
+    known = { token: accessToken, from: now, until: now + (core.switches.accessTokenSeconds * 1000) / 2 };
     tokens(core).set(account.id, known);
   }
   const answer = await api.inject({

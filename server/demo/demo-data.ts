@@ -128,7 +128,6 @@ async function fill({ core, api, people, password }: DemoTools) {
       await ask(person, 'POST', `/conversations/${chatId}/read`, { sequence: messages[0].sequence });
   };
 
-  if (!api.hasRoute({ method: 'POST', url: '/conversations/group' })) return;
   for (const [index, { privacy }] of PEOPLE.entries()) {
     for (const [field, value] of Object.entries(privacy ?? {})) {
       await ask(index, 'PATCH', '/users/me/privacy', { [field]: value });

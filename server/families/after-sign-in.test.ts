@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await startServer({ demoData: true });
+});
+afterAll(() => server.close());
+
+/** What every client asks in its first seconds. */
+const FIRST_REQUESTS = `GET /contacts
+GET /spaces
+GET /calls
+GET /me/unread-counts
+GET /blocks
+GET /users/me/hidden-chats
+POST /spaces/visibility/lock
+GET /scheduled-messages/summary
+GET /app-feedback/status
+GET /inbox/delta
+GET /conversations?includeSystem=true
+GET /conversations?archived=true
+GET /conversations?secret=true
+GET /inbox/delta?since=0&include=last
+GET /devices/me/prekeys/status?deviceId=DEVICE
+GET /devices/account-key?deviceId=DEVICE
+GET /account-keys/archive
+GET /account-keys/chat-keys
+GET /users/me/privacy
+GET /devices/me/sessions`.split('\n');
+
+test('a fresh account and a full one both get answers to everything a client asks at first', async () => {
+  const marina = server.people.list()[0]!;
+  for (const user of [await signIn(server), await signIn(server, marina)]) {
+    for (const line of FIRST_REQUESTS) {
+      const [method, path] = line.replace('DEVICE', user.deviceId).split(' ');
+      expect([line, (await user.call(method!, path!)).status]).toEqual([line, 200]);
+    }
+    const { conversation } = (await user.call('GET', '/conversations/saved')).body;
+    for (const part of ['', '/messages', '/read-cursors', '/messages/changes', '/e2e', '/reactions/unseen']) {
+      const path = `/conversations/${conversation.id}${part}`;
+      expect([part, (await user.call('GET', path)).status]).toEqual([part, 200]);
+    }
+  }
+});
+
+test('the demo data hold what there is to try, and a reset makes them anew', async () => {
+  const [marina, igor] = server.people.list();
+  const user = await signIn(server, marina);
+  const { conversations } = (await user.call('GET', '/conversations')).body;
+  expect(conversations.map(({ type }: { type: string }) => type)).toEqual(
+    expect.arrayContaining(['direct', 'group']),
+  );
+  const withIgor = conversations.find(
+    (chat: { participant?: { id: string } }) => chat.participant?.id === igor!.userId,
+  );
+  expect(withIgor.unreadCount).toBeGreaterThan(0);
+  const page = (await user.call('GET', `/conversations/${withIgor.id}/messages?limit=100`)).body;
+  expect(page.messages).toHaveLength(100);
+  expect(page.hasMore).toBe(true);
+  expect((await user.call('GET', '/conversations?archived=true')).body.conversations).toHaveLength(1);
+
+  const { message } = await server.control<{ message: { conversationId: string } }>('POST', '/say', {
+    as: igor!.username,
+    to: marina!.username,
+    text: 'Ау!',
+  });
+  expect(message.conversationId).toBe(withIgor.id);
+
+  await server.control('POST', '/reset', { data: 'demo' });
+  expect((await user.call('GET', '/auth/me')).status).toBe(401);
+  const anew = server.people.list()[0]!;
+  expect(anew.userId).not.toBe(marina!.userId);
+  expect((await signIn(server, anew)).id).toBe(anew.userId);
+});
