@@ -5,11 +5,12 @@
 import type { FastifyInstance } from 'fastify';
 import { type Account, findAccount, setAvatar } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
+import { wasSeen } from '../core/presence.ts';
 import { type Answer, act, say as sayAs } from './act.ts';
 import type { DemoPeople, PersonWishes } from './demo-people.ts';
 import { drawPicture } from './pictures.ts';
-import { groupStub, spaceStub } from './stub-text.ts';
-import { CHANNEL_POSTS, HIKE, LAST_WORDS, NEIGHBOURS, TALKS, TEXT_STYLES } from './texts.ts';
+import { groupStub, spaceStub, topicStub } from './stub-text.ts';
+import { CHANNEL_POSTS, HIKE, LAST_WORDS, NEIGHBOURS, TALKS, TEXT_STYLES, TOPICS } from './texts.ts';
 
 export interface DemoTools {
   core: Core;
@@ -90,8 +91,9 @@ async function fill({ core, api, people, password }: DemoTools) {
     return check(`${method} ${path}`, await act(core, api, accounts[person]!, method, path, body));
   }
   const idOf = (person: number) => accounts[person]!.id;
-  async function say(person: number, chatId: string, text: string): Promise<string> {
-    return check(`saying "${text}"`, await sayAs(core, api, accounts[person]!, chatId, text)).message.id;
+  async function say(person: number, chatId: string, text: string, threadId?: string): Promise<string> {
+    const answer = await sayAs(core, api, accounts[person]!, chatId, text, { threadId });
+    return check(`saying "${text}"`, answer).message.id;
   }
   async function openDirect(person: number, other: number): Promise<string> {
     return (await ask(person, 'POST', '/conversations/direct', { userId: idOf(other) })).conversation.id;
@@ -201,6 +203,28 @@ async function fill({ core, api, people, password }: DemoTools) {
   const { token } = await ask(2, 'GET', `/spaces/${club.id}/invite-link`);
   await ask(0, 'POST', `/space-invite-links/${token}/accept`);
 
+  const guild = await ask(3, 'POST', '/spaces', {});
+  await ask(3, 'PATCH', `/spaces/${guild.id}`, {
+    nameCiphertext: spaceStub(guild.id, 'Акварельный кружок'),
+    nameCryptoFormat: 'STUB_V1',
+  });
+  await ask(3, 'POST', `/spaces/${guild.id}/members`, { userId: idOf(0) });
+
+  daysAgo(3);
+  const repair = await openGroup(0, 'Ремонт на даче', [1, 4], {}, { topicsEnabled: true });
+  for (const [title, iconEmoji, text] of TOPICS) {
+    const { topic } = await ask(0, 'POST', `/conversations/${repair}/topics`, {
+      titleCiphertext: topicStub(repair, title),
+      iconEmoji,
+    });
+    await say(0, repair, text, topic.id);
+  }
+  const diary = await openGroup(0, 'Дневник мостов', [1], { isChannel: true });
+  await say(0, diary, 'Сегодня мост был в тумане. Снимки выложу вечером');
+  const cinema = await openGroup(0, 'Кино по пятницам', [2], {}, { isOpen: true, joinRequestsEnabled: true });
+  await say(2, cinema, 'В эту пятницу смотрим старую комедию');
+  await ask(5, 'POST', `/conversations/${cinema}/join`);
+
   daysAgo(2);
   const saved = (await ask(0, 'GET', '/conversations/saved')).conversation.id;
   await say(0, saved, TEXT_STYLES);
@@ -224,6 +248,10 @@ async function fill({ core, api, people, password }: DemoTools) {
   await readAll(0, withIgor);
   await talk(withIgor, [0, 1], LAST_WORDS);
 
+  for (const [index, { id }] of accounts.entries()) {
+    core.clock.set(start - [2, 26, 190, 1500, 9000, 60][index]! * 60_000);
+    wasSeen(core, id);
+  }
   // Signing in left sessions in the past, and codes and waits of that time mean nothing now.
   core.db.run('DELETE FROM sessions WHERE deviceId IS NULL');
   core.memory.clear();

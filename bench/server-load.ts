@@ -1,0 +1,81 @@
+/**
+ * How fast the local server answers 50 connected people in a chat with a history of 100,000 messages.
+ *
+ *   node bench/server-load.ts       prints the slowest answer of each request; ends with 1 above 50 ms
+ */
+import { randomUUID } from 'node:crypto';
+import { signIn } from '../tests/helpers/api-user.ts';
+import { startServer } from '../tests/helpers/server.ts';
+
+const PEOPLE = 50;
+const HISTORY = 100_000;
+const ROUNDS = 20;
+const LIMIT_MS = 50;
+
+const server = await startServer();
+const people = await Promise.all(Array.from({ length: PEOPLE }, () => signIn(server)));
+const owner = people[0]!;
+const group = await owner.call('POST', '/conversations/group', {
+  memberIds: people.slice(1).map(({ id }) => id),
+});
+const chatId: string = group.body.conversation.id;
+
+const { db, clock } = server.core;
+db.transaction(() => {
+  for (let index = 0; index < HISTORY; index += 1) {
+    const { lastInsertRowid } = db.run(
+      `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
+         ciphertext, createdAt) VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, ?)`,
+      randomUUID(),
+      chatId,
+      index || null,
+      people[index % PEOPLE]!.id,
+      randomUUID(),
+      'x'.repeat(300),
+      clock.iso(),
+    );
+    if (index === HISTORY - 1) {
+      db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', lastInsertRowid, chatId);
+    }
+  }
+});
+await Promise.all(people.map((person) => person.connect()));
+
+const requests: [method: string, path: string, body?: () => object][] = [
+  ['GET', `/conversations/${chatId}/messages?limit=40`],
+  ['GET', `/conversations/${chatId}/messages?limit=100&beforeSequence=50000`],
+  ['GET', `/conversations/${chatId}/messages/changes`],
+  ['GET', `/conversations/${chatId}/read-cursors`],
+  ['GET', `/conversations/${chatId}`],
+  ['GET', '/conversations?includeSystem=true'],
+  ['GET', '/inbox/delta?since=0&include=last'],
+  ['GET', '/me/unread-counts'],
+  ['GET', '/contacts'],
+  [
+    'POST',
+    `/conversations/${chatId}/messages`,
+    () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1', senderDeviceId: null }),
+  ],
+];
+
+let isTooSlow = false;
+for (const [method, path, body] of requests) {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const person = people[round % PEOPLE]!;
+    const start = performance.now();
+    const { status } = await person.call(method, path, body?.());
+    times.push(performance.now() - start);
+    if (status >= 300) throw new Error(`${method} ${path}: ${status}`);
+  }
+  times.sort((left, right) => left - right);
+  const slowest = times.at(-1)!;
+  isTooSlow ||= slowest > LIMIT_MS;
+  const name = `${method} ${path.replace(chatId, '{id}')}`.padEnd(72);
+  process.stdout.write(
+    `${name} median ${times[ROUNDS / 2]!.toFixed(1)} ms, slowest ${slowest.toFixed(1)} ms\n`,
+  );
+}
+for (const person of people) person.disconnect();
+await server.close();
+process.exit(isTooSlow ? 1 : 0);
