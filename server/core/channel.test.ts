@@ -37,6 +37,27 @@ test('a background connection is confirmed, makes nobody online and gets no chat
   expect(anna.received).toEqual([]);
 });
 
+test('people who share a chat see each other come, type and go; strangers see nothing', async () => {
+  const [anna, boris, eve] = [await signIn(server), await signIn(server), await signIn(server)];
+  const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const conversationId = opened.body.conversation.id;
+  await boris.connect();
+  await eve.connect();
+  const socket = await anna.connect();
+  expect(await anna.event('presence.snapshot')).toEqual({ onlineUserIds: [boris.id] });
+  expect(await boris.event('presence.online')).toEqual({ userId: anna.id });
+
+  socket.emit('typing.start', { conversationId });
+  expect(await boris.event('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
+  const strangers = await eve.connect();
+  expect(await strangers.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
+  anna.disconnect();
+  expect(await boris.event('typing.update')).toMatchObject({ isTyping: false });
+  const { lastSeenAt } = await boris.event('presence.offline');
+  expect(Date.parse(lastSeenAt)).toBeGreaterThan(Date.now() - 10_000);
+  expect(eve.received.filter(({ event }) => event !== 'presence.snapshot')).toEqual([]);
+});
+
 test('an unknown event does no harm, and whoever asks for an acknowledgement gets one', async () => {
   const anna = await signIn(server);
   const socket = await anna.connect();

@@ -32,8 +32,6 @@ export interface Directory {
   /** A new account exists: give it its global space, notices chat, privacy. */
   accountCreated(userId: string): void;
   accountDeleted(userId: string): void;
-  /** The active chat key changed: members' lists must show it. */
-  chatKeyChanged(conversationId: string): void;
   /** Whether a channel uses this name; people and channels share one link form. */
   isChannelName(username: string): boolean;
 }
@@ -50,7 +48,6 @@ export function createDirectory(): Directory {
     sendNotice: () => {},
     accountCreated: () => {},
     accountDeleted: () => {},
-    chatKeyChanged: () => {},
     isChannelName: () => false,
   };
 }

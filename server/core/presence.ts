@@ -25,12 +25,16 @@ export function presenceChanged(core: Core, userId: string) {
 }
 
 function witnessIds(core: Core, userId: string) {
-  return core.directory.acquaintanceIds(userId).filter((id) => core.directory.maySeePresence(id, userId));
+  const connected = new Set([...core.events.connections].map((connection) => connection.userId));
+  return core.directory
+    .acquaintanceIds(userId)
+    .filter((id) => connected.has(id) && core.directory.maySeePresence(id, userId));
 }
 
+/** The people whose coming and going the viewer is told: strangers are nobody's list. */
 export function onlineFor(core: Core, viewerId: string) {
   return [...core.events.onlineUserIds()].filter(
-    (userId) => userId !== viewerId && core.directory.maySeePresence(viewerId, userId),
+    (userId) => userId !== viewerId && witnessIds(core, userId).includes(viewerId),
   );
 }
 
@@ -41,10 +45,9 @@ export function wasSeen(core: Core, userId: string) {
 /** Ignored unless the person may write there. */
 export function sendTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
   const chat = core.directory.chat(conversationId);
-  const members = core.directory.memberIds(conversationId);
-  if (!chat || chat.kind === 'notices' || !members.includes(userId)) return false;
+  if (!chat || chat.kind === 'notices' || !core.directory.mayWrite(conversationId, userId)) return false;
   core.events.sendToAccounts(
-    members.filter((id) => id !== userId),
+    core.directory.memberIds(conversationId).filter((id) => id !== userId),
     'typing.update',
     { conversationId, userId, isTyping },
   );

@@ -108,12 +108,14 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
     const device = core.db.one('SELECT id FROM devices WHERE id = ? AND userId = ?', deviceId, account.id);
     if (!device) throw fail(401, 'not a device of this account');
   }
+  // The same token always leads to the same next one: an answer can get lost, and browser tabs can collide.
+  const nextToken = createHmac('sha256', core.secrets.tokens).update(refreshToken).digest('base64url');
+  const isRepeated = hash === session.previousRefreshHash;
   const next = {
     ...session,
     deviceId: deviceId || session.deviceId,
-    tokenNumber: session.tokenNumber + 1,
+    tokenNumber: session.tokenNumber + (isRepeated ? 0 : 1),
   };
-  const nextToken = newRefreshToken();
   core.db.run(
     `UPDATE sessions SET deviceId = ?, tokenNumber = ?, refreshHash = ?, previousRefreshHash = ?, lastUsedAt = ?
       WHERE id = ?`,

@@ -52,9 +52,9 @@ test('guessing passwords is slowed down, for the guesser only', async () => {
 test('a refresh whose answer got lost can be repeated; a used up token ends nothing else', async () => {
   const person = await server.createAccount();
   const first = (await post('/auth/login', { email: person.email, password: person.password })).body;
-  await post('/auth/refresh', { refreshToken: first.refreshToken }); // this answer got lost
+  const lost = await post('/auth/refresh', { refreshToken: first.refreshToken });
   const second = await post('/auth/refresh', { refreshToken: first.refreshToken });
-  expect(second.status).toBe(200);
+  expect(second.body.refreshToken).toBe(lost.body.refreshToken); // two browser tabs may each keep one of them
   expect((await request(server, 'GET', '/auth/me', undefined, second.body.accessToken)).status).toBe(200);
   expect((await post('/auth/refresh', { refreshToken: first.refreshToken })).status).toBe(401);
   expect((await post('/auth/refresh', { refreshToken: second.body.refreshToken })).status).toBe(200);

@@ -214,7 +214,6 @@ function activate(
     );
     if (slot === MESSAGE_SLOT) {
       core.db.run('DELETE FROM chat_key_rotations WHERE conversationId = ?', conversationId);
-      core.directory.chatKeyChanged(conversationId);
     }
   });
   core.events.sendToAccounts(
