@@ -117,9 +117,9 @@ function sameRecord(a: Chat, b: Chat): boolean {
 
 type BySpace<Value> = Readonly<Record<string, Value>>;
 
-function sumBySpace(chats: Chat[], valueOf: (chat: Chat) => number): BySpace<number> {
+function sumBySpace(chats: Chat[], amountOf: (chat: Chat) => number): BySpace<number> {
   const sums: Record<string, number> = {};
-  for (const chat of chats) sums[spaceIdOf(chat)] = (sums[spaceIdOf(chat)] ?? 0) + valueOf(chat);
+  for (const chat of chats) sums[spaceIdOf(chat)] = (sums[spaceIdOf(chat)] ?? 0) + amountOf(chat);
   return sums;
 }
 

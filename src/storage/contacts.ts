@@ -1,0 +1,178 @@
+import type { Contact } from '@/messaging/types';
+import type { SqlValue } from '@/platform/sql';
+import { createDevLogger } from '@/session/dev-logger';
+import { getLocalDb } from './local-db';
+import { flag, insertRows, LISTED, takeIncoming } from './rows';
+import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
+
+const log = createDevLogger('local-contacts');
+
+type StoredContact = Omit<LocalContactRecord, 'isOnline' | 'messagingReady'> & {
+  isOnline: number;
+  messagingReady: number;
+};
+
+const COLUMNS = [
+  'id',
+  'displayName',
+  'username',
+  'email',
+  'avatar',
+  'avatarUrl',
+  'isOnline',
+  'lastSeenAt',
+  'messagingReady',
+  'readinessReason',
+  'aliasCiphertext',
+  'aliasVersion',
+  'noteCiphertext',
+  'noteVersion',
+  'photoCiphertext',
+  'photoVersion',
+];
+const MERGE = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(COLUMNS.slice(1))}`;
+
+export async function listLocalContacts(): Promise<LocalContactRecord[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredContact>(
+    "SELECT * FROM local_contacts ORDER BY COALESCE(NULLIF(username, ''), email) COLLATE NOCASE",
+  );
+  return rows.map((row) => ({
+    ...row,
+    isOnline: row.isOnline === 1,
+    messagingReady: row.messagingReady === 1,
+  }));
+}
+
+/** A contact that cannot be stored does not keep the others out. */
+export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
+  const db = await getLocalDb();
+  const write = (batch: Contact[]) => insertRows(db, 'local_contacts', COLUMNS, batch.map(toRow), MERGE);
+  try {
+    await write(contacts);
+    return;
+  } catch {
+    // One of them is not as it should be: the others go in one by one.
+  }
+  for (const contact of contacts) {
+    await write([contact]).catch((error) =>
+      log('upsertLocalContacts: row failed', { id: contact.id, error: String(error) }),
+    );
+  }
+}
+
+const toRow = (contact: Contact): SqlValue[] => [
+  contact.id,
+  contact.displayName ?? null,
+  contact.username ?? null,
+  contact.email ?? '',
+  contact.avatar ?? null,
+  contact.avatarUrl ?? null,
+  flag(contact.isOnline),
+  contact.lastSeenAt ?? null,
+  flag(contact.messagingReady),
+  contact.readinessReason ?? 'READY',
+  contact.aliasCiphertext ?? null,
+  contact.aliasVersion ?? 0,
+  contact.noteCiphertext ?? null,
+  contact.noteVersion ?? 0,
+  contact.photoCiphertext ?? null,
+  contact.photoVersion ?? 0,
+];
+
+export async function deleteLocalContactsNotIn(ids: string[]): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(`DELETE FROM local_contacts WHERE id NOT IN ${LISTED}`, [JSON.stringify(ids)]);
+}
+
+export async function deleteLocalContact(id: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_contacts WHERE id = ?', [id]);
+}
+
+// What was opened of a contact, with the version it was opened from
+
+function openedCache<Row extends { contactUserId: string }>(table: string, text: string, version: string) {
+  return {
+    async get(contactUserId: string): Promise<Row | null> {
+      const db = await getLocalDb();
+      return db.getFirst<Row>(`SELECT * FROM ${table} WHERE contactUserId = ?`, [contactUserId]);
+    },
+    async upsert(row: Row): Promise<void> {
+      const db = await getLocalDb();
+      const values = row as unknown as Record<string, SqlValue>;
+      await insertRows(
+        db,
+        table,
+        ['contactUserId', text, version],
+        [[row.contactUserId, values[text] ?? null, values[version] ?? 0]],
+        `ON CONFLICT(contactUserId) DO UPDATE SET ${takeIncoming([text, version])}`,
+      );
+    },
+    async delete(contactUserId: string): Promise<void> {
+      const db = await getLocalDb();
+      await db.run(`DELETE FROM ${table} WHERE contactUserId = ?`, [contactUserId]);
+    },
+  };
+}
+
+export const {
+  get: getContactAliasCache,
+  upsert: upsertContactAliasCache,
+  delete: deleteContactAliasCache,
+} = openedCache<ContactAliasCache>('local_contact_aliases', 'decryptedAlias', 'decryptedAliasVersion');
+
+export const {
+  get: getContactNoteCache,
+  upsert: upsertContactNoteCache,
+  delete: deleteContactNoteCache,
+} = openedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
+
+export const {
+  get: getContactPhotoCache,
+  upsert: upsertContactPhotoCache,
+  delete: deleteContactPhotoCache,
+} = openedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
+
+// Photos of the phone book
+
+export async function listContactDevicePhotos(): Promise<Record<string, string>> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ contactUserId: string; photo: string }>(
+    'SELECT contactUserId, photo FROM local_contact_device_photos',
+  );
+  return Object.fromEntries(rows.map(({ contactUserId, photo }) => [contactUserId, photo]));
+}
+
+export async function upsertContactDevicePhoto(contactUserId: string, photo: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('INSERT OR REPLACE INTO local_contact_device_photos (contactUserId, photo) VALUES (?, ?)', [
+    contactUserId,
+    photo,
+  ]);
+}
+
+export async function deleteContactDevicePhoto(contactUserId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_contact_device_photos WHERE contactUserId = ?', [contactUserId]);
+}
+
+export async function clearContactDevicePhotos(): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_contact_device_photos');
+}
+
+/** Older versions kept a chosen photo unsealed, in one of two places. */
+export async function getLegacyContactCustomPhoto(contactUserId: string): Promise<string | null> {
+  const db = await getLocalDb();
+  const older = await db.getFirst<{ customPhotoUri: string | null }>(
+    'SELECT customPhotoUri FROM local_contact_custom_photos WHERE contactUserId = ?',
+    [contactUserId],
+  );
+  if (older) return older.customPhotoUri;
+  const contact = await db.getFirst<{ customPhotoUri: string | null }>(
+    'SELECT customPhotoUri FROM local_contacts WHERE id = ?',
+    [contactUserId],
+  );
+  return contact?.customPhotoUri ?? null;
+}

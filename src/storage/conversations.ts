@@ -1,0 +1,395 @@
+import type {
+  ConversationDetail,
+  ConversationMember,
+  NotificationSchedule,
+  PinnedMessage,
+  TopicsLayout,
+} from '@/messaging/types';
+import type { SqlValue } from '@/platform/sql';
+import { writeTransaction } from './db-queues';
+import { getLocalDb } from './local-db';
+import { flag, insertRows, LISTED, parseList, takeIncoming } from './rows';
+import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
+
+/** The chats of the account, their members, and the newest message of each as the chat list shows it. */
+
+const FLAGS = [
+  'hasUnreadMention',
+  'hasUnreadReaction',
+  'muted',
+  'pinned',
+  'archived',
+  'secret',
+  'participantIsBot',
+  'isChannel',
+  'isSaved',
+] as const;
+type FlagColumn = (typeof FLAGS)[number] | 'participantIsOnline';
+type StoredConversation = Omit<LocalConversationRecord, FlagColumn> & Record<FlagColumn, number | null>;
+
+function toRecord(row: StoredConversation): LocalConversationRecord {
+  const flags = Object.fromEntries(FLAGS.map((name) => [name, row[name] === 1]));
+  const isOnline = row.participantIsOnline === null ? null : row.participantIsOnline === 1;
+  return { ...row, ...flags, participantIsOnline: isOnline } as unknown as LocalConversationRecord;
+}
+
+async function readConversations(rest: string): Promise<LocalConversationRecord[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredConversation>(`SELECT * FROM local_conversations ${rest}`);
+  return rows.map(toRecord);
+}
+
+const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC';
+
+export const listLocalConversations = () =>
+  readConversations(`WHERE archived = 0 AND secret = 0 ORDER BY pinned DESC, ${NEWEST_FIRST}`);
+export const listLocalArchivedConversations = () =>
+  readConversations(`WHERE archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST}`);
+/** Archived or not. */
+export const listLocalSecretConversations = () =>
+  readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
+
+export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {
+  const db = await getLocalDb();
+  const row = await db.getFirst<StoredConversation>(
+    'SELECT * FROM local_conversations WHERE conversationId = ?',
+    [conversationId],
+  );
+  return row && toRecord(row);
+}
+
+export async function getLocalConversationDetail(conversationId: string): Promise<ConversationDetail | null> {
+  const record = await getLocalConversation(conversationId);
+  if (!record) return null;
+  const members = record.type === 'group' ? await listLocalConversationMembers(conversationId) : [];
+  return conversationDetailFromRecord(record, members);
+}
+
+export function conversationDetailFromRecord(
+  record: LocalConversationRecord,
+  members: ConversationMember[],
+): ConversationDetail {
+  const { topicsMode, participantId } = record;
+  return {
+    id: record.conversationId,
+    type: record.type,
+    spaceId: record.spaceId,
+    createdBy: record.createdBy,
+    createdAt: record.createdAt,
+    updatedAt: record.updatedAt,
+    unreadCount: record.unreadCount,
+    hasUnreadReaction: record.hasUnreadReaction,
+    archived: record.archived,
+    secret: record.secret,
+    pinned: record.pinned,
+    muted: record.muted,
+    mutedUntil: record.mutedUntil,
+    dndDays: record.dndDays,
+    dndFromMinutes: record.dndFromMinutes,
+    dndToMinutes: record.dndToMinutes,
+    dndTimezone: record.dndTimezone,
+    autoDeleteSeconds: record.autoDeleteSeconds ?? null,
+    isMember: true,
+    title: record.title,
+    titleCiphertext: record.titleCiphertext,
+    metadataCryptoFormat: record.metadataCryptoFormat as ConversationDetail['metadataCryptoFormat'],
+    metadataVersion: record.metadataVersion ?? undefined,
+    titleUpdatedAt: record.titleUpdatedAt,
+    avatarRef: record.avatarRef,
+    groupStateVersion: record.groupStateVersion ?? undefined,
+    memberCount: record.memberCount ?? undefined,
+    myRole: record.myRole ?? undefined,
+    isChannel: record.isChannel,
+    isSaved: record.isSaved,
+    participant: participantId
+      ? {
+          id: participantId,
+          displayName: record.participantDisplayName,
+          username: record.participantUsername,
+          email: record.participantEmail ?? '',
+          avatar: record.participantAvatar,
+          avatarUrl: record.participantAvatarUrl,
+          isOnline: record.participantIsOnline ?? false,
+          lastSeenAt: record.participantLastSeenAt,
+          messagingReady: true,
+          readinessReason: 'READY',
+          isBot: record.participantIsBot,
+        }
+      : null,
+    members: members.length > 0 ? members : undefined,
+    pinnedMessages: parseList<PinnedMessage>(record.pinnedMessagesJson) ?? [],
+    discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
+    ...(topicsMode === null
+      ? {}
+      : { topicsEnabled: topicsMode !== '', topicsLayout: topicsMode === 'list' ? 'list' : 'tabs' }),
+  };
+}
+
+export async function getLocalConversationDescription(conversationId: string): Promise<string | null> {
+  return (await getLocalConversation(conversationId))?.descriptionText ?? null;
+}
+
+// Writing
+
+/** Columns that follow the server, null included. */
+const FROM_SERVER = [
+  'type',
+  'title',
+  'titleCiphertext',
+  'metadataCryptoFormat',
+  'metadataVersion',
+  'titleUpdatedAt',
+  'unreadCount',
+  'muted',
+  'mutedUntil',
+  'autoDeleteSeconds',
+  'dndDays',
+  'dndFromMinutes',
+  'dndToMinutes',
+  'dndTimezone',
+  'pinned',
+  'archived',
+  'participantId',
+  'participantDisplayName',
+  'participantUsername',
+  'participantEmail',
+  'participantAvatar',
+  'participantAvatarUrl',
+  'participantIsOnline',
+  'participantLastSeenAt',
+  'participantIsBot',
+  'isChannel',
+  'isSaved',
+  'avatarRef',
+  'updatedAt',
+  'groupStateVersion',
+  'memberCount',
+  'myRole',
+  'lastSyncAt',
+] as const;
+/** The last message as the device knows it gives way only to a newer one. */
+const LAST_MESSAGE = ['lastMessageSenderId', 'lastPreviewText', 'lastPreviewStatus'] as const;
+const INSERTED = [
+  'conversationId',
+  'createdBy',
+  'createdAt',
+  'spaceId',
+  'decryptedTitle',
+  'decryptedTitleVersion',
+  'lastMessageAt',
+  'lastMessageSequence',
+  ...LAST_MESSAGE,
+  ...FROM_SERVER,
+] as const;
+
+const isNewer = (comparison: '>' | '>=') =>
+  `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
+    CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
+
+const MERGE = `ON CONFLICT(conversationId) DO UPDATE SET
+  ${takeIncoming(FROM_SERVER)},
+  spaceId = COALESCE(excluded.spaceId, spaceId),
+  decryptedTitleVersion = CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion
+    ELSE excluded.decryptedTitleVersion END,
+  decryptedTitle = COALESCE(excluded.decryptedTitle, decryptedTitle),
+  lastMessageAt = COALESCE(excluded.lastMessageAt, lastMessageAt),
+  ${LAST_MESSAGE.map((name) => `${name} = CASE WHEN ${isNewer('>=')} THEN excluded.${name} ELSE ${name} END`).join(',\n  ')},
+  lastMessageSequence = CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`;
+
+function toSql(value: string | number | boolean | null | undefined): SqlValue {
+  return typeof value === 'boolean' ? flag(value) : (value ?? null);
+}
+
+/** Inserts the chat, or merges it into what the device knows of it. */
+export async function upsertLocalConversation(record: LocalConversationRecord): Promise<void> {
+  const values = INSERTED.map((column) => toSql(record[column]));
+  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, [values], MERGE);
+}
+
+async function update(
+  conversationId: string,
+  columns: Record<string, SqlValue>,
+  condition = '',
+): Promise<void> {
+  const db = await getLocalDb();
+  const assignments = Object.keys(columns).map((column) => `${column} = ?`);
+  await db.run(
+    `UPDATE local_conversations SET ${assignments.join(', ')} WHERE conversationId = ? ${condition}`,
+    [...Object.values(columns), conversationId],
+  );
+}
+
+/** Moves the last message forward, never back. The same message again renews its text. */
+export async function touchConversationWithMessage(touch: ConversationTouch): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ?, lastMessageSenderId = ?,
+      lastPreviewText = ?, lastPreviewStatus = ?, lastPreviewKind = ?, lastPreviewCallerId = ?,
+      lastPreviewCallOutcome = ?
+      WHERE conversationId = ? AND
+        (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) <= CAST(? AS INTEGER))`,
+    [
+      touch.createdAt,
+      touch.sequence,
+      touch.senderId,
+      touch.previewText,
+      touch.previewStatus,
+      touch.previewKind ?? null,
+      touch.previewCallerId ?? null,
+      touch.previewCallOutcome ?? null,
+      touch.conversationId,
+      touch.sequence,
+    ],
+  );
+}
+
+/** Whatever stood there before: after a deletion the last message may be an older one. */
+export const setConversationPreview = ({ conversationId, ...preview }: ConversationPreview) =>
+  update(conversationId, { ...preview });
+
+export const setLocalConversationSecret = (id: string, secret: boolean) =>
+  update(id, { secret: flag(secret) });
+export const setLocalConversationArchived = (id: string, archived: boolean) =>
+  update(id, { archived: flag(archived) });
+export const setLocalConversationPinned = (id: string, pinned: boolean) =>
+  update(id, { pinned: flag(pinned) });
+export const setLocalConversationMuted = (id: string, muted: boolean, mutedUntil: string | null = null) =>
+  update(id, { muted: flag(muted), mutedUntil: muted ? mutedUntil : null });
+export const setLocalConversationAutoDelete = (id: string, seconds: number | null) =>
+  update(id, { autoDeleteSeconds: seconds });
+export const setLocalConversationSchedule = (
+  id: string,
+  { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }: NotificationSchedule,
+) => update(id, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone });
+export const updateConversationUnreadCount = (id: string, count: number) =>
+  update(id, { unreadCount: count });
+export const setUnreadMention = (id: string, mentioned: boolean) =>
+  update(id, { hasUnreadMention: flag(mentioned) });
+export const setUnreadReaction = (id: string, reacted: boolean) =>
+  update(id, { hasUnreadReaction: flag(reacted) });
+export const setLocalConversationTopics = (id: string, enabled: boolean, layout: TopicsLayout) =>
+  update(id, { topicsMode: enabled ? layout : '' });
+export const setLocalConversationDiscussionsEnabled = (id: string, enabled: boolean) =>
+  update(id, { discussionsEnabled: flag(enabled) });
+export const setLocalConversationDescription = (id: string, text: string | null) =>
+  update(id, { descriptionText: text });
+export const setLocalConversationPins = (id: string, entries: PinnedMessage[]) =>
+  update(id, { pinnedMessagesJson: entries.length > 0 ? JSON.stringify(entries) : null });
+
+/** Exactly these chats are in the hidden folder. */
+export async function setLocalSecretConversations(conversationIds: string[]): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(`UPDATE local_conversations SET secret = conversationId IN ${LISTED}`, [
+    JSON.stringify(conversationIds),
+  ]);
+}
+
+export async function deleteLocalConversation(conversationId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_conversations WHERE conversationId = ?', [conversationId]);
+}
+
+export async function deleteLocalConversationsNotIn(conversationIds: string[]): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(`DELETE FROM local_conversations WHERE conversationId NOT IN ${LISTED}`, [
+    JSON.stringify(conversationIds),
+  ]);
+}
+
+// Members
+
+interface StoredMember extends Omit<ConversationMember, 'user'> {
+  userId: string;
+  displayName: string | null;
+  username: string | null;
+  email: string;
+  avatar: string | null;
+  avatarUrl: string | null;
+  isOnline: number;
+  lastSeenAt: string | null;
+}
+
+const MEMBER_COLUMNS = [
+  'conversationId',
+  'userId',
+  'role',
+  'joinedAt',
+  'membershipVersion',
+  'displayName',
+  'username',
+  'email',
+  'avatar',
+  'avatarUrl',
+  'isOnline',
+  'lastSeenAt',
+  'tag',
+];
+
+export async function listLocalConversationMembers(conversationId: string): Promise<ConversationMember[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredMember>(
+    'SELECT * FROM local_conversation_members WHERE conversationId = ?',
+    [conversationId],
+  );
+  return rows.map(({ userId, role, joinedAt, membershipVersion, tag, ...person }) => ({
+    userId,
+    role,
+    joinedAt,
+    membershipVersion,
+    tag,
+    user: {
+      id: userId,
+      displayName: person.displayName,
+      username: person.username,
+      email: person.email,
+      avatar: person.avatar,
+      avatarUrl: person.avatarUrl,
+      isOnline: person.isOnline === 1,
+      lastSeenAt: person.lastSeenAt,
+      messagingReady: true,
+      readinessReason: 'READY',
+    },
+  }));
+}
+
+/** Chat to member to names. */
+export async function listAllConversationMemberProfiles(): Promise<
+  Record<string, Record<string, MemberProfile>>
+> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<MemberProfile & { conversationId: string; userId: string }>(
+    'SELECT conversationId, userId, displayName, username, email FROM local_conversation_members',
+  );
+  const profiles: Record<string, Record<string, MemberProfile>> = {};
+  for (const { conversationId, userId, ...profile } of rows) {
+    profiles[conversationId] ??= {};
+    profiles[conversationId][userId] = profile;
+  }
+  return profiles;
+}
+
+/** Replaces the whole list. */
+export async function upsertLocalConversationMembers(
+  conversationId: string,
+  members: ConversationMember[],
+): Promise<void> {
+  const rows = members.map(({ userId, role, joinedAt, membershipVersion, tag, user }) => [
+    conversationId,
+    userId,
+    role,
+    joinedAt,
+    membershipVersion,
+    user.displayName ?? null,
+    user.username ?? null,
+    user.email ?? '',
+    user.avatar ?? null,
+    user.avatarUrl ?? null,
+    flag(user.isOnline),
+    user.lastSeenAt ?? null,
+    tag ?? null,
+  ]);
+  await writeTransaction(async (raw) => {
+    await raw.run('DELETE FROM local_conversation_members WHERE conversationId = ?', [conversationId]);
+    await insertRows(raw, 'local_conversation_members', MEMBER_COLUMNS, rows);
+  });
+}

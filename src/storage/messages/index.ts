@@ -1,0 +1,6 @@
+export { notifyLocalMessagesChanged, onLocalMessagesChanged } from './changes';
+export * from './outbox';
+export * from './reactions';
+export * from './records';
+export * from './sync-state';
+export * from './views';

@@ -1,0 +1,141 @@
+import type { AttachmentKind, OutgoingAttachment } from '@/messaging/types';
+import { getLocalDb } from '../local-db';
+import { insertRows, parseList, takeIncoming } from '../rows';
+import type { PendingOutgoingMessage, PendingSendStatus } from '../types';
+import { notifyLocalMessagesChanged } from './changes';
+
+/** Messages that the server has not accepted yet. */
+
+const AS_THEY_ARE = [
+  'localPendingId',
+  'conversationId',
+  'clientMessageId',
+  'draftText',
+  'replyToMessageId',
+  'threadId',
+  'createdAt',
+  'conversationType',
+  'groupStateVersion',
+  'peerUserId',
+  'optionsJson',
+  'contentText',
+] as const;
+const STATUS = ['sendStatus', 'retryCount', 'lastErrorMessage'] as const;
+const COLUMNS = [...AS_THEY_ARE, ...STATUS, 'attachmentTransferId', 'attachmentsJson'] as const;
+
+type StoredOutgoing = Omit<PendingOutgoingMessage, 'attachmentTransferIds' | 'attachments'> & {
+  /** A JSON list; older versions stored one id as it is. */
+  attachmentTransferId: string | null;
+  attachmentsJson: string | null;
+  /** Where older versions kept the only attachment. */
+  attachmentLocalUri: string | null;
+  attachmentName: string | null;
+  attachmentMime: string | null;
+  attachmentKind: AttachmentKind | null;
+  attachmentWidth: number | null;
+  attachmentHeight: number | null;
+};
+
+const listOrNull = (values: unknown[]) => (values.length > 0 ? JSON.stringify(values) : null);
+
+/** Of a message that is known, only how its sending stands is written. */
+export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
+  const row = {
+    ...message,
+    attachmentTransferId: listOrNull(message.attachmentTransferIds),
+    attachmentsJson: listOrNull(message.attachments),
+  };
+  const ending = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(STATUS)}`;
+  const values = COLUMNS.map((column) => row[column] ?? null);
+  await insertRows(await getLocalDb(), 'pending_outgoing_messages', COLUMNS, [values], ending);
+  notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
+}
+
+async function readOutgoing(rest: string, values: string[] = []): Promise<PendingOutgoingMessage[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredOutgoing>(`SELECT * FROM pending_outgoing_messages ${rest}`, values);
+  return rows.map(toPendingOutgoing);
+}
+
+/** Oldest first, whatever became of them. */
+export const listPendingOutgoing = (conversationId: string) =>
+  readOutgoing('WHERE conversationId = ? ORDER BY createdAt, rowid', [conversationId]);
+
+export const listAllUnsentPendingOutgoing = () =>
+  readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid");
+
+export async function getPendingOutgoingByClientMessageId(
+  clientMessageId: string,
+): Promise<PendingOutgoingMessage | null> {
+  return (await readOutgoing('WHERE clientMessageId = ?', [clientMessageId]))[0] ?? null;
+}
+
+function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {
+  const {
+    attachmentTransferId,
+    attachmentsJson,
+    attachmentLocalUri: _uri,
+    attachmentName: _name,
+    attachmentMime: _mime,
+    attachmentKind: _kind,
+    attachmentWidth: _width,
+    attachmentHeight: _height,
+    ...message
+  } = row;
+  return {
+    ...message,
+    attachmentTransferIds: attachmentTransferId
+      ? (parseList<string>(attachmentTransferId) ?? [attachmentTransferId])
+      : [],
+    attachments: attachmentsJson
+      ? (parseList<OutgoingAttachment>(attachmentsJson) ?? [])
+      : olderAttachment(row),
+  };
+}
+
+function olderAttachment(row: StoredOutgoing): OutgoingAttachment[] {
+  const { attachmentLocalUri, attachmentName, attachmentMime, attachmentKind } = row;
+  if (!attachmentLocalUri || !attachmentName || !attachmentMime || !attachmentKind) return [];
+  return [
+    {
+      localUri: attachmentLocalUri,
+      name: attachmentName,
+      mime: attachmentMime,
+      kind: attachmentKind,
+      width: row.attachmentWidth,
+      height: row.attachmentHeight,
+    },
+  ];
+}
+
+const tellRow = (localPendingId: string) =>
+  notifyLocalMessagesChanged({ rowKeys: [`pending:${localPendingId}`] });
+
+export async function updatePendingOutgoingStatus(
+  localPendingId: string,
+  sendStatus: PendingSendStatus,
+  lastErrorMessage: string | null,
+  retryCount: number,
+): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    `UPDATE pending_outgoing_messages SET sendStatus = ?, lastErrorMessage = ?, retryCount = ?
+      WHERE localPendingId = ?`,
+    [sendStatus, lastErrorMessage, retryCount, localPendingId],
+  );
+  tellRow(localPendingId);
+}
+
+/** Its uploads have ended; what they gave lies with the message. */
+export async function clearPendingAttachmentTransferId(localPendingId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('UPDATE pending_outgoing_messages SET attachmentTransferId = NULL WHERE localPendingId = ?', [
+    localPendingId,
+  ]);
+}
+
+export async function deletePendingOutgoing(localPendingId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM pending_outgoing_messages WHERE localPendingId = ?', [localPendingId]);
+  tellRow(localPendingId);
+}

@@ -1,0 +1,218 @@
+import { writeTransaction } from '../db-queues';
+import { getLocalDb } from '../local-db';
+import { insertRows, LISTED, takeIncoming } from '../rows';
+import type { LocalMessageRecord, MessageLocation } from '../types';
+import { notifyLocalMessagesChanged } from './changes';
+
+/** Messages as they were received. Their sequences are decimal texts: only as integers do they have an order. */
+
+const KEPT = [
+  'messageId',
+  'conversationId',
+  'senderId',
+  'senderDeviceId',
+  'clientMessageId',
+  'contentKind',
+  'cryptoFormat',
+  'keyVersion',
+  'messageHeader',
+  'attachmentCipherRefs',
+  'systemNoticePayload',
+  'replyToMessageId',
+  'forwardedFromSenderId',
+  'groupStateVersionSnapshot',
+  'createdAt',
+  'threadId',
+  'viaBotUserId',
+  'viaBotKind',
+] as const;
+/** What the server may change of a message. */
+const REPLACED = [
+  'sequence',
+  'ciphertext',
+  'deliveryState',
+  'editedAt',
+  'deletedAt',
+  'expiresAt',
+  'discussionConversationId',
+  'discussionCommentCount',
+  'discussionUnreadCount',
+] as const;
+const COLUMNS = [...KEPT, ...REPLACED, 'prevSequence'] as const;
+const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(REPLACED)},
+  prevSequence = COALESCE(excluded.prevSequence, prevSequence)`;
+
+/** All of them or none. A message that is hidden on this device stays hidden. */
+export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
+  if (records.length === 0) return;
+  const rows = records.map((record) => COLUMNS.map((column) => record[column] ?? null));
+  await writeTransaction((raw) => insertRows(raw, 'local_messages', COLUMNS, rows, MERGE));
+  notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
+}
+
+async function getOne(rest: string, values: string[]): Promise<LocalMessageRecord | null> {
+  const db = await getLocalDb();
+  return db.getFirst<LocalMessageRecord>(`SELECT * FROM local_messages WHERE ${rest}`, values);
+}
+
+/** Hidden and deleted ones, too. */
+export const getMessageById = (messageId: string) => getOne('messageId = ?', [messageId]);
+
+export const getMessageByClientId = (conversationId: string, senderId: string, clientMessageId: string) =>
+  getOne('conversationId = ? AND senderId = ? AND clientMessageId = ?', [
+    conversationId,
+    senderId,
+    clientMessageId,
+  ]);
+
+export const getMessageByDiscussionConversationId = (discussionConversationId: string) =>
+  getOne('discussionConversationId = ?', [discussionConversationId]);
+
+export const getLatestNonDeletedMessage = (conversationId: string) =>
+  getOne(
+    `conversationId = ? AND hiddenLocally = 0 AND deletedAt IS NULL
+      ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1`,
+    [conversationId],
+  );
+
+/** Newest first, deleted ones included. A negative limit reads everything. */
+export async function listMessagesDesc(
+  conversationId: string,
+  { beforeSequence, limit }: { beforeSequence?: string; limit: number },
+): Promise<LocalMessageRecord[]> {
+  const db = await getLocalDb();
+  const older = beforeSequence ? 'AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)' : '';
+  return db.getAll<LocalMessageRecord>(
+    `SELECT * FROM local_messages WHERE conversationId = ? AND hiddenLocally = 0 ${older}
+      ORDER BY CAST(sequence AS INTEGER) DESC LIMIT ?`,
+    beforeSequence ? [conversationId, beforeSequence, limit] : [conversationId, limit],
+  );
+}
+
+/** Oldest first, after the given place. */
+export async function listMessagesFromSequenceAsc(
+  conversationId: string,
+  fromSequence: string,
+  { limit, inclusive }: { limit: number; inclusive: boolean },
+): Promise<LocalMessageRecord[]> {
+  const db = await getLocalDb();
+  return db.getAll<LocalMessageRecord>(
+    `SELECT * FROM local_messages WHERE conversationId = ? AND hiddenLocally = 0
+      AND CAST(sequence AS INTEGER) ${inclusive ? '>=' : '>'} CAST(? AS INTEGER)
+      ORDER BY CAST(sequence AS INTEGER) LIMIT ?`,
+    [conversationId, fromSequence, limit],
+  );
+}
+
+type Changes = Partial<Record<keyof LocalMessageRecord, string | number | null>>;
+
+async function update(messageId: string, changes: Changes): Promise<void> {
+  const db = await getLocalDb();
+  const assignments = Object.keys(changes).map((column) => `${column} = ?`);
+  await db.run(`UPDATE local_messages SET ${assignments.join(', ')} WHERE messageId = ?`, [
+    ...Object.values(changes),
+    messageId,
+  ]);
+}
+
+async function updateAndTell(messageId: string, changes: Changes): Promise<void> {
+  await update(messageId, changes);
+  notifyLocalMessagesChanged({ messageIds: [messageId] });
+}
+
+export const updateMessageEdited = (messageId: string, ciphertext: string | null, editedAt: string) =>
+  updateAndTell(messageId, { ciphertext, editedAt });
+
+export const updateMessageDeleted = (messageId: string, deletedAt: string) =>
+  updateAndTell(messageId, { ciphertext: null, deletedAt });
+
+/** Nothing that is on show depends on it. */
+export const updateMessageDeliveryState = (messageId: string, deliveryState: string) =>
+  update(messageId, { deliveryState });
+
+export const updateMessageDiscussion = (
+  messageId: string,
+  discussionConversationId: string,
+  discussionCommentCount: number,
+) => updateAndTell(messageId, { discussionConversationId, discussionCommentCount });
+
+export const clearMessageDiscussion = (messageId: string) =>
+  updateAndTell(messageId, {
+    discussionConversationId: null,
+    discussionCommentCount: null,
+    discussionUnreadCount: null,
+  });
+
+export const updateDiscussionUnreadCount = (messageId: string, discussionUnreadCount: number) =>
+  updateAndTell(messageId, { discussionUnreadCount });
+
+/** Answers the new count. */
+export async function incrementDiscussionCommentCount(messageId: string): Promise<number> {
+  const db = await getLocalDb();
+  await db.run(
+    'UPDATE local_messages SET discussionCommentCount = COALESCE(discussionCommentCount, 0) + 1 WHERE messageId = ?',
+    [messageId],
+  );
+  const message = await getMessageById(messageId);
+  notifyLocalMessagesChanged({ messageIds: [messageId] });
+  return message?.discussionCommentCount ?? 1;
+}
+
+/** Empties the messages whose time is over, and answers which they were. */
+export async function expireLocalMessages(now: string): Promise<MessageLocation[]> {
+  let expired: MessageLocation[] = [];
+  await writeTransaction(async (raw) => {
+    const condition = 'expiresAt IS NOT NULL AND expiresAt <= ? AND deletedAt IS NULL';
+    expired = await raw.getAll<MessageLocation>(
+      `SELECT messageId, conversationId FROM local_messages WHERE ${condition}`,
+      [now],
+    );
+    if (expired.length > 0) {
+      await raw.run(
+        `UPDATE local_messages SET ciphertext = NULL, attachmentCipherRefs = NULL, deletedAt = ?
+          WHERE ${condition}`,
+        [now, now],
+      );
+    }
+  });
+  if (expired.length > 0) {
+    notifyLocalMessagesChanged({ conversationIds: expired.map(({ conversationId }) => conversationId) });
+  }
+  return expired;
+}
+
+/** On this device only, and for good. */
+export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
+  if (messageIds.length === 0) return;
+  const db = await getLocalDb();
+  await db.run(`UPDATE local_messages SET hiddenLocally = 1 WHERE messageId IN ${LISTED}`, [
+    JSON.stringify(messageIds),
+  ]);
+  notifyLocalMessagesChanged({ messageIds });
+}
+
+/** The notices of one call, or of all calls. Answers which they were. */
+export async function hideCallNoticesLocally(callId?: string): Promise<MessageLocation[]> {
+  const db = await getLocalDb();
+  const ofOneCall = callId ? 'AND instr(systemNoticePayload, ?) > 0' : '';
+  const notices = await db.getAll<MessageLocation>(
+    `SELECT messageId, conversationId FROM local_messages
+      WHERE hiddenLocally = 0 AND instr(systemNoticePayload, '"type":"CALL"') > 0 ${ofOneCall}`,
+    callId ? [`"callId":${JSON.stringify(callId)}`] : [],
+  );
+  await hideMessagesLocally(notices.map(({ messageId }) => messageId));
+  return notices;
+}
+
+/** Everything that was received in a chat. What waits to be sent there stays. */
+export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
+  await writeTransaction(async (raw) => {
+    const messages = 'SELECT messageId FROM local_messages WHERE conversationId = ?';
+    for (const table of ['local_message_views', 'local_message_reactions', 'local_attachment_reactions']) {
+      await raw.run(`DELETE FROM ${table} WHERE messageId IN (${messages})`, [conversationId]);
+    }
+    await raw.run('DELETE FROM local_messages WHERE conversationId = ?', [conversationId]);
+    await raw.run('DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]);
+  });
+  notifyLocalMessagesChanged({ conversationIds: [conversationId] });
+}

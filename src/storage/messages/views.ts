@@ -1,0 +1,47 @@
+import { getLocalDb } from '../local-db';
+import { LISTED } from '../rows';
+import type { DecodedMessageText, MessageView } from '../types';
+import { notifyLocalMessagesChanged } from './changes';
+
+/** The opened text of each message, apart from the message: who replaces a body takes care of its text, too. */
+
+export async function upsertMessageView(view: MessageView): Promise<void> {
+  const { messageId, conversationId, renderText, decodeStatus, decodedAt } = view;
+  const db = await getLocalDb();
+  await db.run(
+    `INSERT INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
+      VALUES (?, ?, ?, ?, ?) ON CONFLICT(messageId) DO UPDATE SET
+      renderText = excluded.renderText, decodeStatus = excluded.decodeStatus, decodedAt = excluded.decodedAt`,
+    [messageId, conversationId, renderText, decodeStatus, decodedAt],
+  );
+  notifyLocalMessagesChanged({ messageIds: [messageId] });
+}
+
+/** Messages that were never opened are not in the map. */
+export async function getMessageViews(messageIds: string[]): Promise<Map<string, MessageView>> {
+  if (messageIds.length === 0) return new Map();
+  const db = await getLocalDb();
+  const views = await db.getAll<MessageView>(
+    `SELECT * FROM local_message_views WHERE messageId IN ${LISTED}`,
+    [JSON.stringify(messageIds)],
+  );
+  return new Map(views.map((view) => [view.messageId, view]));
+}
+
+export async function deleteMessageViews(messageIds: string[]): Promise<void> {
+  if (messageIds.length === 0) return;
+  const db = await getLocalDb();
+  await db.run(`DELETE FROM local_message_views WHERE messageId IN ${LISTED}`, [JSON.stringify(messageIds)]);
+  notifyLocalMessagesChanged({ messageIds });
+}
+
+/** Of all chats, the newest first. */
+export async function listDecodedMessageTexts(): Promise<DecodedMessageText[]> {
+  const db = await getLocalDb();
+  return db.getAll<DecodedMessageText>(
+    `SELECT messageId, message.conversationId, renderText, sequence, createdAt, senderId
+      FROM local_message_views JOIN local_messages AS message USING (messageId)
+      WHERE decodeStatus = 'decoded' AND renderText <> '' AND deletedAt IS NULL AND hiddenLocally = 0
+      ORDER BY createdAt DESC`,
+  );
+}

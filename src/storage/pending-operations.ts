@@ -1,0 +1,70 @@
+import { writeTransaction } from './db-queues';
+import { getLocalDb } from './local-db';
+import { parseJson } from './rows';
+import type { NewPendingOperation, PendingOperation } from './types';
+
+/** Changes that the server has not heard of yet. */
+
+type StoredOperation = Omit<PendingOperation, 'payload'> & { payload: string | null };
+
+function readPayload(json: string | null): Record<string, unknown> | null {
+  const payload = parseJson(json);
+  return typeof payload === 'object' && payload !== null ? (payload as Record<string, unknown>) : null;
+}
+
+/** A newer change of the same thing takes the place of the older one, at the end of the queue. */
+export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
+  const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
+  await writeTransaction(async (raw) => {
+    let { payload } = operation;
+    if (mergePayload) {
+      const older = await raw.getFirst<{ payload: string | null }>(
+        'SELECT payload FROM pending_operations WHERE dedupeKey = ?',
+        [dedupeKey],
+      );
+      if (older) payload = { ...readPayload(older.payload), ...payload };
+    }
+    await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
+    await raw.run(
+      `INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, targetId, payload, createdAt)
+        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [
+        operationId,
+        dedupeKey,
+        kind,
+        conversationId,
+        targetId,
+        payload && JSON.stringify(payload),
+        operation.createdAt ?? new Date().toISOString(),
+      ],
+    );
+  });
+}
+
+/** Oldest first. */
+export async function listPendingOperations(): Promise<PendingOperation[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
+  return rows.map((row) => ({ ...row, payload: readPayload(row.payload) }));
+}
+
+export async function deletePendingOperation(operationId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM pending_operations WHERE operationId = ?', [operationId]);
+}
+
+export async function deletePendingOperationsForMessage(targetId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM pending_operations WHERE targetId = ?', [targetId]);
+}
+
+export async function recordPendingOperationFailure(
+  operationId: string,
+  errorMessage: string,
+): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    'UPDATE pending_operations SET attemptCount = attemptCount + 1, lastErrorMessage = ? WHERE operationId = ?',
+    [errorMessage, operationId],
+  );
+}

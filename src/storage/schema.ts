@@ -1,0 +1,521 @@
+import type { RawDb } from '@/platform/sql';
+import { createDevLogger } from '@/session/dev-logger';
+
+/**
+ * Every table of an account's database. The schema only grows: a new table is one more entry, a new
+ * column one more line and its name in `added`. No version is stored: each open compares what is
+ * there with what is listed here.
+ */
+interface Table {
+  name: string;
+  /** One declaration a line. */
+  columns: string;
+  /** Columns that older databases may lack, in the order they came. They need a default or allow null. */
+  added?: string;
+  constraint?: string;
+}
+
+const TABLES: Table[] = [
+  {
+    name: 'local_conversations',
+    columns: `
+      conversationId TEXT PRIMARY KEY NOT NULL
+      type TEXT NOT NULL
+      title TEXT
+      titleCiphertext TEXT
+      metadataCryptoFormat TEXT
+      metadataVersion INTEGER
+      titleUpdatedAt TEXT
+      decryptedTitle TEXT
+      decryptedTitleVersion INTEGER
+      spaceId TEXT
+      unreadCount INTEGER NOT NULL DEFAULT 0
+      hasUnreadMention INTEGER NOT NULL DEFAULT 0
+      hasUnreadReaction INTEGER NOT NULL DEFAULT 0
+      muted INTEGER NOT NULL DEFAULT 0
+      pinned INTEGER NOT NULL DEFAULT 0
+      participantId TEXT
+      participantDisplayName TEXT
+      participantUsername TEXT
+      participantEmail TEXT
+      participantAvatar TEXT
+      participantIsOnline INTEGER
+      participantLastSeenAt TEXT
+      avatarRef TEXT
+      createdBy TEXT NOT NULL
+      createdAt TEXT NOT NULL
+      updatedAt TEXT NOT NULL
+      groupStateVersion INTEGER
+      memberCount INTEGER
+      myRole TEXT
+      lastMessageAt TEXT
+      lastMessageSequence TEXT
+      lastPreviewText TEXT
+      lastPreviewStatus TEXT
+      lastSyncAt TEXT
+      archived INTEGER NOT NULL DEFAULT 0
+      secret INTEGER NOT NULL DEFAULT 0
+      lastMessageSenderId TEXT
+      lastPreviewKind TEXT
+      lastPreviewCallerId TEXT
+      lastPreviewCallOutcome TEXT
+      participantAvatarUrl TEXT
+      mutedUntil TEXT
+      pinnedMessagesJson TEXT
+      descriptionText TEXT
+      discussionsEnabled INTEGER
+      topicsMode TEXT
+      autoDeleteSeconds INTEGER
+      dndDays INTEGER
+      dndFromMinutes INTEGER
+      dndToMinutes INTEGER
+      dndTimezone TEXT
+      participantIsBot INTEGER NOT NULL DEFAULT 0
+      isChannel INTEGER NOT NULL DEFAULT 0
+      isSaved INTEGER NOT NULL DEFAULT 0`,
+    added: `titleCiphertext metadataCryptoFormat metadataVersion titleUpdatedAt decryptedTitle
+      decryptedTitleVersion unreadCount hasUnreadMention hasUnreadReaction spaceId archived muted pinned
+      secret lastMessageSenderId lastPreviewKind lastPreviewCallerId lastPreviewCallOutcome
+      participantAvatarUrl mutedUntil pinnedMessagesJson descriptionText discussionsEnabled topicsMode
+      autoDeleteSeconds dndDays dndFromMinutes dndToMinutes dndTimezone participantIsBot isChannel isSaved`,
+  },
+  {
+    name: 'local_messages',
+    columns: `
+      messageId TEXT PRIMARY KEY NOT NULL
+      conversationId TEXT NOT NULL
+      sequence TEXT NOT NULL
+      senderId TEXT
+      senderDeviceId TEXT
+      clientMessageId TEXT NOT NULL
+      contentKind TEXT NOT NULL
+      cryptoFormat TEXT NOT NULL DEFAULT 'STUB_V1'
+      keyVersion INTEGER
+      messageHeader TEXT
+      ciphertext TEXT
+      attachmentCipherRefs TEXT
+      systemNoticePayload TEXT
+      deliveryState TEXT NOT NULL
+      replyToMessageId TEXT
+      forwardedFromSenderId TEXT
+      groupStateVersionSnapshot INTEGER
+      createdAt TEXT NOT NULL
+      editedAt TEXT
+      deletedAt TEXT
+      discussionConversationId TEXT
+      discussionCommentCount INTEGER
+      discussionUnreadCount INTEGER
+      threadId TEXT
+      prevSequence TEXT
+      viaBotUserId TEXT
+      viaBotKind TEXT
+      hiddenLocally INTEGER NOT NULL DEFAULT 0
+      expiresAt TEXT`,
+    added: `systemNoticePayload forwardedFromSenderId threadId prevSequence viaBotUserId viaBotKind
+      discussionConversationId discussionCommentCount discussionUnreadCount hiddenLocally expiresAt`,
+  },
+  {
+    name: 'local_message_views',
+    columns: `
+      messageId TEXT PRIMARY KEY NOT NULL
+      conversationId TEXT NOT NULL
+      renderText TEXT
+      decodeStatus TEXT NOT NULL
+      decodedAt TEXT`,
+  },
+  {
+    name: 'local_message_reactions',
+    columns: `
+      messageId TEXT NOT NULL
+      userId TEXT NOT NULL
+      emoji TEXT NOT NULL`,
+    constraint: 'PRIMARY KEY (messageId, userId)',
+  },
+  {
+    name: 'local_attachment_reactions',
+    columns: `
+      messageId TEXT NOT NULL
+      userId TEXT NOT NULL
+      attachmentId TEXT NOT NULL
+      emoji TEXT NOT NULL`,
+    constraint: 'PRIMARY KEY (messageId, userId, attachmentId)',
+  },
+  {
+    name: 'conversation_sync_state',
+    columns: `
+      conversationId TEXT PRIMARY KEY NOT NULL
+      newestSequence TEXT
+      oldestSequence TEXT
+      nextHistoryCursor TEXT
+      hasMoreHistory INTEGER NOT NULL DEFAULT 1
+      lastSyncedAt TEXT
+      changeRevision TEXT`,
+    added: 'changeRevision',
+  },
+  {
+    name: 'pending_outgoing_messages',
+    columns: `
+      localPendingId TEXT PRIMARY KEY NOT NULL
+      conversationId TEXT NOT NULL
+      clientMessageId TEXT NOT NULL
+      draftText TEXT NOT NULL
+      replyToMessageId TEXT
+      sendStatus TEXT NOT NULL
+      retryCount INTEGER NOT NULL DEFAULT 0
+      createdAt TEXT NOT NULL
+      lastErrorMessage TEXT
+      threadId TEXT
+      attachmentTransferId TEXT
+      attachmentLocalUri TEXT
+      attachmentName TEXT
+      attachmentMime TEXT
+      attachmentKind TEXT
+      attachmentWidth INTEGER
+      attachmentHeight INTEGER
+      attachmentsJson TEXT
+      conversationType TEXT
+      groupStateVersion INTEGER
+      peerUserId TEXT
+      optionsJson TEXT
+      contentText TEXT`,
+    added: `threadId attachmentTransferId attachmentLocalUri attachmentName attachmentMime attachmentKind
+      attachmentWidth attachmentHeight attachmentsJson conversationType groupStateVersion peerUserId
+      optionsJson contentText`,
+  },
+  {
+    name: 'local_group_key_state',
+    columns: `
+      conversationId TEXT PRIMARY KEY NOT NULL
+      activeVersion INTEGER NOT NULL
+      status TEXT NOT NULL
+      updatedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_device_state',
+    columns: `
+      id INTEGER PRIMARY KEY CHECK (id = 1)
+      deviceId TEXT
+      identityPublicKey TEXT
+      registeredAt TEXT
+      lastPrekeyUploadAt TEXT
+      lastPrekeyCount INTEGER`,
+  },
+  {
+    name: 'local_session_state',
+    columns: `
+      conversationId TEXT PRIMARY KEY NOT NULL
+      peerUserId TEXT NOT NULL
+      peerDeviceId TEXT NOT NULL
+      establishedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_contact_aliases',
+    columns: `
+      contactUserId TEXT PRIMARY KEY NOT NULL
+      decryptedAlias TEXT
+      decryptedAliasVersion INTEGER NOT NULL`,
+  },
+  {
+    name: 'local_contact_notes',
+    columns: `
+      contactUserId TEXT PRIMARY KEY NOT NULL
+      decryptedNote TEXT
+      decryptedNoteVersion INTEGER NOT NULL`,
+  },
+  {
+    name: 'local_contact_photos',
+    columns: `
+      contactUserId TEXT PRIMARY KEY NOT NULL
+      decryptedPhoto TEXT
+      decryptedPhotoVersion INTEGER NOT NULL`,
+  },
+  {
+    name: 'local_contact_device_photos',
+    columns: `
+      contactUserId TEXT PRIMARY KEY NOT NULL
+      photo TEXT NOT NULL`,
+  },
+  {
+    name: 'local_contact_custom_photos',
+    columns: `
+      contactUserId TEXT PRIMARY KEY NOT NULL
+      customPhotoUri TEXT`,
+  },
+  {
+    name: 'local_contacts',
+    columns: `
+      id TEXT PRIMARY KEY NOT NULL
+      displayName TEXT
+      username TEXT
+      email TEXT NOT NULL
+      avatar TEXT
+      isOnline INTEGER NOT NULL DEFAULT 0
+      lastSeenAt TEXT
+      messagingReady INTEGER NOT NULL DEFAULT 0
+      readinessReason TEXT NOT NULL DEFAULT 'READY'
+      aliasCiphertext TEXT
+      aliasVersion INTEGER NOT NULL DEFAULT 0
+      noteCiphertext TEXT
+      noteVersion INTEGER NOT NULL DEFAULT 0
+      customPhotoUri TEXT
+      photoCiphertext TEXT
+      photoVersion INTEGER NOT NULL DEFAULT 0
+      avatarUrl TEXT`,
+    added: 'noteCiphertext noteVersion customPhotoUri avatarUrl photoCiphertext photoVersion',
+  },
+  {
+    name: 'local_attachment_transfers',
+    columns: `
+      id TEXT PRIMARY KEY NOT NULL
+      direction TEXT NOT NULL
+      status TEXT NOT NULL
+      conversationId TEXT NOT NULL
+      attachmentId TEXT
+      localUri TEXT
+      keyB64 TEXT
+      name TEXT NOT NULL
+      mime TEXT NOT NULL
+      kind TEXT NOT NULL
+      width INTEGER
+      height INTEGER
+      totalBytes INTEGER
+      completedBytes INTEGER NOT NULL DEFAULT 0
+      plainSize INTEGER
+      errorMessage TEXT
+      createdAt TEXT NOT NULL
+      updatedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_reaction_usage',
+    columns: `
+      emoji TEXT PRIMARY KEY NOT NULL
+      count INTEGER NOT NULL DEFAULT 0
+      lastUsedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_feed_cache',
+    columns: `
+      key TEXT PRIMARY KEY NOT NULL
+      json TEXT NOT NULL
+      updatedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_ui_state',
+    columns: `
+      id INTEGER PRIMARY KEY CHECK (id = 1)
+      activeSpaceId TEXT
+      syncContactsEnabled INTEGER NOT NULL DEFAULT 1
+      frequentContactsHintEnabled INTEGER NOT NULL DEFAULT 1
+      callsSeenAt TEXT
+      birthdayReminderDismissed INTEGER NOT NULL DEFAULT 0
+      phoneReminderDismissed INTEGER NOT NULL DEFAULT 0
+      birthdayReminderDismissedAt TEXT
+      phoneReminderDismissedAt TEXT
+      botCards TEXT
+      miniAppConsents TEXT
+      linkPreviews TEXT
+      replyKeyboards TEXT
+      contactSpaces TEXT`,
+    added: `syncContactsEnabled frequentContactsHintEnabled callsSeenAt birthdayReminderDismissed
+      phoneReminderDismissed birthdayReminderDismissedAt phoneReminderDismissedAt botCards miniAppConsents
+      linkPreviews replyKeyboards contactSpaces`,
+  },
+  {
+    name: 'claimed_notification_replies',
+    columns: `
+      replyId TEXT PRIMARY KEY NOT NULL
+      claimedAt TEXT NOT NULL`,
+  },
+  {
+    name: 'pending_operations',
+    columns: `
+      operationId TEXT PRIMARY KEY NOT NULL
+      dedupeKey TEXT NOT NULL
+      kind TEXT NOT NULL
+      conversationId TEXT NOT NULL
+      targetId TEXT
+      payload TEXT
+      createdAt TEXT NOT NULL
+      attemptCount INTEGER NOT NULL DEFAULT 0
+      lastErrorMessage TEXT`,
+  },
+  {
+    name: 'local_spaces',
+    columns: `
+      id TEXT PRIMARY KEY NOT NULL
+      nameCiphertext TEXT
+      descriptionCiphertext TEXT
+      nameCryptoFormat TEXT
+      avatarRef TEXT
+      isLegacy INTEGER NOT NULL DEFAULT 0
+      myRole TEXT NOT NULL DEFAULT 'MEMBER'
+      memberCount INTEGER NOT NULL DEFAULT 0
+      groupCount INTEGER NOT NULL DEFAULT 0
+      createdAt TEXT NOT NULL
+      sortOrder INTEGER NOT NULL DEFAULT 0
+      decryptedName TEXT
+      muted INTEGER NOT NULL DEFAULT 0
+      mutedUntil TEXT
+      dndDays INTEGER
+      dndFromMinutes INTEGER
+      dndToMinutes INTEGER
+      dndTimezone TEXT`,
+    added: 'descriptionCiphertext muted mutedUntil dndDays dndFromMinutes dndToMinutes dndTimezone',
+  },
+  {
+    name: 'local_space_member_tags',
+    columns: `
+      spaceId TEXT NOT NULL
+      userId TEXT NOT NULL
+      tag TEXT`,
+    constraint: 'PRIMARY KEY (spaceId, userId)',
+  },
+  {
+    name: 'local_conversation_members',
+    columns: `
+      conversationId TEXT NOT NULL
+      userId TEXT NOT NULL
+      role TEXT NOT NULL
+      joinedAt TEXT NOT NULL
+      membershipVersion INTEGER NOT NULL
+      displayName TEXT
+      username TEXT
+      email TEXT NOT NULL
+      avatar TEXT
+      isOnline INTEGER NOT NULL DEFAULT 0
+      lastSeenAt TEXT
+      avatarUrl TEXT
+      tag TEXT`,
+    added: 'avatarUrl tag',
+    constraint: 'PRIMARY KEY (conversationId, userId)',
+  },
+  {
+    name: 'local_calls',
+    columns: `
+      callId TEXT PRIMARY KEY NOT NULL
+      conversationId TEXT NOT NULL
+      peerUserId TEXT NOT NULL
+      peerDisplayName TEXT
+      peerUsername TEXT
+      peerAvatarUrl TEXT
+      isOutgoing INTEGER NOT NULL DEFAULT 0
+      media TEXT NOT NULL
+      outcome TEXT
+      durationSeconds INTEGER
+      createdAt TEXT NOT NULL`,
+  },
+  {
+    name: 'local_inbox_state',
+    columns: `
+      id INTEGER PRIMARY KEY NOT NULL
+      revision TEXT NOT NULL DEFAULT '0'
+      hasBaseline INTEGER NOT NULL DEFAULT 0
+      needsFullSync INTEGER NOT NULL DEFAULT 0
+      lastSyncAt TEXT`,
+  },
+];
+
+type Index = [name: string, statement: string];
+
+const INDEXES: Index[] = [
+  [
+    'idx_local_messages_conv_seq',
+    'CREATE INDEX IF NOT EXISTS idx_local_messages_conv_seq ON local_messages (conversationId, sequence)',
+  ],
+  [
+    'idx_local_messages_conv_client',
+    `CREATE UNIQUE INDEX IF NOT EXISTS idx_local_messages_conv_client
+      ON local_messages (conversationId, senderId, clientMessageId)`,
+  ],
+  [
+    'idx_pending_operations_dedupe',
+    'CREATE UNIQUE INDEX IF NOT EXISTS idx_pending_operations_dedupe ON pending_operations (dedupeKey)',
+  ],
+  [
+    'idx_local_calls_created',
+    'CREATE INDEX IF NOT EXISTS idx_local_calls_created ON local_calls (createdAt DESC)',
+  ],
+];
+
+/** Without these everything works, only slower. */
+const PERFORMANCE_INDEXES: Index[] = [
+  [
+    'idx_local_messages_conv_seqint',
+    `CREATE INDEX IF NOT EXISTS idx_local_messages_conv_seqint
+      ON local_messages (conversationId, CAST(sequence AS INTEGER))`,
+  ],
+  [
+    'idx_local_messages_discussion',
+    `CREATE INDEX IF NOT EXISTS idx_local_messages_discussion
+      ON local_messages (discussionConversationId) WHERE discussionConversationId IS NOT NULL`,
+  ],
+  [
+    'idx_local_messages_expires',
+    `CREATE INDEX IF NOT EXISTS idx_local_messages_expires
+      ON local_messages (expiresAt) WHERE expiresAt IS NOT NULL`,
+  ],
+];
+
+const log = createDevLogger('local-db');
+
+/** Names of the tables, indexes and columns ("table.column") of the open database, in one call. */
+async function readExisting(db: RawDb): Promise<Set<string>> {
+  const rows = await db.getAll<{ name: string }>(
+    `SELECT name FROM sqlite_master
+      UNION ALL
+      SELECT tables.name || '.' || columns.name
+      FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
+      WHERE tables.type = 'table'`,
+  );
+  return new Set(rows.map((row) => row.name));
+}
+
+function declarations(table: Table): string[] {
+  return table.columns
+    .trim()
+    .split('\n')
+    .map((line) => line.trim());
+}
+
+function missingColumns(table: Table, existing: Set<string>): string[] {
+  const lines = declarations(table);
+  return (table.added?.split(/\s+/) ?? [])
+    .filter((column) => !existing.has(`${table.name}.${column}`))
+    .map(
+      (column) =>
+        `ALTER TABLE ${table.name} ADD COLUMN ${lines.find((line) => line.startsWith(`${column} `))}`,
+    );
+}
+
+function missingStatements(existing: Set<string>): string[] {
+  const tables = TABLES.flatMap((table) => {
+    if (existing.has(table.name)) return missingColumns(table, existing);
+    const parts = [...declarations(table), ...(table.constraint ? [table.constraint] : [])];
+    return [`CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`];
+  });
+  const indexes = INDEXES.filter(([name]) => !existing.has(name)).map(([, statement]) => statement);
+  return [...tables, ...indexes];
+}
+
+/**
+ * Brings the database up to date; runs on every open. When nothing is missing it costs one query:
+ * each call of the engine is dear in a browser.
+ */
+export async function initializeSchema(db: RawDb): Promise<void> {
+  const existing = await readExisting(db);
+  const missing = missingStatements(existing);
+  if (missing.length > 0) {
+    try {
+      await db.withTransaction(() => db.exec(`${missing.join(';\n')};`));
+    } catch (error) {
+      log('schema step failed', { error: String(error) });
+      throw error;
+    }
+  }
+  for (const [name, statement] of PERFORMANCE_INDEXES) {
+    if (existing.has(name)) continue;
+    await db
+      .exec(statement)
+      .catch((error) => log('performance index skipped', { name, error: String(error) }));
+  }
+}

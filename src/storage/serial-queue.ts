@@ -1,0 +1,54 @@
+/**
+ * Every database call of the process passes here, one after the other: the browser's engine keeps
+ * all its files behind one worker, and a statement must never slip into somebody's transaction.
+ */
+
+/** An operation that hangs gives way to the next one after this time. */
+export const DB_QUEUE_RELEASE_MS = 45_000;
+
+let tail: Promise<unknown> = Promise.resolve();
+
+/** Runs the operation when those before it have settled. */
+export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
+  const result = tail.then(operation);
+  tail = tail.then(() => settledOrReleased(result));
+  return result;
+}
+
+/**
+ * Like `runWebDbOperation`, but nothing else starts before it has settled. For transactions, which
+ * limit their own time: they end by COMMIT or ROLLBACK and by nothing else.
+ */
+export function runUninterrupted<T>(operation: () => Promise<T>): Promise<T> {
+  const result = tail.then(operation);
+  tail = result.catch(() => {});
+  return result;
+}
+
+function settledOrReleased(operation: Promise<unknown>): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, DB_QUEUE_RELEASE_MS);
+    const settled = () => {
+      clearTimeout(timer);
+      resolve();
+    };
+    operation.then(settled, settled);
+  });
+}
+
+/** Fails when the operation takes longer; the operation itself goes on, its result is dropped. */
+export function withTimeout<T>(operation: Promise<T>, ms: number, label: string): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(`${label} timed out after ${ms}ms`)), ms);
+    operation.then(
+      (result) => {
+        clearTimeout(timer);
+        resolve(result);
+      },
+      (error) => {
+        clearTimeout(timer);
+        reject(error);
+      },
+    );
+  });
+}

@@ -1,0 +1,94 @@
+import type { SqlValue } from '@/platform/sql';
+import { getLocalDb } from './local-db';
+import { flag } from './rows';
+
+/** One row of small things to remember. Each column has one owner, who alone knows what a JSON text holds. */
+interface UiState {
+  activeSpaceId: string | null;
+  syncContactsEnabled: number;
+  frequentContactsHintEnabled: number;
+  callsSeenAt: string | null;
+  birthdayReminderDismissedAt: string | null;
+  phoneReminderDismissedAt: string | null;
+  botCards: string | null;
+  miniAppConsents: string | null;
+  linkPreviews: string | null;
+  replyKeyboards: string | null;
+  contactSpaces: string | null;
+}
+
+const REMINDER_PAUSE_MS = 3 * 24 * 60 * 60 * 1000;
+
+async function readUiState(): Promise<UiState | null> {
+  const db = await getLocalDb();
+  return db.getFirst<UiState>('SELECT * FROM local_ui_state WHERE id = 1');
+}
+
+async function save(column: keyof UiState, value: SqlValue): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    `INSERT INTO local_ui_state (id, ${column}) VALUES (1, ?)
+      ON CONFLICT(id) DO UPDATE SET ${column} = excluded.${column}`,
+    [value],
+  );
+}
+
+const reader =
+  (
+    column:
+      | 'activeSpaceId'
+      | 'callsSeenAt'
+      | 'botCards'
+      | 'miniAppConsents'
+      | 'linkPreviews'
+      | 'replyKeyboards'
+      | 'contactSpaces',
+  ) =>
+  async (): Promise<string | null> =>
+    (await readUiState())?.[column] ?? null;
+
+export const getSavedActiveSpaceId = reader('activeSpaceId');
+export const saveActiveSpaceId = (id: string) => save('activeSpaceId', id);
+
+export const getCallsSeenAt = reader('callsSeenAt');
+export const setCallsSeenAt = (time: string) => save('callsSeenAt', time);
+
+export const getSavedBotCards = reader('botCards');
+export const saveBotCards = (json: string) => save('botCards', json);
+
+export const getMiniAppConsents = reader('miniAppConsents');
+export const saveMiniAppConsents = (json: string) => save('miniAppConsents', json);
+
+export const getSavedLinkPreviews = reader('linkPreviews');
+export const saveLinkPreviews = (json: string) => save('linkPreviews', json);
+
+export const getSavedReplyKeyboards = reader('replyKeyboards');
+export const saveReplyKeyboards = (json: string) => save('replyKeyboards', json);
+
+export const getSavedContactSpaces = reader('contactSpaces');
+export const saveContactSpaces = (json: string) => save('contactSpaces', json);
+
+export async function getContactSyncSettings() {
+  const state = await readUiState();
+  return {
+    syncContactsEnabled: state?.syncContactsEnabled !== 0,
+    frequentContactsHintEnabled: state?.frequentContactsHintEnabled !== 0,
+  };
+}
+export const setSyncContactsEnabled = (enabled: boolean) => save('syncContactsEnabled', flag(enabled));
+export const setFrequentContactsHintEnabled = (enabled: boolean) =>
+  save('frequentContactsHintEnabled', flag(enabled));
+
+/** A reminder that was waved away comes back after a few days. */
+export async function getProfileReminderDismissals() {
+  const state = await readUiState();
+  const isRecent = (time: string | null | undefined) =>
+    Boolean(time) && Date.now() - Date.parse(time ?? '') < REMINDER_PAUSE_MS;
+  return {
+    birthdayReminderDismissed: isRecent(state?.birthdayReminderDismissedAt),
+    phoneReminderDismissed: isRecent(state?.phoneReminderDismissedAt),
+  };
+}
+export const setBirthdayReminderDismissed = () =>
+  save('birthdayReminderDismissedAt', new Date().toISOString());
+export const setPhoneReminderDismissed = () => save('phoneReminderDismissedAt', new Date().toISOString());
