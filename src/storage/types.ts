@@ -97,7 +97,10 @@ export type ConversationPreview = Pick<
   | 'lastMessageSenderId'
   | 'lastPreviewText'
   | 'lastPreviewStatus'
->;
+> &
+  Partial<
+    Pick<LocalConversationRecord, 'lastPreviewKind' | 'lastPreviewCallerId' | 'lastPreviewCallOutcome'>
+  >;
 
 /** A member's names, for lists that only name people. */
 export interface MemberProfile {

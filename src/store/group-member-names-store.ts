@@ -16,14 +16,17 @@ export const useGroupMemberNamesStore = create<GroupMemberNamesState>()((set) =>
     const profiles = await forThisAccount(listAllConversationMemberProfiles());
     set({
       namesByConversation: mapValues(profiles, (members) =>
-        mapValues(members, (profile) => getDisplayName(profile)),
+        mapValues(members, (profile, id) => getDisplayName({ id, ...profile })),
       ),
     });
   },
 }));
 
-function mapValues<From, To>(record: Readonly<Record<string, From>>, change: (value: From) => To) {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
+function mapValues<From, To>(
+  record: Readonly<Record<string, From>>,
+  change: (value: From, key: string) => To,
+) {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]));
 }
 
 onAccountScopeChange(() => useGroupMemberNamesStore.setState({ namesByConversation: {} }));

@@ -40,7 +40,8 @@ const REPLACED = [
 ] as const;
 const COLUMNS = [...KEPT, ...REPLACED, 'prevSequence'] as const;
 const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(REPLACED)},
-  prevSequence = COALESCE(excluded.prevSequence, prevSequence)`;
+  prevSequence = COALESCE(excluded.prevSequence, prevSequence)
+  ON CONFLICT DO NOTHING`; // the same text under a second id: the first one stays
 
 /** All of them or none. A message that is hidden on this device stays hidden. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
@@ -132,7 +133,7 @@ export const updateMessageDeliveryState = (messageId: string, deliveryState: str
 
 export const updateMessageDiscussion = (
   messageId: string,
-  discussionConversationId: string,
+  discussionConversationId: string | null,
   discussionCommentCount: number,
 ) => updateAndTell(messageId, { discussionConversationId, discussionCommentCount });
 

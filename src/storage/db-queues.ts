@@ -1,0 +1,30 @@
+import type { RawDb } from '@/platform/sql';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { getLocalDb } from './local-db';
+
+export { runWebDbOperation } from './serial-queue';
+
+/** Raised by every change of the account: what waits to be written belongs to the one before. */
+let generation = 0;
+onAccountScopeChange(() => {
+  generation += 1;
+});
+
+let tail: Promise<unknown> = Promise.resolve();
+
+/** One write of several statements after the other. Answers nothing when another account signed in meanwhile. */
+export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> {
+  const queuedIn = generation;
+  const result = tail.then(() => (queuedIn === generation ? task() : undefined));
+  tail = result.catch(() => {});
+  return result;
+}
+
+/**
+ * The one way to write with several statements: all of them count, or none. The body sends them to `raw`; through
+ * `getLocalDb` they would wait for their own transaction to end.
+ */
+export async function writeTransaction(body: (raw: RawDb) => Promise<void>): Promise<void> {
+  const db = await getLocalDb();
+  await runExclusive(() => db.transact(body));
+}

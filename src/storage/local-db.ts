@@ -1,0 +1,160 @@
+import {
+  deleteDatabase,
+  isDatabaseHeldElsewhere,
+  openDatabase,
+  type RawDb,
+  type SqlValue,
+  sqlHost,
+} from '@/platform/sql';
+import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
+import { createDevLogger } from '@/session/dev-logger';
+import { importFallback, openFallback } from './fallback-db';
+import { initializeSchema } from './schema';
+import { DB_QUEUE_RELEASE_MS, runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
+
+const log = createDevLogger('local-db');
+
+const OPEN_TIMEOUT_MS = 35_000;
+const CONTENTION_PAUSE_MS = 250;
+/** A page that was just closed lets go of its files within a moment. */
+const MAX_ATTEMPTS = 20;
+
+/** An account's open database. Every call waits for its turn. */
+export interface LocalDb {
+  exec(sql: string): Promise<void>;
+  run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
+  getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
+  getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
+  /** For `writeTransaction`: nobody else's statement runs before it has ended. */
+  transact(body: (raw: RawDb) => Promise<void>): Promise<void>;
+}
+
+/** Databases stay open for the life of the process; an account that comes back finds its own. */
+const databases = new Map<string, Promise<LocalDb>>();
+
+/** The database of whoever is signed in. Ask for it anew for each piece of work. */
+export function getLocalDb(): Promise<LocalDb> {
+  const scope = getActiveAccountScope() || 'anonymous';
+  const known = databases.get(scope);
+  if (known) return known;
+  const opening = open(scope);
+  databases.set(scope, opening);
+  opening.catch((error) => {
+    log('open failed', { error: String(error) });
+    if (databases.get(scope) === opening) databases.delete(scope);
+  });
+  return opening;
+}
+
+async function open(scope: string): Promise<LocalDb> {
+  const name = `brantlow-${sanitizeAccountScope(scope)}.db`;
+  try {
+    if (await isDatabaseHeldElsewhere(name)) throw new Error('another tab holds the files');
+    const raw = await withTimeout(openWithRetries(name), OPEN_TIMEOUT_MS, 'local database open');
+    await importFallback(raw, name);
+    return queued(raw, () => evict(scope, name, raw));
+  } catch (error) {
+    log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
+    return queued(await openFallback(name), () => databases.delete(scope));
+  }
+}
+
+async function openOnce(name: string): Promise<RawDb> {
+  const raw = await openDatabase(name);
+  try {
+    await raw.exec('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;');
+    await initializeSchema(raw);
+    return raw;
+  } catch (error) {
+    await raw.close().catch(() => {});
+    throw error;
+  }
+}
+
+async function openWithRetries(name: string): Promise<RawDb> {
+  let recreated = false;
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await openOnce(name);
+    } catch (error) {
+      if (!recreated && isDatabaseCorruptError(error)) {
+        log('local database is corrupt — recreating it from scratch', { error: String(error) });
+        recreated = true;
+        await runWebDbOperation(() => deleteDatabase(name));
+      } else if (sqlHost.kind === 'browser' && isContended(error) && attempt < MAX_ATTEMPTS) {
+        await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));
+      } else {
+        throw error;
+      }
+    }
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Only the engine's own words: texts of the app may be "malformed", too. */
+export function isDatabaseCorruptError(error: unknown): boolean {
+  return /disk image is malformed|malformed database schema|file is not a database|error code[\s:]*(?:11|26)\b|SQLITE_CORRUPT|SQLITE_NOTADB/i.test(
+    messageOf(error),
+  );
+}
+
+const isContended = (error: unknown) =>
+  /access handle|createSyncAccessHandle|sqlite3_open_v2|unable to open database file|cannot create file|error code[\s:]*14\b|SQLITE_CANTOPEN/i.test(
+    messageOf(error),
+  );
+
+/** The next caller gets a new database; what was in this one comes again from the server. */
+async function evict(scope: string, name: string, raw: RawDb) {
+  databases.delete(scope);
+  await runWebDbOperation(async () => {
+    await raw.close().catch(() => {});
+    await deleteDatabase(name);
+  }).catch((error) => log('deleting the corrupted database failed', { error: String(error) }));
+}
+
+function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
+  let isCorrupt = false;
+  const watched = async <T>(work: Promise<T>): Promise<T> => {
+    try {
+      return await work;
+    } catch (error) {
+      if (!isCorrupt && isDatabaseCorruptError(error)) {
+        isCorrupt = true;
+        log('local database corrupted at runtime — evicting cached handle', { error: String(error) });
+        onCorrupt();
+      }
+      throw error;
+    }
+  };
+  return {
+    exec: (sql) => watched(runWebDbOperation(() => raw.exec(sql))),
+    run: (sql, params) => watched(runWebDbOperation(() => raw.run(sql, params))),
+    getFirst: (sql, params) => watched(runWebDbOperation(() => raw.getFirst(sql, params))),
+    getAll: (sql, params) => watched(runWebDbOperation(() => raw.getAll(sql, params))),
+    transact: (body) => watched(runUninterrupted(() => transact(raw, body))),
+  };
+}
+
+/** Ends in time: a body that hangs is rolled back, and what it still sends afterwards is refused. */
+async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promise<void> {
+  let isOpen = true;
+  const within = <T>(call: () => Promise<T>): Promise<T> =>
+    isOpen ? call() : Promise.reject(new Error('the transaction is over'));
+  const statements: RawDb = {
+    exec: (sql) => within(() => raw.exec(sql)),
+    run: (sql, params) => within(() => raw.run(sql, params)),
+    getFirst: (sql, params) => within(() => raw.getFirst(sql, params)),
+    getAll: (sql, params) => within(() => raw.getAll(sql, params)),
+    withTransaction: () => Promise.reject(new Error('transactions do not nest')),
+    serialize: () => within(() => raw.serialize()),
+    close: () => Promise.reject(new Error('the transaction is open')),
+  };
+  await raw.withTransaction(async () => {
+    try {
+      await withTimeout(body(statements), DB_QUEUE_RELEASE_MS, 'transaction');
+    } finally {
+      isOpen = false;
+    }
+  });
+}

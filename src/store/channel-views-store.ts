@@ -1,0 +1,30 @@
+import { create } from 'zustand';
+import type { MessageEnvelope } from '@/messaging/types';
+
+interface ChannelViewsState {
+  /** How often a post of a channel was seen. */
+  viewsByMessageId: Readonly<Record<string, number>>;
+  recordFromEnvelopes(envelopes: MessageEnvelope[]): void;
+}
+
+export const useChannelViewsStore = create<ChannelViewsState>()((set) => ({
+  viewsByMessageId: {},
+  recordFromEnvelopes: (envelopes) => {
+    const counted = envelopes.flatMap(({ id, viewCount }) =>
+      typeof viewCount === 'number' ? [[id, viewCount] as const] : [],
+    );
+    if (counted.length === 0) return;
+    set(({ viewsByMessageId }) => ({
+      viewsByMessageId: { ...viewsByMessageId, ...Object.fromEntries(counted) },
+    }));
+  },
+}));
+
+/** "1,2K", "1M"; thousands last up to a million. */
+export function formatViewCount(count: number): string {
+  if (count < 1000) return String(count);
+  const shorten = (value: number, digits: number, unit: string) =>
+    value.toFixed(digits).replace(/\.0$/, '').replace('.', ',') + unit;
+  if (count >= 1_000_000) return shorten(count / 1_000_000, 1, 'M');
+  return shorten(count / 1000, count < 100_000 ? 1 : 0, 'K');
+}

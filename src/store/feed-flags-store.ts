@@ -1,0 +1,18 @@
+import { create } from 'zustand';
+
+interface FeedFlagsState {
+  /** Messages that stand in the feed; the others have no entry. */
+  inFeed: Readonly<Record<string, true>>;
+  setFlag(messageId: string, inFeed: boolean): void;
+}
+
+export const useFeedFlagsStore = create<FeedFlagsState>()((set) => ({
+  inFeed: {},
+  setFlag: (messageId, isInFeed) =>
+    set((state) => {
+      if (isInFeed === messageId in state.inFeed) return state;
+      if (isInFeed) return { inFeed: { ...state.inFeed, [messageId]: true } };
+      const { [messageId]: _left, ...inFeed } = state.inFeed;
+      return { inFeed };
+    }),
+}));
