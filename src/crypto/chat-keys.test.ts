@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { signIn as signInDirectly } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import type { OutgoingEnvelope } from './message-envelopes';
 
@@ -78,21 +79,11 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   };
 }
 
-/** A direct chat of the two, as far as keys are concerned. */
-function openChat(...people: Person[]): string {
-  const memberIds = people.map(({ userId }) => userId);
-  Object.assign(server.core.directory, {
-    chat: (id: string) => ({ id, kind: 'direct', isOpen: false }),
-    memberIds: () => memberIds,
-    mayWrite: (_id: string, userId: string) => memberIds.includes(userId),
-    chatKeyChanged: () => {},
-  });
-  return 'chat-1';
-}
-
 async function createPeople() {
   const people = [await server.createAccount(), await server.createAccount()] as const;
-  return { people, chat: openChat(...people) };
+  const first = await signInDirectly(server, people[0], { device: false });
+  const { body } = await first.call('POST', '/conversations/direct', { userId: people[1].userId });
+  return { people, chat: body.conversation.id as string };
 }
 
 test('two people with two devices each read all messages of their chat', async () => {

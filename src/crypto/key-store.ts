@@ -166,10 +166,6 @@ export async function loadSessionState(conversationId: string): Promise<DirectSe
   return parseJson(await getItem(itemName(`session_${conversationId}`))) as DirectSessionState | null;
 }
 
-export function deleteSessionState(conversationId: string): Promise<void> {
-  return deleteItem(itemName(`session_${conversationId}`));
-}
-
 /** Texts that their owners read and write as they are, one for each id and version. */
 function versionedItem(prefix: string) {
   const nameOf = (id: string, version: number) => itemName(`${prefix}_${id}_v${version}`);
