@@ -12,6 +12,7 @@ import {
 } from '@/messaging/contact-secrets';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/messaging/contacts-api';
 import type { Contact } from '@/messaging/types';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { getDecoyContacts } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
 import { cacheContactPhoto } from '@/session/native-push';
@@ -93,6 +94,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     if (useAuthStore.getState().status !== 'authenticated') return;
     if (isDecoyMode()) return showDecoy();
     hideDecoy();
+    const scope = getActiveAccountScope();
     try {
       const fetched = await forThisAccount(getContacts());
       if (fetched.length === 0 && !emptyIsTrue) {
@@ -111,7 +113,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
       // The next account has its own list to load.
-      if (error instanceof LateAnswerError) return;
+      if (error instanceof LateAnswerError || getActiveAccountScope() !== scope) return;
       log('refresh failed', { error });
     }
     if (!get().isLoaded) set({ isLoaded: true });

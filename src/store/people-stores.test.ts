@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -12,13 +12,14 @@ let folder: string;
 let boris: ApiUser;
 let eva: ApiUser;
 
-beforeEach(async () => {
+beforeAll(async () => {
   server = await startServer();
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-stores-'));
   boris = await signIn(server, await server.createAccount({ displayName: 'Борис' }));
   eva = await signIn(server, await server.createAccount({ displayName: 'Ева' }));
 });
-afterEach(async () => {
+afterEach(() => server.control('PATCH', '/switches', { failNext: null, delayMs: 0 }));
+afterAll(async () => {
   await server.close();
   rmSync(folder, { recursive: true, force: true });
 });

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/messaging/spaces-api';
 import { LEGACY_SPACE_ID, type Space } from '@/messaging/types';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
@@ -94,6 +95,7 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
     async refresh() {
       if (useAuthStore.getState().status !== 'authenticated') return;
       if (isDecoyMode()) return set({ ...EMPTY, isLoaded: true });
+      const scope = getActiveAccountScope();
       try {
         await restoreActiveSpace();
         const spaces = await forThisAccount(getSpaces());
@@ -106,7 +108,7 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
         await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
       } catch (error) {
         // The next account has its own list to load.
-        if (error instanceof LateAnswerError) return;
+        if (error instanceof LateAnswerError || getActiveAccountScope() !== scope) return;
         log('refresh failed', { error });
       }
       if (!get().isLoaded) set({ isLoaded: true });
