@@ -2,6 +2,7 @@
  * The other side of client.ts: the app below the screens in a process of its own. Every request names a
  * function, as text, that runs with the app's modules at hand.
  */
+import * as conversationsApi from '@/messaging/conversations-api';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import { useAuthStore } from '@/store/auth-store';
@@ -12,6 +13,7 @@ import type { AppAccess, ClientRequest } from './client.ts';
 const app: AppAccess = {
   appState,
   network,
+  conversationsApi,
   messageStore,
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),

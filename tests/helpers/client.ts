@@ -8,6 +8,7 @@ import type { ConversationContext } from '@/messaging/types';
 export interface AppAccess {
   appState: typeof import('@/platform/app-state.node');
   network: typeof import('@/platform/network.node');
+  conversationsApi: typeof import('@/messaging/conversations-api');
   messageStore: typeof import('@/store/message-store');
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;
@@ -97,6 +98,19 @@ export class TestClient {
       },
       { email, password },
     );
+  }
+
+  /** The direct chat with a person, made if there is none. */
+  chatWith(userId: string): Promise<ConversationContext> {
+    return this.run(async ({ conversationsApi }, peerUserId) => {
+      const { id } = await conversationsApi.createDirectConversation(peerUserId);
+      return {
+        conversationId: id,
+        conversationType: 'direct' as const,
+        groupStateVersion: null,
+        peerUserId,
+      };
+    }, userId);
   }
 
   /** Ends when the message is delivered, refused, or waits for a better connection. */

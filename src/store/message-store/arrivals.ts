@@ -171,8 +171,8 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
   async showLocalNewMessages(conversationId, away = false) {
     if (isDecoyMode() || isDecoyConversationId(conversationId)) return;
     const timeline = get().byConversation[conversationId];
-    if (!timeline || timeline.rows.length === 0) return;
-    if (timeline.hasMoreNewer || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+    if (!timeline || timeline.hasMoreNewer) return;
+    if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
     const top = newestDelivered(timeline.rows)?.sequence ?? null;
     const [newestStored] = await readChainDesc(conversationId, null, 1);
     if (!newestStored || (top !== null && compareSequences(newestStored.sequence, top) <= 0)) return;

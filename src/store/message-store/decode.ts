@@ -1,7 +1,7 @@
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getMessageChanges } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
-import type { MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
+import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
@@ -428,16 +428,17 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
       if (!changesSupported || changesRunning.has(conversationId)) return;
       changesRunning.add(conversationId);
       try {
-        let since = await getChangeRevision(conversationId);
-        if (since === null) {
+        const baseline = await getChangeRevision(conversationId);
+        if (baseline === null) {
           // What is stored was fetched just now; only later changes matter.
           const { revision } = await forThisAccount(getMessageChanges(conversationId, {}));
           await setChangeRevision(conversationId, revision);
           return;
         }
         const upToSequence = (await getSyncState(conversationId))?.newestSequence ?? undefined;
+        let since = baseline;
         for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
-          const changes = await forThisAccount(
+          const changes: MessageChangesPage = await forThisAccount(
             getMessageChanges(conversationId, { since, upToSequence, limit: CHANGES_PAGE_SIZE }),
           );
           if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);

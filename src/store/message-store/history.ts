@@ -323,17 +323,16 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
 
     async resyncActiveConversation(context) {
       const { conversationId } = context;
-      const newest = newestDelivered(get().byConversation[conversationId]?.rows ?? []);
-      if (!newest?.messageId) return;
+      const timeline = get().byConversation[conversationId];
+      if (!timeline || timeline.isLoadingInitial) return;
+      const newest = newestDelivered(timeline.rows);
+      const aroundMessageId = newest?.messageId ?? undefined;
       try {
-        const page = await fetchPage(context, {
-          aroundMessageId: newest.messageId,
-          limit: HISTORY_PAGE_SIZE,
-        });
+        const page = await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE });
         let reached = highestSequence(page.messages.map((message) => message.sequence));
         if (!reached) return;
         const newer = page.messages.filter(
-          (message) => compareSequences(message.sequence, newest.sequence) > 0,
+          (message) => newest && compareSequences(message.sequence, newest.sequence) > 0,
         );
         if (newer.length >= HISTORY_PAGE_SIZE / 2 - 1) {
           // The page is full of new messages, so there may be more above it.
@@ -345,7 +344,9 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
         }
         await get().showStoredTail(conversationId);
         void get().syncMessageChanges(conversationId);
-        if (isChatInView(get(), conversationId) && get().activeConversationAtBottom) {
+        const { activeConversationAtBottom, byConversation } = get();
+        const isSeen = activeConversationAtBottom && !byConversation[conversationId]?.hasMoreNewer;
+        if (isSeen && isChatInView(get(), conversationId)) {
           markConversationReadLocalFirst(conversationId, reached);
         }
       } catch (error) {

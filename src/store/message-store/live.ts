@@ -22,6 +22,7 @@ import {
   updateMessageDeliveryState,
   updateMessageEdited,
 } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
@@ -150,7 +151,8 @@ async function applyArrivals(
 
   const inView = isChatInView(get(), conversationId);
   if (inView && fromOthers.length > 0 && getAppState() === 'active') vibrateIncoming();
-  if (inView && get().activeConversationAtBottom) {
+  const isSeen = get().activeConversationAtBottom && !get().byConversation[conversationId]?.hasMoreNewer;
+  if (inView && isSeen) {
     markConversationReadLocalFirst(conversationId, last.sequence);
     return;
   }
@@ -206,6 +208,12 @@ async function showArrivals(
     await get().resyncActiveConversation(activeConversationMeta);
   }
   await get().showLocalNewMessages(conversationId);
+}
+
+/** The user's own words are newer than what the server knows. */
+async function hasUnsentEdit(messageId: string): Promise<boolean> {
+  const operations = await listPendingOperations();
+  return operations.some(({ kind, targetId }) => kind === 'message_edit' && targetId === messageId);
 }
 
 interface Inbox {
@@ -271,7 +279,7 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
     if (isDecoyMode()) return;
     const record = await getMessageById(messageId);
     // Without its header the new text cannot be opened; the message comes whole with its page.
-    if (!record || record.deletedAt) return;
+    if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
     const conversation = await getLocalConversation(conversationId);
     await updateMessageEdited(messageId, ciphertext, editedAt);
     const decoded = await decodeIncomingEnvelope({

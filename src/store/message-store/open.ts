@@ -45,6 +45,8 @@ function isFreshPreload(get: GetStore, conversationId: string, wanted: number): 
 export const hasFreshPreload = (get: GetStore, conversationId: string, unreadCount: number) =>
   isFreshPreload(get, conversationId, wantedUnread(unreadCount));
 
+let lastGeneration = 0;
+
 export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
   function applyPaint(conversationId: string, paint: TimelinePaint): void {
     get().updateTimeline(
@@ -124,7 +126,7 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
         return;
       }
 
-      const generation = (openGeneration.get(conversationId) ?? 0) + 1;
+      const generation = ++lastGeneration;
       openGeneration.set(conversationId, generation);
       // A later open, or a jump, has decided since what the chat shows.
       const mayPaint = () =>
@@ -220,10 +222,11 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
           const anchor = await searchUnreadAnchor(context, page, wanted);
           if (anchor) onUnreadWindow = await paintUnreadWindow(anchor);
         }
-        if (!onUnreadWindow && openGeneration.get(conversationId) === generation) {
-          if (get().activeConversationId === conversationId) {
-            await get().showStoredTail(conversationId);
-          }
+        const isLatest = openGeneration.get(conversationId) === generation;
+        if (isLatest && get().activeConversationId === conversationId) {
+          await get().showStoredTail(conversationId);
+        }
+        if (isLatest && !onUnreadWindow) {
           get().updateTimeline(conversationId, (timeline) => ({
             unreadAnchorPending: false,
             isLoadingInitial: false,

@@ -176,13 +176,17 @@ async function attempt(get: GetStore, record: PendingOutgoingMessage, retryCount
   try {
     const context = await contextOfPending(record);
     if (!context) return 'done';
+    if (record.sendStatus === 'failed') await setStatus('pending', null);
     const text = record.contentText ?? record.draftText;
     const envelope = await forThisAccount(encryptAndPost(record, context, text));
     void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(get, record, text, envelope);
     return 'done';
   } catch (error) {
-    if (error instanceof LateAnswerError) return 'held';
+    if (error instanceof LateAnswerError) {
+      scheduleRetry(get, retryCount);
+      return 'held';
+    }
     log('send failed', { localPendingId, retryCount, error });
     // The echo can arrive although the answer got lost.
     if (!(await getPendingOutgoingByClientMessageId(record.clientMessageId))) return 'done';
@@ -284,9 +288,8 @@ export const createSendSlice: Slice<SendSlice> = (_set, get) => ({
       return null;
     }
     const createdAt = creationTime();
-    const clientMessageId = options.clientMessageId ?? randomUuid();
+    const { threadId = null, clientMessageId = randomUuid(), ...kept } = options;
     const localPendingId = `local-${clientMessageId}`;
-    const { threadId = null, ...kept } = options;
     const record: PendingOutgoingMessage = {
       localPendingId,
       conversationId,

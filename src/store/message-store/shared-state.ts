@@ -15,7 +15,7 @@ export const unreadReactionMessageIds = new Map<string, Set<string>>();
 /** The chats activated last, oldest first. */
 export const activationOrder: string[] = [];
 
-/** How often a chat was opened: only the latest open may paint. */
+/** The number of each chat's latest open; only that one may paint. */
 export const openGeneration = new Map<string, number>();
 
 /** The open that a jump has overtaken: it must not paint over the jump's window. */

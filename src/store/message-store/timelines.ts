@@ -4,7 +4,7 @@ import { ownUserId } from './account';
 import { HISTORY_PAGE_SIZE, RETAINED_TIMELINES } from './constants';
 import { countStoredNewer } from './queries';
 import { FRESH_TIMELINE, newestDelivered, shareUnchangedRows } from './rows';
-import { activationOrder, preloadMarks } from './shared-state';
+import { activationOrder, openGeneration, preloadMarks } from './shared-state';
 import { cancelSnapshotRefresh } from './snapshot-refresh';
 import type { GetStore, InternalActions, MessageStoreState, Slice, TimelineActions } from './types';
 import { buildRowsFromLocal, joinTail } from './window';
@@ -77,6 +77,7 @@ export const createTimelineSlice: Slice<TimelineSlice> = (set, get) => ({
     cancelSnapshotRefresh();
     activationOrder.length = 0;
     preloadMarks.clear();
+    openGeneration.clear();
     set(INITIAL_STATE);
   },
 
@@ -133,7 +134,9 @@ export const createTimelineSlice: Slice<TimelineSlice> = (set, get) => ({
           beforeShown?.(rows ?? tail);
           if (rows) return { rows };
           const { activeConversationId, activeConversationAtBottom } = get();
-          const reading = activeConversationId === conversationId && !activeConversationAtBottom;
+          const reading =
+            timeline.unreadAnchorSequence !== null ||
+            (activeConversationId === conversationId && !activeConversationAtBottom);
           // Somebody who reads further up keeps his place; the newest messages wait below.
           return reading
             ? { hasMoreNewer: true, pendingNewerCount: above }
