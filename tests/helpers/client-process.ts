@@ -3,8 +3,10 @@
  * function, as text, that runs with the app's modules at hand.
  */
 import * as conversationsApi from '@/messaging/conversations-api';
+import * as messagesApi from '@/messaging/messages-api';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import * as messageStore from '@/store/message-store';
@@ -14,6 +16,8 @@ const app: AppAccess = {
   appState,
   network,
   conversationsApi,
+  messagesApi,
+  transfers: useAttachmentTransferStore,
   messageStore,
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),

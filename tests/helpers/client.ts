@@ -9,7 +9,9 @@ export interface AppAccess {
   appState: typeof import('@/platform/app-state.node');
   network: typeof import('@/platform/network.node');
   conversationsApi: typeof import('@/messaging/conversations-api');
+  messagesApi: typeof import('@/messaging/messages-api');
   messageStore: typeof import('@/store/message-store');
+  transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;
   messages(): ReturnType<typeof import('@/store/message-store').useMessageStore.getState>;

@@ -1,89 +1,129 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { ConversationContext } from '@/messaging/types';
-import { TestClient } from '../helpers/client.ts';
-import { startServer, type TestServer } from '../helpers/server.ts';
+import {
+  numbered,
+  openChat,
+  sendAll,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
 
-let server: TestServer;
-let anna: TestClient;
-let boris: TestClient;
-let annaId: string;
-let borisId: string;
-let withBoris: ConversationContext;
-let withAnna: ConversationContext;
+let people: TwoPeople;
 
-const numbered = (prefix: string, count: number) =>
-  Array.from({ length: count }, (_, index) => `${prefix} ${index + 1}`);
-
-/** The texts a client shows in a chat, oldest first. */
-const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
-  client.run(
-    ({ messages }, id) =>
-      (messages().byConversation[id]?.rows ?? [])
-        .map((row) =>
-          row.sendStatus === 'delivered' ? row.renderText : `(${row.sendStatus}) ${row.renderText}`,
-        )
-        .reverse(),
-    conversationId,
-  );
-
-const open = (client: TestClient, context: ConversationContext) =>
-  client.run(async ({ messages }, chat) => {
-    messages().setActiveConversation(chat.conversationId, chat);
-    await messages().openConversation(chat);
-  }, context);
-
-async function createAccount() {
-  const { email, password } = await server.createAccount();
-  return { email, password: password! };
-}
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const messagesPath = () => `/conversations/${people.withBoris.conversationId}/messages`;
 
 beforeAll(async () => {
-  server = await startServer();
-  const [annaAccount, borisAccount] = [await createAccount(), await createAccount()];
-  [anna, boris] = await Promise.all([TestClient.start(server.url), TestClient.start(server.url)]);
-  annaId = await anna.signIn(annaAccount.email, annaAccount.password);
-  borisId = await boris.signIn(borisAccount.email, borisAccount.password);
-  withBoris = await anna.chatWith(borisId);
-  withAnna = await boris.chatWith(annaId);
+  people = await startTwoPeople();
+  await openChat(people.anna.client, people.withBoris);
+  await openChat(people.boris.client, people.withAnna);
 });
-
-afterEach(() => server.control('PATCH', '/switches', { failNext: null, delayMs: 0 }));
-
-afterAll(async () => {
-  await Promise.all([anna?.close(), boris?.close()]);
-  await server?.close();
-});
+afterEach(() => switches({ failNext: null }));
+afterAll(() => people?.close());
 
 test('two people exchange texts, each of which stands once in both chats', async () => {
-  await open(anna, withBoris);
-  await open(boris, withAnna);
-  await anna.sendText(withBoris, 'Привет, Борис!');
-  await boris.waitForText(withAnna, 'Привет, Борис!');
-  await boris.sendText(withAnna, 'Привет, Анна!');
-  await anna.waitForText(withBoris, 'Привет, Анна!');
-  expect(await shownTexts(anna, withBoris)).toEqual(['Привет, Борис!', 'Привет, Анна!']);
-  expect(await shownTexts(boris, withAnna)).toEqual(['Привет, Борис!', 'Привет, Анна!']);
+  const { anna, boris, withAnna, withBoris } = people;
+  await anna.client.sendText(withBoris, 'Привет, Борис!');
+  await boris.client.waitForText(withAnna, 'Привет, Борис!');
+  await boris.client.sendText(withAnna, 'Привет, Анна!');
+  await anna.client.waitForText(withBoris, 'Привет, Анна!');
+  const texts = ['Привет, Борис!', 'Привет, Анна!'];
+  expect(await shownTexts(anna.client, withBoris)).toEqual(texts);
+  expect(await shownTexts(boris.client, withAnna)).toEqual(texts);
 });
 
 test('texts arrive once and in order although answers get lost and the connection breaks', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('по порядку', 60);
-  const sending = anna.run(
-    async ({ messages }, { context, lines }) => {
-      await Promise.all(lines.map((line) => messages().sendMessage(context, line)));
-    },
-    { context: withBoris, lines: texts },
-  );
-  const path = `/conversations/${withBoris.conversationId}/messages`;
+  const sending = sendAll(anna.client, withBoris, texts);
   for (const status of ['drop', 503, 'drop']) {
-    await server.control('PATCH', '/switches', { failNext: { count: 1, status, method: 'POST', path } });
-    await server.control('POST', '/drop-connections', {});
+    await switches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
+    await people.server.control('POST', '/drop-connections', {});
     await new Promise((resolve) => setTimeout(resolve, 150));
   }
   await sending;
-  await anna.run(({ messages }) => messages().flushPendingOutgoing());
-  await boris.waitForText(withAnna, texts.at(-1)!);
-  const arrived = (await shownTexts(boris, withAnna)).filter((text) => text?.startsWith('по порядку'));
-  expect(arrived).toEqual(texts);
-  const sent = (await shownTexts(anna, withBoris)).filter((text) => text?.includes('по порядку'));
-  expect(sent).toEqual(texts);
+  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
+  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  const ofThese = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
+  expect(ofThese(await shownTexts(boris.client, withAnna))).toEqual(texts);
+  expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
 }, 60_000);
+
+test('a refused text says why, lets the next one pass and goes out when it is tried again', async () => {
+  const { anna, withBoris } = people;
+  const body = { message: 'YOU_BLOCKED_USER' };
+  await switches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
+  const refused = await anna.client.sendText(withBoris, 'отказано');
+  await anna.client.sendText(withBoris, 'следом');
+  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'failed: отказано']);
+  const error = await anna.client.run(
+    ({ messages }, id) => messages().byConversation[id]?.rows[0]?.errorMessage,
+    withBoris.conversationId,
+  );
+  expect(error).toBe('Вы заблокировали этого пользователя');
+  await anna.client.run(({ messages }, retried) => messages().retrySend(retried.context, retried.id!), {
+    context: withBoris,
+    id: refused,
+  });
+  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
+});
+
+test('a burst of messages changes the open chat once or twice, not once for each', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const texts = numbered('залп', 100);
+  await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
+  await sendAll(anna.client, withBoris, texts);
+  await switches({ muteEvents: [] });
+  const changes = await boris.client.run(async ({ messageStore, messages, messagesApi }, conversationId) => {
+    const page = await messagesApi.getMessages(conversationId, { limit: 100 });
+    let count = 0;
+    const stop = messageStore.useMessageStore.subscribe((state, before) => {
+      if (state.byConversation !== before.byConversation) count += 1;
+    });
+    const events = page.messages.reverse().map((message) => ({ conversationId, message }));
+    await Promise.all(events.map((event) => messages().handleIncomingNew(event)));
+    stop();
+    return count;
+  }, withAnna.conversationId);
+  expect((await shownTexts(boris.client, withAnna)).slice(-100)).toEqual(texts);
+  expect(changes).toBeLessThan(4);
+});
+
+test('a message with files goes out when its uploads have ended, with its text and in their order', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const sent = await anna.client.run(async ({ messages, transfers, waitUntil }, context) => {
+    const file = { mime: 'image/png', kind: 'image' as const, width: 4, height: 3 };
+    const id = await messages().sendMessage(context, 'Два снимка', null, null, [
+      { ...file, localUri: 'a', name: 'a.png' },
+      { ...file, localUri: 'b', name: 'b.png' },
+    ]);
+    const row = () => messages().byConversation[context.conversationId]!.rows[0]!;
+    await waitUntil(() => row().sendStatus === 'failed');
+    const whyFailed = row().errorMessage;
+    transfers.setState(({ transfers: all }) => ({
+      transfers: Object.fromEntries(
+        Object.entries(all).map(([key, transfer]) => [
+          key,
+          {
+            ...transfer,
+            status: 'completed' as const,
+            attachmentId: `on-server-${transfer.name}`,
+            keyB64: 'a2V5',
+            totalBytes: 20,
+            plainSize: 10,
+          },
+        ]),
+      ),
+    }));
+    await waitUntil(() => row().sendStatus === 'delivered');
+    return { id, whyFailed };
+  }, withBoris);
+  expect(sent.whyFailed).toBeTruthy();
+  await boris.client.waitForText(withAnna, 'Два снимка');
+  const names = await boris.client.run(
+    ({ messages }, id) =>
+      messages().byConversation[id]!.rows[0]!.attachments.map((file) => file.attachmentId),
+    withAnna.conversationId,
+  );
+  expect(names).toEqual(['on-server-a.png', 'on-server-b.png']);
+});

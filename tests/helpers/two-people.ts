@@ -1,0 +1,65 @@
+import type { ConversationContext } from '@/messaging/types';
+import { TestClient } from './client.ts';
+import { startServer } from './server.ts';
+
+export type TwoPeople = Awaited<ReturnType<typeof startTwoPeople>>;
+
+/** A server with two people who have a direct chat and a client each. */
+export async function startTwoPeople() {
+  const server = await startServer();
+  const join = async () => {
+    const { email, password } = await server.createAccount();
+    const client = await TestClient.start(server.url);
+    return { client, email, password: password!, id: await client.signIn(email, password!) };
+  };
+  const [anna, boris] = await Promise.all([join(), join()]);
+  const withBoris = await anna.client.chatWith(boris.id);
+  const withAnna = await boris.client.chatWith(anna.id);
+  return {
+    server,
+    anna,
+    boris,
+    withBoris,
+    withAnna,
+    async close() {
+      await Promise.all([anna.client.close(), boris.client.close()]);
+      await server.close();
+    },
+  };
+}
+
+export const numbered = (prefix: string, count: number) =>
+  Array.from({ length: count }, (_, index) => `${prefix} ${index + 1}`);
+
+/** Sends all texts at once, as a quick writer does; ends when all were tried. */
+export const sendAll = (client: TestClient, context: ConversationContext, texts: string[]) =>
+  client.run(
+    async ({ messages }, writing) => {
+      await Promise.all(writing.texts.map((text) => messages().sendMessage(writing.context, text)));
+    },
+    { context, texts },
+  );
+
+export const openChat = (client: TestClient, context: ConversationContext, unreadCount = 0) =>
+  client.run(
+    async ({ messages }, opened) => {
+      messages().setActiveConversation(opened.context.conversationId, opened.context);
+      await messages().openConversation(opened.context, { unreadCount: opened.unreadCount });
+    },
+    { context, unreadCount },
+  );
+
+/** What a client shows of a chat, oldest first; deleted messages as "×", unsent ones with their state. */
+export const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
+  client.run(
+    ({ messages }, id) =>
+      (messages().byConversation[id]?.rows ?? [])
+        .map((row) => {
+          if (row.isDeleted) return '×';
+          return row.sendStatus === 'delivered'
+            ? `${row.renderText}`
+            : `${row.sendStatus}: ${row.renderText}`;
+        })
+        .reverse(),
+    conversationId,
+  );
