@@ -1,0 +1,121 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ConversationContext } from '@/messaging/types';
+import { TestClient } from '../helpers/client.ts';
+import {
+  numbered,
+  openChat,
+  sendAll,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+const early = numbered('рано', 50);
+const missed = numbered('пропущено', 500);
+
+/** Scrolls up to the chat's beginning. */
+const scrollToTop = (client: TestClient, context: ConversationContext) =>
+  client.run(async ({ messages }, chat) => {
+    const timeline = () => messages().byConversation[chat.conversationId]!;
+    for (let pages = 0; timeline().hasMoreOlder && pages < 60; pages++)
+      await messages().loadOlderHistory(chat);
+  }, context);
+
+const scrollToBottom = (client: TestClient, context: ConversationContext) =>
+  client.run(async ({ messages }, chat) => {
+    const timeline = () => messages().byConversation[chat.conversationId]!;
+    for (let pages = 0; timeline().hasMoreNewer && pages < 60; pages++)
+      await messages().loadNewerHistory(chat);
+  }, context);
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  await openChat(people.boris.client, people.withAnna);
+  await sendAll(people.anna.client, people.withBoris, early);
+  await people.boris.client.waitForText(people.withAnna, early.at(-1)!);
+});
+afterAll(() => people?.close());
+
+test('what came while the app was closed is there without a hole, also after it died catching up', async () => {
+  const { anna, boris, server, withAnna, withBoris } = people;
+  await boris.client.kill();
+  await sendAll(anna.client, withBoris, missed);
+
+  const dying = await TestClient.start(server.url, boris.client.folder);
+  await dying.signIn(boris.email, boris.password);
+  const opening = openChat(dying, withAnna).catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve, 120));
+  await dying.kill();
+  await opening;
+
+  boris.client = await TestClient.start(server.url, boris.client.folder);
+  await boris.client.signIn(boris.email, boris.password);
+  await openChat(boris.client, withAnna);
+  expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe(missed.at(-1));
+  await scrollToTop(boris.client, withAnna);
+  expect(await shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
+}, 120_000);
+
+test('a chat with unread messages opens at the first of them, from the device alone', async () => {
+  const { boris, withAnna } = people;
+  const paint = await boris.client.run(async ({ messages }, { conversationId }) => {
+    await messages().preloadConversation(conversationId, 150);
+    const { rows, unreadAnchorSequence, hasMoreNewer } = messages().byConversation[conversationId]!;
+    return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
+  }, withAnna);
+  expect(paint.rows[paint.anchor]?.renderText).toBe('пропущено 351');
+  expect(paint).toMatchObject({ anchor: 15, hasMoreNewer: true });
+  expect(paint.rows).toHaveLength(36);
+});
+
+test('a jump shows its message although the chat is still opening, and scrolling leads back to the end', async () => {
+  const { boris, withAnna } = people;
+  const { index, text } = await boris.client.run(async ({ messages, waitUntil }, chat) => {
+    const target = await waitUntil(async () => {
+      const found: string[] = [];
+      await messages().searchConversationHistory(
+        chat,
+        'Пропущено 77',
+        (matches) => found.splice(0, found.length, ...matches.map((match) => match.messageId)),
+        { cancelled: false },
+      );
+      return found[0];
+    });
+    const opening = messages().openConversation(chat);
+    const at = await messages().jumpToMessage(chat, target);
+    await opening;
+    return { index: at, text: messages().byConversation[chat.conversationId]!.rows[at!]?.renderText };
+  }, withAnna);
+  expect({ index, text }).toEqual({ index: 15, text: 'пропущено 77' });
+  await scrollToBottom(boris.client, withAnna);
+  const shown = await shownTexts(boris.client, withAnna);
+  expect(shown).toEqual([...early, ...missed].slice(-shown.length));
+  expect(shown.length).toBeGreaterThan(400);
+});
+
+test('search finds every message once, also those the device does not hold', async () => {
+  const { server, anna, withBoris } = people;
+  const fresh = await TestClient.start(server.url);
+  try {
+    await fresh.signIn(anna.email, anna.password);
+    await openChat(fresh, withBoris);
+    const reports = await fresh.run(async ({ messages }, chat) => {
+      const seen: { ids: string[]; more: boolean }[] = [];
+      await messages().searchConversationHistory(
+        chat,
+        'пропущено 4',
+        (matches, more) => seen.push({ ids: matches.map((match) => match.messageId), more }),
+        { cancelled: false },
+      );
+      return seen;
+    }, withBoris);
+    const last = reports.at(-1)!;
+    // 4, 40 to 49 and 400 to 499
+    expect(new Set(last.ids).size).toBe(111);
+    expect(last.ids).toHaveLength(111);
+    expect(reports.map((report) => report.more)).toEqual([...reports.slice(1).map(() => true), false]);
+  } finally {
+    await fresh.close();
+  }
+});
