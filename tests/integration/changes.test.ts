@@ -1,0 +1,148 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+let messageId: string;
+let number = 0;
+
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+/** The server stops taking changes of messages; pages and events go on. */
+const refuseChanges = (status: number, method: string) =>
+  switches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
+const chatId = () => people.withBoris.conversationId;
+
+const rowOf = (client: TwoPeople['anna']['client']) =>
+  client.run(
+    ({ messages }, { conversationId, id }) => {
+      return messages().byConversation[conversationId]?.rows.find((row) => row.messageId === id);
+    },
+    { conversationId: chatId(), id: messageId },
+  );
+
+const waitForRow = (client: TwoPeople['anna']['client'], wanted: object) =>
+  expect.poll(() => rowOf(client), { timeout: 5000 }).toMatchObject(wanted);
+
+const reconnect = () => people.server.control('POST', '/drop-connections', {});
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  await openChat(people.anna.client, people.withBoris);
+  await openChat(people.boris.client, people.withAnna);
+});
+beforeEach(async () => {
+  const text = `исходный ${++number}`;
+  await people.anna.client.sendText(people.withBoris, text);
+  await people.boris.client.waitForText(people.withAnna, text);
+  messageId = await people.anna.client.run(
+    ({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!,
+    chatId(),
+  );
+});
+afterEach(() => switches({ failNext: null }));
+afterAll(() => people?.close());
+
+test('edits, reactions and deletions reach the other side', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  const edited = await anna.client.run(
+    ({ messages }, { context, id }) => messages().editMessage(context, id, '[b]новый[/b]', []),
+    { context: withBoris, id: messageId },
+  );
+  expect(edited).toEqual({ ok: true });
+  await waitForRow(boris.client, { renderText: '[b]новый[/b]' });
+  await boris.client.run(({ messages }, { chat, id }) => messages().setReaction(chat, id, '👍'), {
+    chat: withAnna.conversationId,
+    id: messageId,
+  });
+  await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
+  await anna.client.run(({ messages }, { chat, id }) => messages().deleteMessageAction(chat, id), {
+    chat: chatId(),
+    id: messageId,
+  });
+  await waitForRow(boris.client, { isDeleted: true, renderText: null, reactions: [] });
+});
+
+test('a message deleted without the server stays deleted until the server knows', async () => {
+  const { anna, boris, withBoris } = people;
+  await refuseChanges(503, 'DELETE');
+  const result = await anna.client.run(
+    async ({ messages }, { context, id }) => {
+      const answer = await messages().deleteMessageAction(context.conversationId, id);
+      await messages().resyncActiveConversation(context);
+      await messages().openConversation(context);
+      return answer;
+    },
+    { context: withBoris, id: messageId },
+  );
+  expect(result).toEqual({ ok: true });
+  expect(await rowOf(anna.client)).toMatchObject({ isDeleted: true });
+  expect(await rowOf(boris.client)).toMatchObject({ isDeleted: false });
+  await switches({ failNext: null });
+  await reconnect();
+  await waitForRow(boris.client, { isDeleted: true });
+});
+
+test('the last words written without the server are the ones that stay', async () => {
+  const { anna, boris, withBoris } = people;
+  await refuseChanges(503, 'PATCH');
+  await anna.client.run(
+    async ({ messages }, { context, id }) => {
+      await messages().editMessage(context, id, 'раз', []);
+      await messages().editMessage(context, id, 'два', []);
+      await messages().resyncActiveConversation(context);
+    },
+    { context: withBoris, id: messageId },
+  );
+  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+  await switches({ failNext: null });
+  await reconnect();
+  await waitForRow(boris.client, { renderText: 'два' });
+  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+});
+
+test('what the server refuses is as it was before', async () => {
+  const { anna, boris, withAnna } = people;
+  const before = await rowOf(boris.client);
+  const results = await boris.client.run(
+    async ({ messages }, { context, id }) => {
+      const edit = await messages().editMessage(context, id, 'чужое', []);
+      const deletion = await messages().deleteMessageAction(context.conversationId, id);
+      return { edit, deletion };
+    },
+    { context: withAnna, id: messageId },
+  );
+  expect(results).toEqual({
+    edit: { ok: false, error: 'Редактировать можно только свои сообщения' },
+    deletion: { ok: false, error: 'Удалять можно только свои сообщения' },
+  });
+  expect(await rowOf(boris.client)).toEqual(before);
+  expect(await rowOf(anna.client)).toMatchObject({ isDeleted: false });
+});
+
+test('a selection hides messages of others here and deletes the own ones for everybody', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await sendAll(boris.client, withAnna, ['от Бориса']);
+  await anna.client.waitForText(withBoris, 'от Бориса');
+  await anna.client.run(async ({ messages }, id) => {
+    const selected = messages().byConversation[id]!.rows.slice(0, 2);
+    await messages().deleteMessagesAction(
+      id,
+      selected.map((row) => ({ messageId: row.messageId!, isOwn: row.isOwn })),
+    );
+  }, chatId());
+  expect((await shownTexts(anna.client, withBoris)).slice(-1)).toEqual(['×']);
+  await waitForRow(boris.client, { isDeleted: true });
+  expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'от Бориса']);
+
+  // The hidden message still links what comes after it to what was there before.
+  await sendAll(boris.client, withAnna, ['дальше']);
+  await anna.client.waitForText(withBoris, 'дальше');
+  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['×', 'дальше']);
+});
+
+test('reading moves the cursor that the writer sees', async () => {
+  const { anna, boris } = people;
+  const sequence = (await rowOf(anna.client))!.sequence;
+  await expect
+    .poll(() => anna.client.run(({ messages }, id) => messages().readCursorsByConversation[id], chatId()))
+    .toMatchObject({ [boris.id]: { lastReadSeq: sequence } });
+});
