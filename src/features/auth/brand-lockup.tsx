@@ -14,7 +14,7 @@ export function BrandLockup() {
       style={{ flexDirection: 'row', alignItems: 'center' }}
     >
       <LetterMark />
-      <Svg width={206} height={60} style={{ marginLeft: -8 }}>
+      <Svg width={96} height={60} style={{ marginLeft: -14 }}>
         <SvgText x={0} y={32} fill={ink} fontSize={34} fontWeight="800" letterSpacing={-0.7}>
           estrup
         </SvgText>
@@ -31,7 +31,7 @@ function LetterMark() {
   return (
     <Svg width={70} height={44} viewBox="0 0 70 44">
       <Defs>
-        <LinearGradient id="letter" x1="0" y1="0" x2="1" y2="1">
+        <LinearGradient id="letter" gradientUnits="userSpaceOnUse" x1="20" y1="0" x2="56" y2="44">
           <Stop offset="0" stopColor="#5B8CFF" />
           <Stop offset="1" stopColor="#7A5CF0" />
         </LinearGradient>

@@ -7,6 +7,7 @@ import type { EntryPlace, TimelineListProps } from './timeline-list-types';
 /** As near to the end as this, a new message is followed. */
 const END_THRESHOLD = 40;
 const PADDING = 12;
+const SETTLE_MS = 250;
 
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
@@ -15,8 +16,12 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
 
   const scroller = useRef<HTMLDivElement>(null);
   const width = useRef(window.innerWidth);
+  /** Where the list was told to stand. Heights are guessed at first, so it is put there until they are known. */
   const wanted = useRef<EntryPlace | null>(start);
+  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
   const startsAtEnd = useRef(start === null);
+  /** The topmost message in view. The virtualizer would hold on to a date, which moves when older messages come. */
+  const held = useRef<{ key: string; top: number; index: number } | null>(null);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
@@ -33,9 +38,19 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     onChange: () => scheduleReport(),
   });
 
+  const hold = () => {
+    const offset = scroller.current?.scrollTop ?? 0;
+    const top = list
+      .getVirtualItems()
+      .find((item) => item.end > offset && entries[item.index]?.kind === 'row');
+    held.current = top ? { key: entries[top.index]!.key, top: top.start - offset, index: top.index } : null;
+  };
+
   const report = useEffectEvent(() => {
     const element = scroller.current;
     if (!element || element.clientHeight === 0) return;
+    if (wanted.current) put(wanted.current);
+    hold();
     const offset = element.scrollTop;
     const height = element.clientHeight;
     const visible = list
@@ -70,13 +85,31 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     return true;
   };
 
+  const settle = (place: EntryPlace) => {
+    if (put(place)) settled.current ??= setTimeout(letGo, SETTLE_MS);
+  };
+  /** The reader moves the list himself, or everything in view has its height. */
+  const letGo = () => {
+    clearTimeout(settled.current);
+    settled.current = undefined;
+    wanted.current = null;
+  };
+
+  // Older messages came in above: what the reader sees stays where it is.
+  useLayoutEffect(() => {
+    const place = held.current;
+    if (!place || wanted.current || entries[place.index]?.key === place.key) return;
+    put(place);
+    hold();
+  });
+
   // A place can be asked for before its entry is there: it is taken as soon as it is.
   useLayoutEffect(() => {
     if (startsAtEnd.current && entries.length > 0) {
       startsAtEnd.current = false;
       list.scrollToEnd();
-    } else if (wanted.current && put(wanted.current)) {
-      wanted.current = null;
+    } else if (wanted.current) {
+      settle(wanted.current);
     }
   });
 
@@ -103,13 +136,26 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
   useImperativeHandle(ref, () => ({
     scrollToEnd: ({ animated = false } = {}) => list.scrollToEnd({ behavior: animated ? 'smooth' : 'auto' }),
     place: (place) => {
-      if (!put(place)) wanted.current = place;
+      clearTimeout(settled.current);
+      settled.current = undefined;
+      wanted.current = place;
+      settle(place);
     },
   }));
 
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
-    <div ref={scroller} style={SCROLLER} tabIndex={0} role="log" aria-label="Сообщения">
+    <div
+      ref={scroller}
+      style={SCROLLER}
+      onScroll={hold}
+      onWheel={letGo}
+      onPointerDown={letGo}
+      onKeyDown={letGo}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
+      tabIndex={0}
+      role="log"
+      aria-label="Сообщения"
+    >
       <div style={{ position: 'relative', width: '100%', height: list.getTotalSize() }}>
         {list.getVirtualItems().map((item) => {
           const entry = entries[item.index];
@@ -123,6 +169,8 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
                 position: 'absolute',
                 top: 0,
                 left: 0,
+                display: 'flex',
+                flexDirection: 'column',
                 width: '100%',
                 transform: `translateY(${item.start}px)`,
               }}
