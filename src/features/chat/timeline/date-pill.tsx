@@ -22,11 +22,11 @@ export function useDatePill() {
   const notice = ({ visible, toStart }: ViewReport) => {
     const moved = lastTop.current !== null && Math.abs(lastTop.current - toStart) > 1;
     lastTop.current = toStart;
-    const topRow = visible.find(({ entry }) => entry.kind === 'row')?.entry;
-    if (!moved || topRow?.kind !== 'row') return;
-    setLabel(formatDateSeparator(topRow.row.createdAt));
+    const topRow = visible[0]?.entry.row;
+    if (!moved || !topRow) return;
+    setLabel(formatDateSeparator(topRow.createdAt));
     const covered = visible.some(
-      ({ entry, top }) => entry.kind === 'date' && top > -PILL_ROOM && top < PILL_ROOM,
+      ({ entry, top }) => entry.date !== null && top > -PILL_ROOM && top < PILL_ROOM,
     );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);

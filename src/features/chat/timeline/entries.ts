@@ -1,48 +1,48 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
 
-export type TimelineEntry =
-  | { kind: 'row'; key: string; row: MessageRow }
-  | { kind: 'unread'; key: string }
-  | { kind: 'date'; key: string; label: string };
+/**
+ * A message with what stands above it. One entry, not three: lists hold on to an entry while older messages come in,
+ * and a date of its own would be gone then.
+ */
+export interface TimelineEntry {
+  key: string;
+  row: MessageRow;
+  /** The first message of a day stands under its date. */
+  date: string | null;
+  isFirstUnread: boolean;
+}
 
 /** An own message keeps its place while it is confirmed: its client id outlives the pending row. */
 export function stableKey(row: MessageRow): string {
   return row.isOwn && row.clientMessageId ? row.clientMessageId : row.key;
 }
 
-const rowEntries = new WeakMap<MessageRow, TimelineEntry>();
+const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
 /** The same object for the same row, so that nothing is drawn again for a neighbour's change. */
-function entryOfRow(row: MessageRow): TimelineEntry {
-  let entry = rowEntries.get(row);
-  if (!entry) {
-    entry = { kind: 'row', key: stableKey(row), row };
-    rowEntries.set(row, entry);
-  }
+function entryOfRow(row: MessageRow, date: string | null, isFirstUnread: boolean): TimelineEntry {
+  const known = entriesOfRows.get(row);
+  if (known && known.date === date && known.isFirstUnread === isFirstUnread) return known;
+  const entry = { key: stableKey(row), row, date, isFirstUnread };
+  entriesOfRows.set(row, entry);
   return entry;
 }
 
-/**
- * What the timeline shows, oldest first: each day under its date, and the rule above the first
- * unread message. The rows come newest first, as the store holds them.
- */
+/** What the timeline shows, oldest first. The rows come newest first, as the store holds them. */
 export function buildTimelineEntries(rows: MessageRow[], unreadAnchorKey: string | null): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
   for (let index = rows.length - 1; index >= 0; index--) {
     const row = rows[index]!;
     const older = rows[index + 1];
-    const entry = entryOfRow(row);
-    if (!older || !isSameCalendarDay(older.createdAt, row.createdAt)) {
-      entries.push({ kind: 'date', key: `date:${entry.key}`, label: formatDateSeparator(row.createdAt) });
-    }
-    if (row.key === unreadAnchorKey) entries.push({ kind: 'unread', key: `unread:${row.key}` });
-    entries.push(entry);
+    const startsDay = !older || !isSameCalendarDay(older.createdAt, row.createdAt);
+    const date = startsDay ? formatDateSeparator(row.createdAt) : null;
+    entries.push(entryOfRow(row, date, row.key === unreadAnchorKey));
   }
   return entries;
 }
 
 /** Where a message stands among the entries, or -1. */
 export function indexOfMessage(entries: TimelineEntry[], messageId: string): number {
-  return entries.findIndex((entry) => entry.kind === 'row' && entry.row.messageId === messageId);
+  return entries.findIndex(({ row }) => row.messageId === messageId);
 }

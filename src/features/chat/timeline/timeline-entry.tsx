@@ -11,9 +11,13 @@ const HIGHLIGHT_FADES_MS = 3000;
 
 /** One function for all chats, so that a row is drawn again only when it is another one. */
 export function renderTimelineEntry(entry: TimelineEntry) {
-  if (entry.kind === 'date') return <DateSeparator label={entry.label} />;
-  if (entry.kind === 'unread') return <UnreadRule />;
-  return <HighlightedRow row={entry.row} />;
+  return (
+    <>
+      {entry.date ? <DateSeparator label={entry.date} /> : null}
+      {entry.isFirstUnread ? <UnreadRule /> : null}
+      <HighlightedRow row={entry.row} />
+    </>
+  );
 }
 
 function DateSeparator({ label }: { label: string }) {

@@ -20,8 +20,6 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
   const wanted = useRef<EntryPlace | null>(start);
   const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
   const startsAtEnd = useRef(start === null);
-  /** The topmost message in view. The virtualizer would hold on to a date, which moves when older messages come. */
-  const held = useRef<{ key: string; top: number; index: number } | null>(null);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
@@ -38,19 +36,10 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     onChange: () => scheduleReport(),
   });
 
-  const hold = () => {
-    const offset = scroller.current?.scrollTop ?? 0;
-    const top = list
-      .getVirtualItems()
-      .find((item) => item.end > offset && entries[item.index]?.kind === 'row');
-    held.current = top ? { key: entries[top.index]!.key, top: top.start - offset, index: top.index } : null;
-  };
-
   const report = useEffectEvent(() => {
     const element = scroller.current;
     if (!element || element.clientHeight === 0) return;
     if (wanted.current) put(wanted.current);
-    hold();
     const offset = element.scrollTop;
     const height = element.clientHeight;
     const visible = list
@@ -79,7 +68,7 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     if ('middle' in place) {
       list.scrollToIndex(index, { align: 'center' });
     } else {
-      const [itemStart] = list.getOffsetForIndex(index, 'start') ?? [0];
+      const itemStart = list.measurementsCache[index]?.start ?? 0;
       list.scrollToOffset(Math.max(0, itemStart - place.top));
     }
     return true;
@@ -94,14 +83,6 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     settled.current = undefined;
     wanted.current = null;
   };
-
-  // Older messages came in above: what the reader sees stays where it is.
-  useLayoutEffect(() => {
-    const place = held.current;
-    if (!place || wanted.current || entries[place.index]?.key === place.key) return;
-    put(place);
-    hold();
-  });
 
   // A place can be asked for before its entry is there: it is taken as soon as it is.
   useLayoutEffect(() => {
@@ -147,7 +128,6 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     <div
       ref={scroller}
       style={SCROLLER}
-      onScroll={hold}
       onWheel={letGo}
       onPointerDown={letGo}
       onKeyDown={letGo}

@@ -7,7 +7,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
-import { buildTimelineEntries } from './entries';
+import { buildTimelineEntries, stableKey } from './entries';
 import { JumpDownButton } from './jump-down-button';
 import { savedPosition, savePosition } from './positions';
 import { renderTimelineEntry } from './timeline-entry';
@@ -155,7 +155,7 @@ function startingPlace(
   hasTarget: boolean,
 ): { place: EntryPlace | null; anchor: MessageRow | null } {
   const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
-  if (anchor) return { place: { key: `unread:${anchor.key}`, top: UNREAD_GAP }, anchor };
+  if (anchor) return { place: { key: stableKey(anchor), top: UNREAD_GAP }, anchor };
   const saved = hasTarget ? null : savedPosition(chatId);
   if (!saved) return { place: null, anchor: null };
   const isThere = buildTimelineEntries(rows, null).some((entry) => entry.key === saved.key);
@@ -163,8 +163,8 @@ function startingPlace(
 }
 
 function rememberPosition(chatId: string, { visible }: ViewReport, atLiveEnd: boolean) {
-  const first = visible.find(({ entry }) => entry.kind === 'row');
-  if (atLiveEnd || first?.entry.kind !== 'row') return savePosition(chatId, null);
+  const [first] = visible;
+  if (atLiveEnd || !first) return savePosition(chatId, null);
   savePosition(chatId, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
 }
 

@@ -59,7 +59,7 @@ export function useReading(rows: MessageRow[], isDetached: boolean) {
   const noticeView = (report: ViewReport) => {
     let newest: string | null = null;
     for (const { entry, top, bottom } of report.visible) {
-      if (entry.kind !== 'row' || !entry.row.sequence) continue;
+      if (!entry.row.sequence) continue;
       const inView = Math.min(bottom, report.height) - Math.max(top, 0);
       if (inView >= Math.min(bottom - top, report.height) / 2) newest = entry.row.sequence;
     }
