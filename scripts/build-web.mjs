@@ -1,4 +1,4 @@
-// Builds the web app into dist/web when its sources have changed since the last build.
+// Builds the web app when its sources have changed since the last build.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -6,9 +6,15 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
-const output = path.join(root, 'dist', 'web');
-const stamp = path.join(output, '.sources');
-const SOURCES = ['src', 'public', 'assets', 'app.config.ts', 'metro.config.js', 'index.ts', 'package-lock.json'];
+const SOURCES = [
+  'src',
+  'public',
+  'assets',
+  'app.config.ts',
+  'metro.config.js',
+  'index.ts',
+  'package-lock.json',
+];
 
 function sourcesHash() {
   const hash = createHash('sha256');
@@ -32,12 +38,14 @@ function sourcesHash() {
   return hash.digest('hex');
 }
 
-export function buildWeb() {
+export function buildWeb(folder = 'dist/web') {
+  const output = path.join(root, folder);
+  const stamp = path.join(output, '.sources');
   const wanted = sourcesHash();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Building the web app …');
   rmSync(output, { recursive: true, force: true });
-  const expo = spawnSync('expo', ['export', '--platform', 'web', '--output-dir', 'dist/web'], {
+  const expo = spawnSync('expo', ['export', '--platform', 'web', '--output-dir', folder], {
     cwd: root,
     encoding: 'utf8',
     env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' },
@@ -50,4 +58,4 @@ export function buildWeb() {
   writeFileSync(stamp, wanted);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb();
+if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb(process.argv[2]);

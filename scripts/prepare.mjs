@@ -35,7 +35,9 @@ if (installed !== wanted) {
   if (npm.status !== 0) {
     const offline = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(npm.stderr);
     if (offline) giveUp('The packages could not be fetched: check the network and run the command again.');
-    giveUp(`${npm.stderr.trim()}\nThe packages could not be installed; running the command again starts anew.`);
+    giveUp(
+      `${npm.stderr.trim()}\nThe packages could not be installed; running the command again starts anew.`,
+    );
   }
   writeFileSync(stamp, wanted);
 }

@@ -2,7 +2,17 @@
 import { spawnSync } from 'node:child_process';
 import { rmSync } from 'node:fs';
 
-const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
+import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
+
+const env = {
+  ...process.env,
+  EXPO_OFFLINE: '1',
+  EXPO_NO_TELEMETRY: '1',
+  CI: '1',
+  // The page is built for one server: here the one of the browser tests.
+  EXPO_PUBLIC_API_URL: `http://localhost:${TEST_API_PORT}`,
+  EXPO_PUBLIC_SHORT_LINK_SITE: TEST_URL,
+};
 
 const STEPS = [
   ['types', 'tsc', '--noEmit'],
@@ -10,7 +20,7 @@ const STEPS = [
   ['unit and integration tests', 'vitest', 'run'],
   ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
   ['smoke test of the phone build', 'jest'],
-  ['web app', 'node', 'scripts/build-web.mjs'],
+  ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],
   ['browser tests', 'playwright', 'test'],
 ];
 

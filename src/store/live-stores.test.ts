@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setOnlineForTest } from '@/platform/network';
+import { setOnlineForTest } from '@/platform/network.node';
 import { useBotDraftStore } from './bot-draft-store';
 import { useConnectionStore } from './connection-store';
 import { presenceOf, usePresenceStore } from './presence-store';

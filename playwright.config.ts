@@ -1,0 +1,30 @@
+import { defineConfig } from '@playwright/test';
+import { TEST_URL } from './tests/browser/address.ts';
+
+/** KESTRUP_URL: try the tests on a page that is already served, with its demo people. */
+const url = process.env.KESTRUP_URL;
+
+export default defineConfig({
+  testDir: 'tests/browser',
+  outputDir: 'dist/browser-tests',
+  workers: 3,
+  fullyParallel: true,
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  retries: 0,
+  reporter: process.env.CI ? 'list' : 'line',
+  use: {
+    baseURL: url ?? TEST_URL,
+    viewport: { width: 390, height: 844 },
+    locale: 'ru-RU',
+    screenshot: 'only-on-failure',
+    launchOptions: { executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] },
+  },
+  webServer: url
+    ? undefined
+    : {
+        command: 'node --disable-warning=MODULE_TYPELESS_PACKAGE_JSON tests/browser/serve.ts',
+        url: TEST_URL,
+        stdout: 'ignore',
+      },
+});

@@ -1,0 +1,151 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '@/settings';
+import { setActiveAccountScope } from './account-scope';
+import {
+  ApiError,
+  apiClient,
+  isTransientNetworkError,
+  setUnauthorizedHandler,
+  setUpdateRequiredHandler,
+  TimeoutError,
+} from './api-client';
+import { setAccessToken } from './secure-vault';
+
+type Answer = { status: number; body?: string; date?: Date; delayMs?: number };
+type Seen = { method?: string; token?: string; body: string };
+
+let answer: (request: IncomingMessage, body: string) => Answer;
+let seen: Seen[] = [];
+
+const server = createServer(async (request, response) => {
+  let body = '';
+  for await (const chunk of request) body += chunk;
+  seen.push({ method: request.method, token: request.headers.authorization, body });
+  const { status, body: text, date = new Date(), delayMs = 0 } = answer(request, body);
+  setTimeout(() => response.writeHead(status, { date: date.toUTCString() }).end(text), delayMs);
+});
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  settings.apiBaseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => void server.close());
+beforeEach(() => {
+  seen = [];
+  answer = () => ({ status: 200, body: '{}' });
+  setActiveAccountScope(null);
+});
+afterEach(() => void vi.useRealTimers());
+
+function makeToken(name: string, lifeSeconds: number) {
+  const payload = { name, exp: Math.floor(Date.now() / 1000) + lifeSeconds };
+  return `head.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.sign`;
+}
+
+const LONG = 3600;
+
+test.each([
+  [200, '{"a":1}', { a: 1 }],
+  [204, undefined, undefined],
+])('an answer %i gives its body', async (status, body, result) => {
+  answer = () => ({ status, body });
+  expect(await apiClient.get('/x')).toEqual(result);
+});
+
+test.each([
+  [{ a: 1 }, '{"a":1}'],
+  [0, ''],
+  ['', ''],
+  [undefined, ''],
+])('a post of %j sends the text %j', async (body, text) => {
+  await apiClient.post('/x', body);
+  expect(seen[0]).toMatchObject({ method: 'POST', body: text });
+});
+
+test('parallel refusals cause one refresh, and each request is repeated once with the new token', async () => {
+  await setAccessToken(makeToken('old', LONG));
+  const fresh = makeToken('fresh', LONG);
+  const refresh = vi.fn(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    await setAccessToken(fresh);
+    return true;
+  });
+  setUnauthorizedHandler(refresh);
+  answer = ({ headers }) => (headers.authorization === `Bearer ${fresh}` ? { status: 204 } : { status: 401 });
+  await Promise.all(['/a', '/b', '/c'].map((path) => apiClient.get(path, { auth: true })));
+  expect(refresh).toHaveBeenCalledTimes(1);
+  expect(seen).toHaveLength(6);
+});
+
+test('a request is not repeated with the token of whoever signed in meanwhile', async () => {
+  await setAccessToken(makeToken('first', LONG));
+  setActiveAccountScope('first');
+  setUnauthorizedHandler(async () => {
+    setActiveAccountScope('second');
+    await setAccessToken(makeToken('second', LONG));
+    return true;
+  });
+  answer = () => ({ status: 401 });
+  await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toMatchObject({ status: 401 });
+  expect(seen).toHaveLength(1);
+});
+
+test('without auth a 401 starts no refresh', async () => {
+  const refresh = vi.fn(async () => true);
+  setUnauthorizedHandler(refresh);
+  answer = () => ({ status: 401, body: 'no json' });
+  await expect(apiClient.get('/x')).rejects.toMatchObject({ status: 401, body: null });
+  expect(refresh).not.toHaveBeenCalled();
+});
+
+test('a token is renewed shortly before it expires by the clock of the server, once in 20 seconds', async () => {
+  const refresh = vi.fn(async () => {
+    await setAccessToken(makeToken('still short', 10));
+    return true;
+  });
+  setUnauthorizedHandler(refresh);
+  const ask = () => apiClient.get('/x', { auth: true });
+
+  await setAccessToken(makeToken('enough', 40));
+  await ask();
+  expect(refresh).not.toHaveBeenCalled();
+
+  answer = () => ({ status: 200, body: '{}', date: new Date(Date.now() + 30_000) });
+  await apiClient.get('/clock'); // the server is ahead: 10 s are left
+  await ask();
+  await ask();
+  expect(refresh).toHaveBeenCalledTimes(1);
+});
+
+test('a forced update is told and still fails', async () => {
+  const onUpdate = vi.fn();
+  setUpdateRequiredHandler(onUpdate);
+  answer = () => ({ status: 426, body: '{"errorCode":"APP_UPDATE_REQUIRED","reason":"old"}' });
+  await expect(apiClient.get('/x')).rejects.toBeInstanceOf(ApiError);
+  expect(onUpdate).toHaveBeenCalledExactlyOnceWith(null, { reason: 'old' });
+  answer = () => ({ status: 426, body: '{}' });
+  await expect(apiClient.get('/x')).rejects.toMatchObject({ status: 426 });
+  expect(onUpdate).toHaveBeenCalledTimes(1);
+});
+
+test('a slow server gives a time-out', async () => {
+  answer = () => ({ status: 204, delayMs: 500 });
+  const error = await apiClient.get('/x', { timeoutMs: 50 }).catch((reason: TimeoutError) => reason);
+  expect(error).toBeInstanceOf(TimeoutError);
+  expect(error).toMatchObject({ timeoutMs: 50 });
+});
+
+test.each([
+  [new ApiError(500), true],
+  [new ApiError(408), true],
+  [new ApiError(429), true],
+  [new TimeoutError(1), true],
+  [new TypeError('fetch failed'), true],
+  [new ApiError(401), false],
+  [new ApiError(409), false],
+  [new ApiError(426), false],
+])('%s may pass: %s', (error, transient) => {
+  expect(isTransientNetworkError(error)).toBe(transient);
+});

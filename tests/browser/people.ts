@@ -1,0 +1,36 @@
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import { DEMO_PASSWORD } from './address.ts';
+
+export const WIDE = { viewport: { width: 1280, height: 800 } };
+
+/** The demo people; their chats stand in server/demo. */
+export type DemoPerson =
+  'marina_v' | 'igor_sokolov' | 'sonya_klim' | 'timur_a' | 'pyotr_zimin' | 'lena_orlova';
+
+export async function signIn(page: Page, email: string, password = DEMO_PASSWORD) {
+  await page.goto('/login');
+  await page.getByPlaceholder('Email или телефон').fill(email);
+  await page.getByPlaceholder('Пароль').fill(password);
+  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+}
+
+/** A window of somebody's own: other windows of the test belong to other people. */
+export async function openAs(
+  browser: Browser,
+  person: DemoPerson,
+  options: BrowserContextOptions = {},
+): Promise<Page> {
+  const context = await browser.newContext(options);
+  const page = await context.newPage();
+  await signIn(page, `${person}@example.com`);
+  return page;
+}
+
+/** The field in which messages are written. */
+export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+
+export async function send(page: Page, text: string) {
+  await composer(page).pressSequentially(text);
+  await page.keyboard.press('Enter');
+}

@@ -1,0 +1,13 @@
+/** The built page and a server with fresh demo people, for as long as the browser tests run. */
+import { createServer } from '../../server/create-server.ts';
+import { serveWebApp } from '../../server/web-server.ts';
+import { DEMO_PASSWORD, TEST_API_PORT, TEST_CONTROL_PORT, TEST_PORT, TEST_URL } from './address.ts';
+
+const server = await createServer({
+  apiPort: TEST_API_PORT,
+  controlPort: TEST_CONTROL_PORT,
+  clientOrigins: [TEST_URL],
+  demoData: true,
+  demoPassword: DEMO_PASSWORD,
+});
+await serveWebApp({ folder: 'dist/web-test', port: TEST_PORT, apiUrl: server.url });
