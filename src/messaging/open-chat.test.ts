@@ -1,0 +1,71 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/session/account-scope';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { openChatScreen, openOrDraftDirectChat } from './open-chat';
+
+const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+
+const direct = (conversationId: string, changes: Partial<LocalConversationRecord>) =>
+  ({
+    conversationId,
+    type: 'direct',
+    participantId: 'someone',
+    spaceId: null,
+    unreadCount: 0,
+    ...changes,
+  }) as never;
+
+let now = Date.now();
+
+beforeAll(() => {
+  setActiveAccountScope('me');
+  useConversationListStore.setState({
+    conversations: [
+      direct('elsewhere', { participantId: 'person', spaceId: 'space-2' }),
+      direct('bot-old', { participantId: 'bot', participantIsBot: true, spaceId: 's1', lastMessageAt: '1' }),
+      direct('bot-new', { participantId: 'bot', participantIsBot: true, spaceId: 's2', lastMessageAt: '2' }),
+    ],
+  });
+});
+beforeEach(() => {
+  now += 60_000;
+  vi.useFakeTimers({ now });
+  router.push.mockClear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a double tap opens a chat once, a later tap again', async () => {
+  await Promise.all([openChatScreen('a', { messageId: 'm1' }), openChatScreen('a')]);
+  vi.advanceTimersByTime(700);
+  await openChatScreen('b');
+  expect(router.push.mock.calls).toEqual([
+    [{ pathname: '/chats/[chatId]', params: { chatId: 'a', messageId: 'm1' } }],
+  ]);
+  vi.advanceTimersByTime(200);
+  await openChatScreen('b');
+  expect(router.push).toHaveBeenCalledTimes(2);
+});
+
+test('a bot keeps one chat for all spaces', async () => {
+  await openOrDraftDirectChat('bot');
+  expect(router.push).toHaveBeenCalledWith(expect.objectContaining({ params: { chatId: 'bot-new' } }));
+});
+
+test('a person is written to in the space at hand; a refusal is told', async () => {
+  const answer = JSON.stringify({ message: 'PARENTAL_SPACE_RESTRICTED' });
+  const request = vi.fn(async () => new Response(answer, { status: 403 }));
+  vi.stubGlobal('fetch', request);
+  await openOrDraftDirectChat('person');
+  expect(request).toHaveBeenCalledOnce();
+  expect(useAppAlertStore.getState().queue.at(-1)).toMatchObject({
+    title: 'Ограничение родительского контроля',
+    message: 'В этом пространстве переписка недоступна.',
+  });
+  expect(router.push).not.toHaveBeenCalled();
+});

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { encodePollMessage, parseAttachmentMessage } from '@/messaging/message-content';
+import type { MessageAttachment } from '@/messaging/types';
+import { buildAttachmentContent } from './attachments';
+
+const picture = (attachmentId: string): MessageAttachment => ({
+  attachmentId,
+  keyB64: 'a2V5',
+  name: 'picture.png',
+  mime: 'image/png',
+  size: 20,
+  plainSize: 10,
+});
+
+test('a poll gets its uploaded pictures on the options that wait for one', () => {
+  const draft = encodePollMessage({
+    question: 'Куда?',
+    description: null,
+    options: [{ text: 'Море', hasImage: true }, { text: 'Дом' }, { text: 'Горы', hasImage: true }],
+    multiple: false,
+    showVoters: true,
+  });
+  const sent = buildAttachmentContent(draft, [picture('sea'), picture('hills')]);
+  const options = parseAttachmentMessage(sent).poll?.options ?? [];
+  expect(options.map(({ image, hasImage }) => [image?.attachmentId, hasImage])).toEqual([
+    ['sea', undefined],
+    [undefined, undefined],
+    ['hills', undefined],
+  ]);
+});

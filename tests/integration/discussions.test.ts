@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ConversationContext } from '@/messaging/types';
+import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+let group: ConversationContext;
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  group = await people.anna.client.run(async ({ conversationsApi, list }, memberId) => {
+    const created = await conversationsApi.createGroupConversation({
+      title: 'Книжный клуб',
+      memberIds: [memberId],
+    });
+    await conversationsApi.setGroupDiscussions(created, 'Книжный клуб', true);
+    await list().syncFromServer({ full: true });
+    return {
+      conversationId: created.id,
+      conversationType: 'group' as const,
+      groupStateVersion: created.groupStateVersion ?? null,
+      peerUserId: null,
+    };
+  }, people.boris.id);
+  await openChat(people.anna.client, group);
+  await openChat(people.boris.client, group);
+});
+afterAll(() => people?.close());
+
+test('comments are written into a chat that no list holds, and the post counts them', async () => {
+  const { anna, boris } = people;
+  await anna.client.sendText(group, 'Что читаем в мае?');
+  await boris.client.waitForText(group, 'Что читаем в мае?');
+  const thread = await anna.client.run(async ({ messages }, chat) => {
+    const post = messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText)!;
+    const conversationId = await messages().openMessageDiscussion(chat.conversationId, post.messageId!);
+    return { context: { ...chat, conversationId }, postId: post.messageId! };
+  }, group);
+  await openChat(boris.client, thread.context);
+  await boris.client.sendText(thread.context, 'Давайте сказки');
+  await boris.client.sendText(thread.context, 'Или стихи');
+  const commentCount = () =>
+    anna.client.run(
+      ({ messages }, { chat, id }) =>
+        messages().byConversation[chat]!.rows.find((row) => row.messageId === id)?.discussionCommentCount,
+      { chat: group.conversationId, id: thread.postId },
+    );
+  await expect.poll(commentCount, { timeout: 5000 }).toBe(2);
+  await anna.client.waitForText(thread.context, 'Давайте сказки');
+});
