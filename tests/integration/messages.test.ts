@@ -89,6 +89,31 @@ test('a burst of messages changes the open chat once or twice, not once for each
   expect(changes).toBeLessThan(4);
 });
 
+test('an open chat fetches what it missed as soon as it hears of a later message', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const texts = numbered('мимо', 70);
+  await switches({ muteEvents: ['message.new', 'inbox.changed'] });
+  await sendAll(anna.client, withBoris, texts);
+  await switches({ muteEvents: ['inbox.changed'] });
+  await anna.client.sendText(withBoris, 'слышно?');
+  await boris.client.waitForText(withAnna, 'слышно?');
+  await switches({ muteEvents: [] });
+  expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
+});
+
+test('a chat that is opened and synchronised again keeps every row object', async () => {
+  const { boris, withAnna } = people;
+  const changed = await boris.client.run(async ({ messages }, chat) => {
+    const rows = () => messages().byConversation[chat.conversationId]!.rows;
+    const before = new Set(rows());
+    await messages().resyncActiveConversation(chat);
+    await messages().openConversation(chat);
+    await messages().syncMessageChanges(chat.conversationId);
+    return rows().filter((row) => !before.has(row));
+  }, withAnna);
+  expect(changed).toEqual([]);
+});
+
 test('a message with files goes out when its uploads have ended, with its text and in their order', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const sent = await anna.client.run(async ({ messages, transfers, waitUntil }, context) => {

@@ -12,14 +12,16 @@ import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/type
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { isDecoyMode, ownUserId } from './account';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
+import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews, recordFromEnvelope, storeArrivals, toCryptoConversationType } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
-import { readChainDesc, readStoredMessages, readViews } from './queries';
+import { readChainAsc, readChainDesc, readStoredMessages, readViews } from './queries';
 import { newestDelivered } from './rows';
 import { awayArrivalKeys } from './shared-state';
 import type { ArrivalActions, DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
 import { isChatInView } from './visibility';
+import { readNewerRun } from './window';
 
 const log = createDevLogger('message-store');
 
@@ -74,6 +76,12 @@ async function bumpUnreadFromPush(
         : listed,
     ),
   }));
+}
+
+/** Whether messages between a shown one and the newest are missing on the device. */
+async function endsAtHole(conversationId: string, sequence: string): Promise<boolean> {
+  const [shown] = await readChainAsc(conversationId, sequence, 1);
+  return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
 }
 
 type ArrivalSlice = ArrivalActions & Pick<InternalActions, 'ingestInboxMessages' | 'showLocalNewMessages'>;
@@ -177,6 +185,14 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
     const [newestStored] = await readChainDesc(conversationId, null, 1);
     if (!newestStored || (top !== null && compareSequences(newestStored.sequence, top) <= 0)) return;
     const cameUnseen = get().activeConversationId === conversationId && (away || getAppState() !== 'active');
+    const context = get().activeConversationMeta;
+    if (
+      top !== null &&
+      context?.conversationId === conversationId &&
+      (await endsAtHole(conversationId, top))
+    ) {
+      await get().resyncActiveConversation(context);
+    }
     await get().showStoredTail(conversationId, (rows) => {
       if (!cameUnseen) return;
       for (const row of rows) {

@@ -202,12 +202,7 @@ async function showArrivals(
     }
     return { rows };
   });
-  if (!missedSome) return;
-  const { activeConversationId, activeConversationMeta } = get();
-  if (activeConversationId === conversationId && activeConversationMeta) {
-    await get().resyncActiveConversation(activeConversationMeta);
-  }
-  await get().showLocalNewMessages(conversationId);
+  if (missedSome) await get().showLocalNewMessages(conversationId);
 }
 
 /** The user's own words are newer than what the server knows. */
