@@ -109,6 +109,8 @@ async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs
   else await queuePrefs(conversationId, Object.fromEntries(others), false);
 }
 
+const oldest = async () => (await listPendingOperations())[0];
+
 let flushing = false;
 
 /** Sends what waits, oldest first, until the server cannot be reached. */
@@ -116,8 +118,9 @@ export async function flushPendingOperations(): Promise<void> {
   if (flushing) return;
   flushing = true;
   try {
-    for (const operation of await listPendingOperations()) {
-      if (!(await settle(operation))) break;
+    // Read anew each time: a change may have been replaced while the one before it was under way.
+    for (let next = await oldest(); next; next = await oldest()) {
+      if (!(await settle(next))) break;
     }
   } catch (error) {
     log('the queue could not be read', { error: String(error) }); // the next connection tries again

@@ -57,8 +57,11 @@ export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
 /** The server has once sent the newest messages of all chats; from then on deltas bring them. */
 let hasLatestMessages = false;
 
-/** Brings every list of the device in line with the server's. Answers the descriptions of groups and channels. */
-export async function fetchFullList(): Promise<Readonly<Record<string, string>>> {
+/**
+ * Brings every list of the device in line with the server's. Answers the descriptions of groups and channels.
+ * `onListed`: the chats are here, their newest messages still come.
+ */
+export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const guard = accountGuard();
   const before = countMutations();
   const baseline = await fetchInboxBaselineIfNeeded();
@@ -75,6 +78,7 @@ export async function fetchFullList(): Promise<Readonly<Record<string, string>>>
   if (hasArchivedMeanwhile) log('stale archived snapshot skipped');
   else await writeArchive(archive, guard);
   await writeListed(listed, before.unread, guard);
+  onListed();
   await fetchPreviews(listed);
   guard();
   if (secret) await writeSecret(secret, guard);

@@ -220,7 +220,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
       const deltas = runInboxSync('foreground').then(() => get().refreshFromLocal());
       deltas.catch(() => {}); // the full list follows
       const guard = accountGuard();
-      const descriptionById = await fetchFullList();
+      const descriptionById = await fetchFullList(() => void get().refreshFromLocal());
       guard();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
@@ -369,7 +369,9 @@ export async function dropHiddenSpacesLocally(): Promise<void> {
   await useSpacesStore.getState().refresh();
   const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   // An empty list more likely says that it could not be loaded.
-  if (listed.size > 0) await dropChatsOf((spaceId) => !listed.has(spaceId));
+  if (listed.size === 0) return;
+  const hasDropped = await dropChatsOf((spaceId) => !listed.has(spaceId));
+  if (hasDropped) await useConversationListStore.getState().syncFromServer({ full: true });
 }
 
 async function applySpaceVisibilityLocally() {
@@ -379,20 +381,21 @@ async function applySpaceVisibilityLocally() {
   const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   const gone = new Set(before.filter((id) => !listed.has(id)));
   await dropChatsOf((spaceId) => gone.has(spaceId));
+  await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
 }
 
-async function dropChatsOf(isGone: (spaceId: string) => boolean) {
+/** Answers whether there were any. */
+async function dropChatsOf(isGone: (spaceId: string) => boolean): Promise<boolean> {
   const guard = accountGuard();
   const chats = [...(await listLocalConversations()), ...(await listLocalArchivedConversations())];
-  for (const chat of chats) {
-    if (!isGone(spaceIdOf(chat))) continue;
+  const doomed = chats.filter((chat) => isGone(spaceIdOf(chat)));
+  for (const chat of doomed) {
     guard();
     await deleteMessagesForConversation(chat.conversationId);
     await deleteLocalConversation(chat.conversationId);
   }
-  const { refreshFromLocal, syncFromServer } = useConversationListStore.getState();
-  await refreshFromLocal();
-  await syncFromServer({ full: true });
+  if (doomed.length > 0) await useConversationListStore.getState().refreshFromLocal();
+  return doomed.length > 0;
 }
 
 // For the life of the process
