@@ -115,9 +115,10 @@ async function takeCounts(counts: PushCount[]): Promise<string | undefined> {
     return { changed: 0, revision: null };
   });
   if (changed > 0) notifyInboxApplied();
-  const newest = counts
-    .map(({ inboxRevision }) => BigInt(inboxRevision))
-    .reduce((largest, next) => (next > largest ? next : largest));
+  let newest = BigInt(0);
+  for (const { inboxRevision } of counts) {
+    if (BigInt(inboxRevision) > newest) newest = BigInt(inboxRevision);
+  }
   return revision !== null && BigInt(revision) >= newest ? String(newest) : undefined;
 }
 

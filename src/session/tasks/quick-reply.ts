@@ -1,5 +1,5 @@
 import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, utf8Bytes } from '@/crypto/encoding';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { markConversationRead } from '@/messaging/messages-api';
 import { getLocalConversation, updateConversationUnreadCount } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
@@ -66,7 +66,7 @@ export async function pruneNotificationReplyClaims(): Promise<void> {
 
 /** One reply has one message id, so that after a restart its message can be found, or sent again. */
 export function replyMessageId(replyId: string): string {
-  const hex = bytesToHex(sha256(utf8Bytes(`quick-reply|${replyId}`)));
+  const hex = bytesToHex(sha256(utf8ToBytes(`quick-reply|${replyId}`)));
   const variant = ((Number.parseInt(hex.slice(16, 17), 16) & 3) | 8).toString(16);
   return [
     hex.slice(0, 8),

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { parseCounts, parseEnvelopes, parsePreviews } from './push-content';
+import { beginPushLocalWrite, waitForPushLocalWrites } from './push-writes';
+
+const envelope = { id: 'm', conversationId: 'c', sequence: '5', clientMessageId: 'x', createdAt: '2030' };
+
+test.each([
+  [
+    parsePreviews,
+    [
+      { conversationId: 'c', text: 'a', sentAt: '2030' },
+      { conversationId: 'c', text: '' },
+    ],
+    1,
+  ],
+  [parseEnvelopes, [envelope, { ...envelope, clientMessageId: undefined }, null, 'text'], 1],
+  [
+    parseCounts,
+    [
+      { conversationId: 'c', unreadCount: 1, inboxRevision: '1234567890123456789' },
+      { conversationId: 'c', unreadCount: '1', inboxRevision: '1' },
+      { conversationId: 'c', unreadCount: 1, inboxRevision: '12345678901234567890' },
+    ],
+    1,
+  ],
+])('%s keeps the whole items', (parse, items, count) => {
+  expect(parse(JSON.stringify(items))).toHaveLength(count);
+  for (const text of [undefined, '', 'no json', '{}']) expect(parse(text)).toEqual([]);
+});
+
+test('what a pushed message leaves out has its usual value', () => {
+  const [parsed] = parseEnvelopes(JSON.stringify([{ ...envelope, senderId: 's' }]));
+  expect(parsed).toMatchObject({ senderId: 's', cryptoFormat: 'STUB_V1', ciphertext: null, reactions: [] });
+});
+
+test('a chat opened from a push waits for writes that begin while it waits', async () => {
+  await waitForPushLocalWrites();
+  const releaseFirst = beginPushLocalWrite();
+  let waited = false;
+  const waiting = waitForPushLocalWrites().then(() => {
+    waited = true;
+  });
+  const releaseSecond = beginPushLocalWrite();
+  releaseFirst();
+  releaseFirst();
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect(waited).toBe(false);
+  releaseSecond();
+  await waiting;
+});
