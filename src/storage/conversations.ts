@@ -1,9 +1,10 @@
-import type {
-  ConversationDetail,
-  ConversationMember,
-  NotificationSchedule,
-  PinnedMessage,
-  TopicsLayout,
+import {
+  type ConversationDetail,
+  type ConversationMember,
+  LEGACY_SPACE_ID,
+  type NotificationSchedule,
+  type PinnedMessage,
+  type TopicsLayout,
 } from '@/messaging/types';
 import type { SqlValue } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
@@ -73,7 +74,7 @@ export function conversationDetailFromRecord(
   return {
     id: record.conversationId,
     type: record.type,
-    spaceId: record.spaceId,
+    spaceId: record.spaceId ?? LEGACY_SPACE_ID,
     createdBy: record.createdBy,
     createdAt: record.createdAt,
     updatedAt: record.updatedAt,

@@ -8,7 +8,10 @@ import {
 } from '@/platform/sql';
 import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
+import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
 import { importFallback, openFallback } from './fallback-db';
+import { reloadOnce, writeNote } from './page-session';
+import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
 import { DB_QUEUE_RELEASE_MS, runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
 
@@ -48,14 +51,32 @@ export function getLocalDb(): Promise<LocalDb> {
 
 async function open(scope: string): Promise<LocalDb> {
   const name = `brantlow-${sanitizeAccountScope(scope)}.db`;
+  await removals.get(name);
+  const besideAnotherTab = await isDatabaseHeldElsewhere(name);
   try {
-    if (await isDatabaseHeldElsewhere(name)) throw new Error('another tab holds the files');
-    const raw = await withTimeout(openWithRetries(name), OPEN_TIMEOUT_MS, 'local database open');
+    if (besideAnotherTab) throw new Error('another tab holds the files');
+    if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
+    const raw = await openFile(name);
     await importFallback(raw, name);
     return queued(raw, () => evict(scope, name, raw));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
-    return queued(await openFallback(name), () => databases.delete(scope));
+    return queued(await openFallback(name, { besideAnotherTab }), () => databases.delete(scope));
+  }
+}
+
+async function openFile(name: string): Promise<RawDb> {
+  const trouble = `opfs-reload-recovery:${name}`;
+  const opening = openWithRetries(name);
+  try {
+    const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
+    writeNote(trouble, null);
+    return raw;
+  } catch (error) {
+    // Should it open after all, nobody waits for it any more.
+    opening.then((late) => late.close()).catch(() => {});
+    if (isContended(error) || isStorageWedged(error)) await reloadOnce(trouble);
+    throw error;
   }
 }
 
@@ -90,27 +111,19 @@ async function openWithRetries(name: string): Promise<RawDb> {
   }
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-/** Only the engine's own words: texts of the app may be "malformed", too. */
-export function isDatabaseCorruptError(error: unknown): boolean {
-  return /disk image is malformed|malformed database schema|file is not a database|error code[\s:]*(?:11|26)\b|SQLITE_CORRUPT|SQLITE_NOTADB/i.test(
-    messageOf(error),
-  );
-}
-
-const isContended = (error: unknown) =>
-  /access handle|createSyncAccessHandle|sqlite3_open_v2|unable to open database file|cannot create file|error code[\s:]*14\b|SQLITE_CANTOPEN/i.test(
-    messageOf(error),
-  );
+/** Broken files on their way out. Who opens the database again waits, or his new file would go with them. */
+const removals = new Map<string, Promise<void>>();
 
 /** The next caller gets a new database; what was in this one comes again from the server. */
-async function evict(scope: string, name: string, raw: RawDb) {
+function evict(scope: string, name: string, raw: RawDb) {
   databases.delete(scope);
-  await runWebDbOperation(async () => {
+  const removal = runWebDbOperation(async () => {
     await raw.close().catch(() => {});
     await deleteDatabase(name);
-  }).catch((error) => log('deleting the corrupted database failed', { error: String(error) }));
+  })
+    .catch((error) => log('deleting the corrupted database failed', { error: String(error) }))
+    .finally(() => removals.delete(name));
+  removals.set(name, removal);
 }
 
 function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {

@@ -1,0 +1,181 @@
+import { beforeEach, expect, test } from 'vitest';
+import { LEGACY_SPACE_ID } from '@/messaging/types';
+import {
+  conversationDetailFromRecord,
+  deleteLocalConversationsNotIn,
+  getLocalConversation,
+  getLocalConversationDetail,
+  listLocalConversations,
+  listLocalSecretConversations,
+  setLocalConversationMuted,
+  setLocalConversationPins,
+  setLocalConversationTopics,
+  setLocalSecretConversations,
+  setUnreadMention,
+  touchConversationWithMessage,
+  upsertLocalConversation,
+  upsertLocalConversationMembers,
+} from './conversations';
+import { chat, signInSomebodyNew } from './test-records';
+import type { LocalConversationRecord } from './types';
+
+beforeEach(() => {
+  signInSomebodyNew();
+});
+
+const stored = async () => {
+  const record = await getLocalConversation('chat');
+  if (!record) throw new Error('the chat is not there');
+  return record;
+};
+
+const PREVIEW = {
+  lastMessageAt: '2026-03-01T09:00:00.000Z',
+  lastMessageSequence: '9',
+  lastMessageSenderId: 'anna',
+  lastPreviewText: 'Девять',
+  lastPreviewStatus: 'decoded',
+};
+const OTHER = { lastMessageSenderId: 'boris', lastPreviewText: 'Другое', lastPreviewStatus: 'pending' };
+type Fields = Partial<LocalConversationRecord>;
+
+test.each<[string, Fields, Fields, Fields]>([
+  ['nothing about the last message keeps what is known', PREVIEW, {}, PREVIEW],
+  [
+    'an older message changes only the time',
+    PREVIEW,
+    { ...OTHER, lastMessageSequence: '8', lastMessageAt: '2026-03-01T08:00:00.000Z' },
+    { ...PREVIEW, lastMessageAt: '2026-03-01T08:00:00.000Z' },
+  ],
+  [
+    'the same message renews its text',
+    PREVIEW,
+    { ...OTHER, lastMessageSequence: '9' },
+    { ...PREVIEW, ...OTHER },
+  ],
+  [
+    '10 is newer than 9',
+    PREVIEW,
+    { ...OTHER, lastMessageSequence: '10' },
+    { ...PREVIEW, ...OTHER, lastMessageSequence: '10' },
+  ],
+  ['a missing space keeps the one known', { spaceId: 'space' }, { spaceId: null }, { spaceId: 'space' }],
+  [
+    'a title that could not be opened keeps the older one with its version',
+    { decryptedTitle: 'Команда', decryptedTitleVersion: 3 },
+    { decryptedTitle: null, decryptedTitleVersion: 4, metadataVersion: 4 },
+    { decryptedTitle: 'Команда', decryptedTitleVersion: 3, metadataVersion: 4 },
+  ],
+  [
+    'the first creator and time stay',
+    { createdBy: 'anna', createdAt: 'first' },
+    { createdBy: '', createdAt: 'second', updatedAt: 'third' },
+    { createdBy: 'anna', createdAt: 'first', updatedAt: 'third' },
+  ],
+  [
+    'the server takes a mute away',
+    { muted: true, mutedUntil: 'later' },
+    {},
+    { muted: false, mutedUntil: null },
+  ],
+])('merging: %s', async (_, before, incoming, after) => {
+  await upsertLocalConversation(chat(before));
+  await upsertLocalConversation(chat(incoming));
+  expect(await stored()).toMatchObject(after);
+});
+
+test('a sync leaves alone what only this device knows', async () => {
+  await upsertLocalConversation(chat({ type: 'group' }));
+  await setUnreadMention('chat', true);
+  await setLocalConversationTopics('chat', true, 'list');
+  await setLocalConversationPins('chat', [
+    { messageId: 'm', pinnedAt: '', pinnedBy: 'anna', previewText: 'Важно' },
+  ]);
+  await setLocalSecretConversations(['chat']);
+  const before = await stored();
+  await upsertLocalConversation(chat({ type: 'group' }));
+  expect(await stored()).toEqual(before);
+  expect(before).toMatchObject({ hasUnreadMention: true, topicsMode: 'list', secret: true });
+});
+
+test('a chat of the hidden folder is never on the open list, not even when it is new', async () => {
+  await upsertLocalConversation(chat({ secret: true }));
+  expect(await listLocalConversations()).toEqual([]);
+  expect(await listLocalSecretConversations()).toHaveLength(1);
+  await setLocalSecretConversations([]);
+  expect(await listLocalConversations()).toHaveLength(1);
+});
+
+test('the last message moves forward only', async () => {
+  const touch = (sequence: string, previewText: string) =>
+    touchConversationWithMessage({
+      conversationId: 'chat',
+      sequence,
+      createdAt: sequence,
+      senderId: 'anna',
+      previewText,
+      previewStatus: 'decoded',
+    });
+  await upsertLocalConversation(chat());
+  await touch('10', 'десять');
+  await touch('9', 'девять');
+  expect(await stored()).toMatchObject({ lastMessageSequence: '10', lastPreviewText: 'десять' });
+  await touch('10', 'десять, исправлено');
+  expect((await stored()).lastPreviewText).toBe('десять, исправлено');
+});
+
+test.each<[Fields, object]>([
+  [{ spaceId: null }, { spaceId: LEGACY_SPACE_ID, participant: null }],
+  [{ pinnedMessagesJson: 'not json' }, { pinnedMessages: [] }],
+  [{ pinnedMessagesJson: '{"messageId":"m"}' }, { pinnedMessages: [] }],
+  [{ topicsMode: '' }, { topicsEnabled: false, topicsLayout: 'tabs' }],
+  [{ discussionsEnabled: 0 }, { discussionsEnabled: false }],
+  [{ participantId: 'anna' }, { participant: { id: 'anna', email: '', isOnline: false } }],
+])('%o shows as %o', (fields, shown) => {
+  expect(conversationDetailFromRecord(chat(fields), [])).toMatchObject(shown);
+});
+
+test('topics and discussions the server has not told about stay open questions', () => {
+  const detail = conversationDetailFromRecord(chat(), []);
+  expect(detail.discussionsEnabled).toBeUndefined();
+  expect(detail).not.toHaveProperty('topicsEnabled');
+});
+
+test('unmuting forgets the end of the mute', async () => {
+  await upsertLocalConversation(chat());
+  await setLocalConversationMuted('chat', false, '2030-01-01T00:00:00.000Z');
+  expect((await stored()).mutedUntil).toBeNull();
+});
+
+test('members are replaced as a whole or not at all', async () => {
+  const member = (userId: string) => ({
+    userId,
+    role: 'MEMBER' as const,
+    joinedAt: '',
+    user: {
+      id: userId,
+      displayName: userId,
+      username: null,
+      email: '',
+      avatar: null,
+      isOnline: false,
+      lastSeenAt: null,
+    },
+  });
+  const names = async () => (await getLocalConversationDetail('chat'))?.members?.map(({ userId }) => userId);
+  await upsertLocalConversation(chat({ type: 'group' }));
+  await upsertLocalConversationMembers('chat', [member('anna'), member('boris')]);
+  await expect(upsertLocalConversationMembers('chat', [member('vera'), member('vera')])).rejects.toThrow();
+  expect(await names()).toEqual(['anna', 'boris']);
+  await upsertLocalConversationMembers('chat', [member('vera')]);
+  expect(await names()).toEqual(['vera']);
+});
+
+test('no list of chats is too long to keep, an empty one keeps none', async () => {
+  await upsertLocalConversation(chat());
+  const many = Array.from({ length: 40_000 }, (_, index) => `other-${index}`);
+  await deleteLocalConversationsNotIn([...many, 'chat']);
+  expect(await listLocalConversations()).toHaveLength(1);
+  await deleteLocalConversationsNotIn([]);
+  expect(await listLocalConversations()).toEqual([]);
+});

@@ -1,0 +1,140 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { openDatabase } from '@/platform/sql';
+import { databaseFolder } from '@/platform/sql.node';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { listLocalConversations, upsertLocalConversation } from './conversations';
+import { isDatabaseCorruptError } from './db-errors';
+import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';
+import { getLocalDb } from './local-db';
+import { upsertMessages } from './messages';
+import { initializeSchema } from './schema';
+import { chat, message, signInSomebodyNew } from './test-records';
+
+const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
+  VALUES (?, 'group', '', '', '')`;
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const countChats = async () => (await listLocalConversations()).length;
+
+test('a database of an earlier version gains what it lacks and keeps its rows', async () => {
+  const name = 'brantlow-old-timer.db';
+  const old = await openDatabase(name);
+  await initializeSchema(old);
+  await old.run(CHAT, ['kept']);
+  await old.exec(`ALTER TABLE local_conversations DROP COLUMN archived;
+    ALTER TABLE pending_outgoing_messages DROP COLUMN optionsJson;
+    DROP TABLE local_calls; DROP INDEX idx_local_messages_conv_seqint`);
+  await initializeSchema(old);
+  const schema = () => old.getAll('SELECT type, name, sql FROM sqlite_master ORDER BY name');
+  const first = await schema();
+  expect(first.map((entry) => (entry as { name: string }).name)).toEqual(
+    expect.arrayContaining(['local_calls', 'idx_local_messages_conv_seqint', 'idx_local_calls_created']),
+  );
+  expect(await old.getFirst('SELECT archived FROM local_conversations')).toEqual({ archived: 0 });
+  await old.run("UPDATE pending_outgoing_messages SET optionsJson = '{}'");
+  await initializeSchema(old);
+  expect(await schema()).toEqual(first);
+  await old.close();
+});
+
+test.each([
+  ['file is not a database', true],
+  ['Error code 11: database disk image is malformed', true],
+  ['Error code 26', true],
+  ['malformed ciphertext', false],
+  ['malformed JSON', false],
+  ['Error code 14: unable to open database file', false],
+  ['server answered: error code 110', false],
+])('"%s" means a broken file: %s', (text, isCorrupt) => {
+  expect(isDatabaseCorruptError(new Error(text))).toBe(isCorrupt);
+});
+
+test('a file that is no database is replaced by an empty one', async () => {
+  const scope = signInSomebodyNew();
+  writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'nothing of the kind'.repeat(100));
+  await upsertLocalConversation(chat());
+  expect(await countChats()).toBe(1);
+});
+
+test('what is written right after a corruption was noticed stays', async () => {
+  const scope = signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  await expect(
+    writeTransaction(async () => {
+      void runWebDbOperation(() => pause(50)); // others are in the queue: the file goes later
+      throw new Error('database disk image is malformed');
+    }),
+  ).rejects.toThrow('malformed');
+  await upsertLocalConversation(chat({ conversationId: 'new' }));
+  expect(await countChats()).toBe(1);
+  const file = await openDatabase(`brantlow-${scope}.db`);
+  expect(await file.getAll('SELECT conversationId FROM local_conversations')).toEqual([
+    { conversationId: 'new' },
+  ]);
+  await file.close();
+});
+
+test('a failed transaction leaves nothing, and the next one runs', async () => {
+  signInSomebodyNew();
+  const failing = writeTransaction(async (raw) => {
+    await raw.run(CHAT, ['half']);
+    throw new Error('malformed ciphertext');
+  });
+  const next = writeTransaction(async (raw) => {
+    await raw.run(CHAT, ['whole']);
+  });
+  await expect(failing).rejects.toThrow('malformed ciphertext');
+  await next;
+  expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['whole']);
+});
+
+test('no statement of others slips into an open transaction', async () => {
+  signInSomebodyNew();
+  let foreign: Promise<unknown> = Promise.resolve();
+  await expect(
+    writeTransaction(async (raw) => {
+      await raw.run(CHAT, ['mine']);
+      foreign = upsertLocalConversation(chat({ conversationId: 'theirs' }));
+      await pause(20);
+      throw new Error('rolled back');
+    }),
+  ).rejects.toThrow('rolled back');
+  await foreign;
+  expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['theirs']);
+});
+
+test('work that waited while the account changed is dropped, also when the account comes back', async () => {
+  const first = signInSomebodyNew();
+  let finish = () => {};
+  const running = runExclusive(() => new Promise<string>((resolve) => (finish = () => resolve('done'))));
+  const waiting = runExclusive(async () => 'must not run');
+  await pause(0); // the first one has begun
+  signInSomebodyNew();
+  setActiveAccountScope(first);
+  const later = runExclusive(async () => 'runs');
+  finish();
+  expect(await Promise.all([running, waiting, later])).toEqual(['done', undefined, 'runs']);
+});
+
+test('each account sees its own database', async () => {
+  const first = signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  signInSomebodyNew();
+  expect(await countChats()).toBe(0);
+  setActiveAccountScope(first);
+  expect(await countChats()).toBe(1);
+  const [one, other] = await Promise.all([getLocalDb(), getLocalDb()]);
+  expect(one).toBe(other);
+});
+
+test('50,000 messages do not slow down the opening', async () => {
+  const scope = signInSomebodyNew();
+  const all = Array.from({ length: 50_000 }, (_, index) => message(index + 1));
+  await upsertMessages(all);
+  const startedAt = performance.now();
+  const file = await openDatabase(`brantlow-${scope}.db`);
+  await initializeSchema(file);
+  expect(performance.now() - startedAt).toBeLessThan(150);
+  await file.close();
+});

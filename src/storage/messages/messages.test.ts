@@ -1,0 +1,248 @@
+import { beforeEach, expect, test } from 'vitest';
+import { writeTransaction } from '../db-queues';
+import { getLocalDb } from '../local-db';
+import { insertRows } from '../rows';
+import { message, signInSomebodyNew, unsent } from '../test-records';
+import type { LocalMessageRecord, LocalMessagesChange } from '../types';
+import {
+  deleteMessagesForConversation,
+  expireLocalMessages,
+  getChangeRevision,
+  getMessageById,
+  getMessageViews,
+  getReactionsForMessages,
+  getSyncState,
+  hideCallNoticesLocally,
+  hideMessagesLocally,
+  incrementDiscussionCommentCount,
+  listAllUnsentPendingOutgoing,
+  listDecodedMessageTexts,
+  listMessagesDesc,
+  listMessagesFromSequenceAsc,
+  listPendingOutgoing,
+  notifyLocalMessagesChanged,
+  onLocalMessagesChanged,
+  replaceReactionsForMessage,
+  setChangeRevision,
+  setLocalReaction,
+  upsertMessages,
+  upsertMessageView,
+  upsertPendingOutgoing,
+  upsertSyncState,
+} from './index';
+
+beforeEach(() => {
+  signInSomebodyNew();
+});
+
+const sequences = (messages: LocalMessageRecord[]) => messages.map(({ sequence }) => Number(sequence));
+
+test('pages go by number, without hidden messages and with deleted ones', async () => {
+  await upsertMessages([8, 9, 10, 11, 12].map((sequence) => message(sequence)));
+  await upsertMessages([message(11, { deletedAt: 'now', ciphertext: null })]);
+  await hideMessagesLocally(['message-12']);
+  expect(sequences(await listMessagesDesc('chat', { limit: -1 }))).toEqual([11, 10, 9, 8]);
+  expect(sequences(await listMessagesDesc('chat', { beforeSequence: '10', limit: 1 }))).toEqual([9]);
+  const from9 = (inclusive: boolean) => listMessagesFromSequenceAsc('chat', '9', { limit: 2, inclusive });
+  expect(sequences(await from9(true))).toEqual([9, 10]);
+  expect(sequences(await from9(false))).toEqual([10, 11]);
+});
+
+test('a message that comes again renews its text and counters, nothing else', async () => {
+  await upsertMessages([message(1, { prevSequence: '0', keyVersion: 1, threadId: 'topic' })]);
+  await hideMessagesLocally(['message-1']);
+  const again = { ciphertext: 'edited', editedAt: 'later', deliveryState: 'READ', discussionCommentCount: 2 };
+  await upsertMessages([
+    message(1, { ...again, prevSequence: null, keyVersion: 2, threadId: null, senderId: 'mallory' }),
+  ]);
+  expect(await getMessageById('message-1')).toMatchObject({
+    ...again,
+    prevSequence: '0',
+    keyVersion: 1,
+    threadId: 'topic',
+    senderId: 'anna',
+    hiddenLocally: 1,
+  });
+});
+
+test('a client id that comes twice costs no other message of the batch', async () => {
+  await upsertMessages([message(1)]);
+  await upsertMessages([message(2), message(3, { clientMessageId: 'client-1' }), message(4)]);
+  expect(sequences(await listMessagesDesc('chat', { limit: -1 }))).toEqual([4, 2, 1]);
+  // Notices have no sender, and may share an id.
+  const notice = { senderId: null, clientMessageId: 'notice' };
+  await upsertMessages([message(5, notice), message(6, notice)]);
+  expect(await listMessagesDesc('chat', { limit: -1 })).toHaveLength(5);
+});
+
+test('messages expire at their time, once', async () => {
+  const at = (second: number) => `2026-03-01T10:00:0${second}.000Z`;
+  await upsertMessages([1, 2, 3].map((second) => message(second, { expiresAt: at(second) })));
+  const ids = async () => (await expireLocalMessages(at(2))).map(({ messageId }) => messageId);
+  expect(await ids()).toEqual(['message-1', 'message-2']);
+  expect(await ids()).toEqual([]);
+  expect(await getMessageById('message-2')).toMatchObject({ ciphertext: null, deletedAt: at(2) });
+});
+
+test('only the notices of the asked call are hidden', async () => {
+  const call = (callId: string) => ({ systemNoticePayload: JSON.stringify({ type: 'CALL', callId }) });
+  await upsertMessages([message(1, call('a')), message(2, call('ab')), message(3)]);
+  expect(await hideCallNoticesLocally('a')).toEqual([{ messageId: 'message-1', conversationId: 'chat' }]);
+  expect(await hideCallNoticesLocally()).toHaveLength(1);
+});
+
+test('clearing a chat takes all that was received and leaves what is still to be sent', async () => {
+  await upsertMessages([message(1), message(2, { conversationId: 'other' })]);
+  for (const id of ['message-1', 'message-2']) {
+    await upsertMessageView({
+      messageId: id,
+      conversationId: 'chat',
+      renderText: 'Текст',
+      decodeStatus: 'decoded',
+      decodedAt: null,
+    });
+    await setLocalReaction(id, 'anna', '👍');
+  }
+  await setChangeRevision('chat', '7');
+  await upsertPendingOutgoing(unsent('1'));
+  await deleteMessagesForConversation('chat');
+  const ids = ['message-1', 'message-2'];
+  expect([...(await getMessageViews(ids)).keys()]).toEqual(['message-2']);
+  expect([...(await getReactionsForMessages(ids)).keys()]).toEqual(['message-2']);
+  expect((await listDecodedMessageTexts()).map(({ messageId }) => messageId)).toEqual(['message-2']);
+  expect(await getSyncState('chat')).toBeNull();
+  expect(await listPendingOutgoing('chat')).toHaveLength(1);
+});
+
+test('a refused set of reactions leaves the older one', async () => {
+  await replaceReactionsForMessage('m', [
+    { userId: 'anna', emoji: '👍' },
+    { userId: 'anna', emoji: '1', attachmentId: 'poll:0' },
+    { userId: 'anna', emoji: '2', attachmentId: 'poll:0' },
+  ]);
+  const twice = [
+    { userId: 'boris', emoji: '🔥' },
+    { userId: 'boris', emoji: '❤️' },
+  ];
+  await expect(replaceReactionsForMessage('m', twice)).rejects.toThrow();
+  expect((await getReactionsForMessages(['m'])).get('m')).toEqual([
+    { userId: 'anna', emoji: '👍' },
+    { userId: 'anna', emoji: '2', attachmentId: 'poll:0' },
+  ]);
+});
+
+test('the place in the history and the place in the changes do not touch each other', async () => {
+  await setChangeRevision('chat', '7');
+  expect(await getSyncState('chat')).toMatchObject({ hasMoreHistory: true, newestSequence: null });
+  await upsertSyncState({
+    conversationId: 'chat',
+    newestSequence: '9',
+    oldestSequence: '1',
+    nextHistoryCursor: null,
+    hasMoreHistory: false,
+    lastSyncedAt: null,
+  });
+  expect(await getChangeRevision('chat')).toBe('7');
+  expect((await getSyncState('chat'))?.hasMoreHistory).toBe(false);
+});
+
+test('an unsent message is there as it was written', async () => {
+  const attachment = {
+    localUri: 'file:///a',
+    name: 'a.jpg',
+    mime: 'image/jpeg',
+    kind: 'image' as const,
+    width: 1,
+    height: 2,
+  };
+  const written = unsent('1', {
+    attachments: [attachment],
+    attachmentTransferIds: ['t1'],
+    optionsJson: '{"toFeed":true}',
+    contentText: null,
+  });
+  await upsertPendingOutgoing(written);
+  await upsertPendingOutgoing({ ...written, draftText: 'changed', sendStatus: 'failed', retryCount: 2 });
+  expect(await listPendingOutgoing('chat')).toEqual([{ ...written, sendStatus: 'failed', retryCount: 2 }]);
+  await upsertPendingOutgoing(unsent('2', { sendStatus: 'sent' }));
+  expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
+});
+
+test.each([
+  [{ attachmentTransferId: 'one-id' }, { attachmentTransferIds: ['one-id'], attachments: [] }],
+  [{ attachmentsJson: '[broken' }, { attachmentTransferIds: [], attachments: [] }],
+  [
+    { attachmentLocalUri: 'file:///a', attachmentName: 'a', attachmentMime: 'b', attachmentKind: 'file' },
+    {
+      attachments: [{ localUri: 'file:///a', name: 'a', mime: 'b', kind: 'file', width: null, height: null }],
+    },
+  ],
+])('an unsent message of an older version with %o reads as %o', async (columns, read) => {
+  await upsertPendingOutgoing(unsent('1'));
+  const db = await getLocalDb();
+  for (const [column, value] of Object.entries(columns))
+    await db.run(`UPDATE pending_outgoing_messages SET ${column} = ?`, [value]);
+  expect((await listPendingOutgoing('chat'))[0]).toMatchObject(read);
+});
+
+test('whoever watches hears of a write after it has happened, even when another watcher fails', async () => {
+  const heard: LocalMessagesChange[] = [];
+  const stops = [
+    onLocalMessagesChanged(() => {
+      throw new Error('not my day');
+    }),
+    onLocalMessagesChanged((change) => heard.push(change)),
+  ];
+  await upsertMessages([]);
+  await upsertMessages([message(1)]);
+  expect(await incrementDiscussionCommentCount('message-1')).toBe(1);
+  await expect(upsertMessages([message(2, { deliveryState: undefined as never })])).rejects.toThrow();
+  for (const stop of [...stops, ...stops]) stop();
+  notifyLocalMessagesChanged({ rowKeys: ['unheard'] });
+  expect(heard).toEqual([{ conversationIds: ['chat'] }, { messageIds: ['message-1'] }]);
+});
+
+// Speed: what a chat costs must not grow with its history.
+
+test.each([
+  ['the newest page', 'idx_local_messages_conv_seqint', () => listMessagesDesc('chat', { limit: 50 })],
+  [
+    'an older page',
+    'idx_local_messages_conv_seqint',
+    () => listMessagesDesc('chat', { beforeSequence: '9', limit: 50 }),
+  ],
+  [
+    'a newer page',
+    'idx_local_messages_conv_seqint',
+    () => listMessagesFromSequenceAsc('chat', '9', { limit: 50, inclusive: true }),
+  ],
+])('%s is read through its index, without sorting', async (_, index, read) => {
+  const db = await getLocalDb();
+  const asked: [string, unknown[] | undefined][] = [];
+  const { getAll } = db;
+  db.getAll = (sql, params) => {
+    asked.push([sql, params]);
+    return getAll(sql, params);
+  };
+  await read();
+  db.getAll = getAll;
+  const [sql, params] = asked[0] ?? ['', []];
+  const plan = await getAll<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, params as string[]);
+  expect(plan.map(({ detail }) => detail).join('; ')).toMatch(
+    new RegExp(`^SEARCH \\S+ USING INDEX ${index} [^;]*$`),
+  );
+});
+
+test('hundreds of rows are few calls of the engine', async () => {
+  const calls: string[] = [];
+  const rows = Array.from({ length: 500 }, (_, index) => [`m${index}`, 'anna', '👍']);
+  await writeTransaction(async (raw) => {
+    const run: typeof raw.run = (sql, params) => {
+      calls.push(sql);
+      return raw.run(sql, params);
+    };
+    await insertRows({ run }, 'local_message_reactions', ['messageId', 'userId', 'emoji'], rows);
+  });
+  expect(calls).toHaveLength(5);
+  expect((await getReactionsForMessages(['m0', 'm499'])).size).toBe(2);
+});

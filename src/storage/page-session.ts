@@ -1,0 +1,31 @@
+import { reloadPage } from '@/platform/app-state';
+
+/** Notes that live as long as a browser tab. Where there is no such store, nothing is remembered. */
+
+export function readNote(name: string): string | null {
+  try {
+    return sessionStorage.getItem(`brantlow:${name}`);
+  } catch {
+    return null;
+  }
+}
+
+/** False when it could not be written. */
+export function writeNote(name: string, text: string | null): boolean {
+  try {
+    if (text === null) sessionStorage.removeItem(`brantlow:${name}`);
+    else sessionStorage.setItem(`brantlow:${name}`, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * A new page brings a new engine. Only once for each trouble, or the app would reload for ever. Comes
+ * back only when there is no page to reload or it was tried before.
+ */
+export async function reloadOnce(trouble: string): Promise<void> {
+  if (readNote(trouble) || !writeNote(trouble, '1')) return;
+  if (reloadPage()) await new Promise(() => {});
+}

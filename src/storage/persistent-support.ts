@@ -1,0 +1,4 @@
+/** Only browsers may lack files for a database. */
+export async function isPersistentSqliteSupported(): Promise<boolean> {
+  return true;
+}

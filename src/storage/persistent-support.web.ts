@@ -1,0 +1,68 @@
+import { readNote, writeNote } from './page-session';
+
+/**
+ * Some browsers have the files that the engine needs, but answer their calls later instead of at once: the engine
+ * would hang on them until its time limit. A worker finds out, as only workers get such files.
+ */
+
+const NOTE = 'sqlite-persistent-support';
+const ANSWER_LIMIT_MS = 3000;
+
+const SCRIPT = `onmessage = async () => {
+  const name = 'brantlow-opfs-sync-probe';
+  try {
+    const folder = await navigator.storage.getDirectory();
+    const file = await folder.getFileHandle(name, { create: true });
+    const handle = await file.createSyncAccessHandle();
+    const size = handle.getSize();
+    const written = handle.write(new Uint8Array([1]), { at: 0 });
+    const flushed = handle.flush();
+    const answersAtOnce =
+      typeof size === 'number' && typeof written === 'number' && !(flushed && flushed.then);
+    await handle.close();
+    await folder.removeEntry(name);
+    postMessage(answersAtOnce);
+  } catch {
+    postMessage(null);
+  }
+};`;
+
+let answer: Promise<boolean> | null = null;
+
+export function isPersistentSqliteSupported(): Promise<boolean> {
+  answer ??= find();
+  return answer;
+}
+
+async function find(): Promise<boolean> {
+  const known = readNote(NOTE);
+  if (known) return known === '1';
+  const found = await askWorker();
+  // Without an answer the opening itself shows it, and the next page asks again.
+  if (found !== null) writeNote(NOTE, found ? '1' : '0');
+  return found !== false;
+}
+
+/** Null: no answer. */
+function askWorker(): Promise<boolean | null> {
+  return new Promise((resolve) => {
+    let address: string | null = null;
+    let worker: Worker | null = null;
+    const end = (found: boolean | null) => {
+      clearTimeout(timer);
+      worker?.terminate();
+      if (address) URL.revokeObjectURL(address);
+      resolve(found);
+    };
+    const timer = setTimeout(() => end(null), ANSWER_LIMIT_MS);
+    try {
+      address = URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }));
+      worker = new Worker(address);
+      worker.onmessage = ({ data }: MessageEvent<boolean | null>) => end(data);
+      worker.onerror = () => end(null);
+      worker.postMessage(null);
+    } catch {
+      end(null);
+    }
+  });
+}
