@@ -35,7 +35,9 @@ export function ChatListScreen() {
   }, [wide, folder]);
   return (
     <View style={styles.screen}>
-      <ChatListColumn />
+      <View style={styles.screen} aria-hidden={wide && folder !== null}>
+        <ChatListColumn />
+      </View>
       {wide && folder ? (
         <View style={styles.cover}>
           {folder === 'archived' ? <ArchivedChatsScreen embedded /> : <SecretChatsScreen embedded />}
