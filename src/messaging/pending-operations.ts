@@ -109,7 +109,11 @@ async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs
   else await queuePrefs(conversationId, Object.fromEntries(others), false);
 }
 
-const oldest = async () => (await listPendingOperations())[0];
+/**
+ * A failure without an answer may be the network's or the operation's own. After so many of them an operation steps
+ * aside: it is tried again with each connection, but no longer holds up the others.
+ */
+const UNANSWERED_MAX = 3;
 
 let flushing = false;
 
@@ -117,10 +121,14 @@ let flushing = false;
 export async function flushPendingOperations(): Promise<void> {
   if (flushing) return;
   flushing = true;
+  const aside = new Set<string>();
+  // Read anew each time: a change may have been replaced while the one before it was under way.
+  const next = async () => (await listPendingOperations()).find(({ operationId }) => !aside.has(operationId));
   try {
-    // Read anew each time: a change may have been replaced while the one before it was under way.
-    for (let next = await oldest(); next; next = await oldest()) {
-      if (!(await settle(next))) break;
+    for (let operation = await next(); operation; operation = await next()) {
+      const outcome = await settle(operation);
+      if (outcome === 'unreachable') break;
+      if (outcome === 'failed') aside.add(operation.operationId);
     }
   } catch (error) {
     log('the queue could not be read', { error: String(error) }); // the next connection tries again
@@ -129,19 +137,19 @@ export async function flushPendingOperations(): Promise<void> {
   }
 }
 
-/** False when the operation has to wait for a better time, and the ones behind it with it. */
-async function settle(operation: PendingOperation): Promise<boolean> {
+async function settle(operation: PendingOperation): Promise<'done' | 'unreachable' | 'failed'> {
+  const { operationId, kind, attemptCount } = operation;
   try {
     await perform(operation);
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
-      await recordPendingOperationFailure(operation.operationId, String(error));
-      return false;
+      await recordPendingOperationFailure(operationId, String(error));
+      return error instanceof ApiError || attemptCount + 1 < UNANSWERED_MAX ? 'unreachable' : 'failed';
     }
-    log('the server refused a change', { kind: operation.kind, error: String(error) });
+    log('the server refused a change', { kind, error: String(error) });
   }
-  await deletePendingOperation(operation.operationId);
-  return true;
+  await deletePendingOperation(operationId);
+  return 'done';
 }
 
 async function perform({ kind, conversationId, targetId, payload }: PendingOperation): Promise<void> {

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { ApiError, apiClient } from '@/session/api-client';
+import { listPendingOperations } from '@/storage/pending-operations';
+import {
+  flushPendingOperations,
+  queueConversationPrefs,
+  queueMessageDelete,
+  queueMessageEdit,
+  queueReactionClear,
+  queueReactionSet,
+  saveConversationPrefs,
+} from './pending-operations';
+
+/** What reached the server, as "METHOD path body". */
+let sent: string[];
+let answer: (path: string) => unknown;
+
+beforeEach(() => {
+  setActiveAccountScope(`person-${Math.random()}`);
+  sent = [];
+  answer = () => ({});
+  for (const method of ['put', 'patch', 'post', 'delete'] as const) {
+    vi.spyOn(apiClient, method).mockImplementation(async (path: string, body?: unknown) => {
+      const result = answer(path);
+      if (result instanceof Error) throw result;
+      const hasBody = method !== 'delete' && body !== undefined;
+      sent.push(
+        `${method} ${path.split('/').slice(3).join('/')}${hasBody ? ` ${JSON.stringify(body)}` : ''}`,
+      );
+      return result as never;
+    });
+  }
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('only the last word on a message is sent', async () => {
+  await queueReactionSet('c', 'm1', '👍');
+  await queueReactionClear('c', 'm1');
+  await queueMessageEdit('c', 'm2', 'first');
+  await queueMessageEdit('c', 'm2', 'second');
+  await queueMessageEdit('c', 'm3', 'gone anyway');
+  await queueMessageDelete('c', 'm3');
+  await flushPendingOperations();
+  expect(sent).toEqual([
+    'delete messages/m1/reactions',
+    'patch messages/m2 {"ciphertext":"second"}',
+    'delete messages/m3',
+  ]);
+  expect(await listPendingOperations()).toEqual([]);
+});
+
+test('settings of a chat add up, and a newer one that got through is not undone', async () => {
+  await queueConversationPrefs('c', { archived: true, muted: true, mutedUntil: '2030-01-01T00:00:00Z' });
+  await saveConversationPrefs('c', { muted: false });
+  await flushPendingOperations();
+  expect(sent).toEqual(['patch prefs {"muted":false}', 'patch prefs {"archived":true}']);
+});
+
+test('a busy server stops the queue, a refusal does not', async () => {
+  await queueMessageEdit('c', 'refused', 'x');
+  await queueMessageEdit('c', 'busy', 'x');
+  await queueMessageEdit('c', 'last', 'x');
+  answer = (path) => {
+    if (path.includes('refused')) return new ApiError(404);
+    return path.includes('busy') ? new ApiError(503) : {};
+  };
+  await flushPendingOperations();
+  const waiting = await listPendingOperations();
+  expect(waiting.map(({ targetId, attemptCount }) => [targetId, attemptCount])).toEqual([
+    ['busy', 1],
+    ['last', 0],
+  ]);
+  expect(sent).toEqual([]);
+});
+
+test('an operation that never gets an answer lets the others pass in the end', async () => {
+  await queueMessageEdit('c', 'broken', 'x');
+  await queueMessageEdit('c', 'sound', 'x');
+  answer = (path) => (path.includes('broken') ? new RangeError('a fault of our own') : {});
+  for (let connection = 0; connection < 3; connection++) await flushPendingOperations();
+  expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
+  expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
+});
