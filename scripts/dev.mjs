@@ -1,9 +1,11 @@
 // `npm run dev`: the local server restarts and the page reloads when their sources change.
 import { spawn } from 'node:child_process';
+import { pageAddresses } from './page-addresses.mjs';
 
 const webPort = process.env.KESTRUP_WEB_PORT || '8080';
 const env = {
   ...process.env,
+  ...pageAddresses(),
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
   KESTRUP_WEB_PORT: webPort,

@@ -92,10 +92,8 @@ function explain(error: NodeJS.ErrnoException & { port?: number }) {
     const name = (Object.keys(ports) as (keyof typeof ports)[]).find((key) => ports[key] === error.port);
     if (name) {
       const free = error.port! + 10;
-      // The page is built for one API address.
-      const more = name === 'api' ? ` EXPO_PUBLIC_API_URL=http://localhost:${free}` : '';
       const why = error.code === 'EACCES' ? 'may not be used' : 'is taken';
-      return `Port ${error.port} ${why}. Choose another: KESTRUP_${name.toUpperCase()}_PORT=${free}${more} npm start`;
+      return `Port ${error.port} ${why}. Choose another: KESTRUP_${name.toUpperCase()}_PORT=${free} npm start`;
     }
   }
   const isStorage =

@@ -1,5 +1,7 @@
 import { LOCAL_SERVER_VALUES } from './local-server-values';
 
+const listOf = (text: string) => text.split(',');
+
 /**
  * Every address and deployment value of the app. Each can be overridden by the environment
  * variable beside it when the app is built; the bundler puts the values in place, which it can
@@ -13,11 +15,13 @@ export const settings = {
   /** Privacy policy and terms of use. */
   infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
   /** How access tokens of the service and of bots begin: the text of a message offers to copy them. */
-  accessTokenPrefixes: (process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_').split(','),
+  accessTokenPrefixes: listOf(process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_'),
   supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
   emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
+  /** Animated pictures are taken from these hosts only. */
+  gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || 'media.gifs.example,static.gifs.example'),
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
 
   /** The legacy text form: the same on every client that reads the stored data. */

@@ -2,7 +2,6 @@ import { settings } from '@/settings';
 import { pluralWord } from './auto-delete-labels';
 import { parseBotPayload } from './bot-payload';
 import { asFilledText, asList, asNumber, asObject, asText, parseTagged } from './content-values';
-import { GIF_HOSTS } from './gif-hosts';
 import { stripMarkup } from './markup';
 import type {
   AttachmentKind,
@@ -275,7 +274,7 @@ function parseUrl(text: string): URL | null {
 }
 
 function isGifHost(hostname: string): boolean {
-  return GIF_HOSTS.some((host) => hostname === host || hostname.endsWith(`.${host}`));
+  return settings.gifHosts.some((host) => hostname === host || hostname.endsWith(`.${host}`));
 }
 
 /** The sender checks it before a GIF goes out as a link. */

@@ -1,0 +1,12 @@
+/** The page is built for one server: the one that starts with these ports, unless the environment says otherwise. */
+export function pageAddresses(env = process.env) {
+  const api = env.KESTRUP_API_PORT && `http://localhost:${env.KESTRUP_API_PORT}`;
+  const web = env.KESTRUP_WEB_PORT && `http://localhost:${env.KESTRUP_WEB_PORT}`;
+  const addresses = {
+    EXPO_PUBLIC_API_URL: api,
+    EXPO_PUBLIC_INFO_SITE: api && `${api}/info`,
+    EXPO_PUBLIC_EMOJI_SITE: api && `${api}/emoji`,
+    EXPO_PUBLIC_SHORT_LINK_SITE: web,
+  };
+  return Object.fromEntries(Object.entries(addresses).filter(([name, value]) => value && !env[name]));
+}
