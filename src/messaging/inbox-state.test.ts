@@ -1,0 +1,129 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import type { LocalConversationRecord } from '@/storage/types';
+import {
+  applyInboxDelta,
+  applyPushCounts,
+  applyPushPreviews,
+  commitInboxBaseline,
+  getLocalInboxState,
+  type InboxDeltaEntry,
+  listConversationsBehind,
+} from './inbox-state';
+
+beforeEach(() => {
+  signInSomebodyNew();
+});
+
+const entry = (fields: Partial<InboxDeltaEntry> = {}): InboxDeltaEntry => ({
+  conversationId: 'chat',
+  archived: false,
+  secret: false,
+  muted: false,
+  mutedUntil: null,
+  pinned: false,
+  spaceId: null,
+  unreadCount: 0,
+  lastMessageAt: null,
+  lastMessageSequence: null,
+  ...fields,
+});
+const page = (revision: string, ...conversations: InboxDeltaEntry[]) =>
+  applyInboxDelta({ revision, hasMore: false, conversations });
+
+test('nothing counts before a full list was taken', async () => {
+  await upsertLocalConversation(chat());
+  expect(await page('5', entry({ unreadCount: 3 }))).toMatchObject({ applied: false, changed: 0 });
+  const counts = [{ conversationId: 'chat', unreadCount: 3, inboxRevision: '1' }];
+  expect(await applyPushCounts(counts)).toEqual({ changed: 0, revision: null });
+  expect((await getLocalInboxState()).revision).toBeNull();
+  expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
+});
+
+test('revisions are numbers and never go back; a missing chat asks for a full list', async () => {
+  await commitInboxBaseline('9');
+  expect((await page('10', entry())).unknownConversationIds).toEqual(['chat']);
+  expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: true });
+  expect((await page('9')).applied).toBe(false);
+  expect((await page('10')).applied).toBe(true);
+  expect((await getLocalInboxState()).needsFullSync).toBe(true);
+  await commitInboxBaseline('9');
+  expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: false });
+});
+
+type Fields = Partial<LocalConversationRecord>;
+test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
+  [
+    'a read chat has no unread reaction',
+    { unreadCount: 2 },
+    { unreadCount: 0 },
+    { hasUnreadReaction: false },
+  ],
+  ['an absent timer stays', { autoDeleteSeconds: 60 }, {}, { autoDeleteSeconds: 60 }],
+  [
+    'a null timer is off',
+    { autoDeleteSeconds: 60 },
+    { autoDeleteSeconds: null },
+    { autoDeleteSeconds: null },
+  ],
+  [
+    'an older last message is not taken',
+    { lastMessageSequence: '10' },
+    { lastMessageSequence: '9', lastMessageAt: 'earlier' },
+    { lastMessageSequence: '10', lastMessageAt: null },
+  ],
+  ['a hidden chat goes', {}, { hidden: true }, null],
+  ['a hidden chat in the archive stays', {}, { hidden: true, archived: true }, { archived: true }],
+  ['a removed chat goes', {}, { removed: true }, null],
+])('a delta: %s', async (_, before, change, after) => {
+  await commitInboxBaseline('1');
+  await upsertLocalConversation(chat(before));
+  expect(await page('2', entry(change))).toMatchObject({ applied: true, changed: 1 });
+  const stored = await getLocalConversation('chat');
+  if (after) expect(stored).toMatchObject(after);
+  else expect(stored).toBeNull();
+});
+
+test('pushed counts move the revision up to the first gap', async () => {
+  await commitInboxBaseline('4');
+  for (const id of ['a', 'b', 'c']) await upsertLocalConversation(chat({ conversationId: id }));
+  const count = (conversationId: string, inboxRevision: string) => ({
+    conversationId,
+    inboxRevision,
+    unreadCount: 7,
+  });
+  const counts = [count('c', '8'), count('a', '5'), count('b', '6'), count('a', 'x')];
+  expect(await applyPushCounts(counts)).toEqual({ changed: 3, revision: '6' });
+  expect((await getLocalConversation('c'))?.unreadCount).toBe(7);
+  expect(await applyPushCounts([count('unknown', '7'), count('a', '8')])).toEqual({
+    changed: 1,
+    revision: '6',
+  });
+});
+
+test.each([
+  ['10:00:03', 'Новое', 1],
+  ['10:00:06', 'Новое', 0],
+  ['10:00:00', '', 0],
+])(
+  'a push of 10:00:00 over a message of %s with the text "%s" changes %d chats',
+  async (time, text, changed) => {
+    const lastMessageAt = `2026-03-01T${time}.000Z`;
+    await upsertLocalConversation(chat({ lastMessageAt }));
+    const preview = { conversationId: 'chat', text, sentAt: '2026-03-01T10:00:00.000Z' };
+    expect(await applyPushPreviews([preview, { ...preview, sentAt: 'soon' }])).toBe(changed);
+    expect((await getLocalConversation('chat'))?.lastMessageAt).toBe(lastMessageAt);
+  },
+);
+
+test('chats whose newest message is missing are found', async () => {
+  await upsertMessages([message(5)]);
+  const entries = [
+    entry({ lastMessageSequence: '5' }),
+    entry({ conversationId: 'behind', lastMessageSequence: '5' }),
+    entry({ conversationId: 'empty' }),
+  ];
+  expect(await listConversationsBehind(entries)).toEqual(new Set(['behind']));
+});

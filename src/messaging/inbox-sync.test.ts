@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '@/settings';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { commitInboxBaseline, type InboxDeltaEntry } from './inbox-state';
+import {
+  runInboxSync,
+  setInboxMessagesIngester,
+  setInboxTailFetcher,
+  setUnknownConversationsLoader,
+  setUnreadMutationProbe,
+} from './inbox-sync';
+
+type Page = { revision: string; hasMore?: boolean; conversations?: Partial<InboxDeltaEntry>[] };
+
+let asked: string[] = [];
+let respond: (since: string) => Page | number | Promise<Page | number>;
+/** What the stores above were given. */
+let ingested: string[] = [];
+let tails: string[] = [];
+let mutations = 0;
+
+setInboxMessagesIngester(async (conversationId, messages, unread) => {
+  ingested.push(`${conversationId} ${messages.length} ${unread}`);
+  return conversationId === 'gap' ? 'needs-tail' : 'ok';
+});
+setInboxTailFetcher(async (conversationId) => void tails.push(conversationId));
+setUnreadMutationProbe(() => mutations);
+
+const listed = (conversationId: string, fields: Partial<InboxDeltaEntry> = {}) => ({
+  conversationId,
+  archived: false,
+  secret: false,
+  muted: false,
+  mutedUntil: null,
+  pinned: false,
+  spaceId: null,
+  unreadCount: 1,
+  lastMessageAt: null,
+  lastMessageSequence: null,
+  ...fields,
+});
+
+beforeEach(async () => {
+  asked = [];
+  ingested = [];
+  tails = [];
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  setUnknownConversationsLoader(async () => []);
+  vi.stubGlobal('fetch', async (url: string) => {
+    const path = url.slice(settings.apiBaseUrl.length);
+    if (!path.startsWith('/inbox/delta')) return new Response('{}', { status: 404 });
+    const since = new URLSearchParams(path.split('?')[1]).get('since') ?? '';
+    asked.push(since);
+    const page = await respond(since);
+    if (typeof page === 'number') return new Response('{}', { status: page });
+    return new Response(JSON.stringify({ hasMore: false, conversations: [], ...page }));
+  });
+  await upsertLocalConversation(chat());
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+test('without a full list, or with nothing newer, the server is not asked', async () => {
+  respond = () => 500;
+  expect((await runInboxSync('push')).status).toBe('skipped');
+  await commitInboxBaseline('10');
+  expect(await runInboxSync('push', '9')).toEqual({ status: 'up-to-date', changed: 0, revision: '10' });
+  expect(asked).toEqual([]);
+});
+
+test('pages follow each other, and messages and tails follow the pages', async () => {
+  await commitInboxBaseline('1');
+  await upsertLocalConversation(chat({ conversationId: 'gap' }));
+  await upsertLocalConversation(chat({ conversationId: 'behind' }));
+  respond = (since) =>
+    since === '1'
+      ? {
+          revision: '2',
+          hasMore: true,
+          conversations: [listed('chat', { messages: [] }), listed('gap', { messages: [] })],
+        }
+      : {
+          revision: '3',
+          conversations: [listed('behind', { lastMessageSequence: '7' }), listed('chat', { removed: true })],
+        };
+  expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '3' });
+  expect(asked).toEqual(['1', '2']);
+  expect(ingested).toEqual(['gap 0 1']);
+  expect(tails.sort()).toEqual(['behind', 'gap']);
+});
+
+test('a page that is older than what was read meanwhile is asked for again', async () => {
+  await commitInboxBaseline('1');
+  respond = () => {
+    if (asked.length === 1) mutations += 1;
+    return { revision: '2', conversations: [listed('chat', { unreadCount: asked.length === 1 ? 5 : 0 })] };
+  };
+  expect((await runInboxSync('push')).status).toBe('ok');
+  expect(asked).toEqual(['1', '1']);
+  expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
+});
+
+test('whoever asks during a run shares it, and it looks once more', async () => {
+  await commitInboxBaseline('1');
+  const later: Promise<unknown>[] = [];
+  respond = () => {
+    if (asked.length === 1) later.push(runInboxSync('push'), runInboxSync('push'));
+    return { revision: '1' };
+  };
+  const result = await runInboxSync('push');
+  expect(await Promise.all(later)).toEqual([result, result]);
+  expect(asked).toHaveLength(2);
+});
+
+test('what was applied before the connection broke gets its messages', async () => {
+  await commitInboxBaseline('1');
+  respond = (since) =>
+    since === '1' ? { revision: '2', hasMore: true, conversations: [listed('chat', { messages: [] })] } : 404;
+  expect((await runInboxSync('push')).status).toBe('error');
+  expect(ingested).toEqual(['chat 0 1']);
+});
