@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/session/account-scope';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
-import { commitInboxBaseline, type InboxDeltaEntry } from './inbox-state';
+import { commitInboxBaseline, getLocalInboxState, type InboxDeltaEntry } from './inbox-state';
 import {
   runInboxSync,
   setInboxMessagesIngester,
@@ -120,4 +121,36 @@ test('what was applied before the connection broke gets its messages', async () 
     since === '1' ? { revision: '2', hasMore: true, conversations: [listed('chat', { messages: [] })] } : 404;
   expect((await runInboxSync('push')).status).toBe('error');
   expect(ingested).toEqual(['chat 0 1']);
+});
+
+test('nothing of one account reaches the next', async () => {
+  await commitInboxBaseline('1');
+  const next = signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  await commitInboxBaseline('1');
+  const first = signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  await commitInboxBaseline('1');
+
+  const conversations = [listed('chat', { messages: [], unreadCount: 9 }), listed('unknown')];
+  respond = (since) => {
+    if (since === '2') setActiveAccountScope(next);
+    return asked.length > 2
+      ? { revision: '1' }
+      : { revision: String(Number(since) + 1), hasMore: true, conversations };
+  };
+  await runInboxSync('push');
+  expect(ingested).toEqual([]);
+
+  // The same while missing chats are being loaded.
+  setActiveAccountScope(first);
+  asked = [];
+  respond = () => (asked.length > 1 ? { revision: '1' } : { revision: '3', conversations });
+  setUnknownConversationsLoader(async () => {
+    setActiveAccountScope(next);
+    return ['unknown'];
+  });
+  await runInboxSync('push');
+  expect(await getLocalInboxState()).toMatchObject({ revision: '1' });
+  expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });

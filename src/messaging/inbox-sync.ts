@@ -88,6 +88,12 @@ export function notifyInboxApplied() {
 const maySync = () =>
   useAuthStore.getState().status === 'authenticated' && !useAppLockStore.getState().decoyMode;
 
+/** Answers later whether what was asked for is still wanted here. */
+function accountWatch(): () => boolean {
+  const scope = getActiveAccountScope();
+  return () => getActiveAccountScope() === scope && maySync();
+}
+
 // Runs
 
 let running: Promise<InboxSyncResult> | null = null;
@@ -148,18 +154,19 @@ async function showPreviews(previews: PushPreview[]) {
 // One pass
 
 async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncResult> {
+  const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const progress = { changed: 0, revision: null as string | null };
   let status: InboxSyncResult['status'];
   try {
-    status = await applyPages(hint, entries, progress);
+    status = await applyPages(hint, entries, progress, isSameAccount);
   } catch (error) {
     log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
   }
   // What was applied before a pass broke off needs its messages, too.
-  progress.changed += await applyContent([...entries.values()]);
+  progress.changed += await applyContent([...entries.values()], isSameAccount);
   return { status, ...progress };
 }
 
@@ -167,9 +174,9 @@ async function applyPages(
   hint: bigint | null,
   entries: Map<string, InboxDeltaEntry>,
   progress: { changed: number; revision: string | null },
+  isSameAccount: () => boolean,
 ): Promise<InboxSyncResult['status']> {
   if (!maySync()) return 'skipped';
-  const scope = getActiveAccountScope();
   const { revision: stored } = await getLocalInboxState();
   if (stored === null) return 'skipped';
   progress.revision = stored;
@@ -178,10 +185,10 @@ async function applyPages(
   const mutationsBefore = stores.countUnreadMutations();
   for (let page = 0; page < MAX_PAGES; page++) {
     const delta = await fetchDelta(progress.revision, 'last,unread');
-    if (getActiveAccountScope() !== scope || !maySync()) return 'stale';
+    if (!isSameAccount()) return 'stale';
     // The page may be older than what the user has just read, and would bring its badge back.
     if (stores.countUnreadMutations() !== mutationsBefore) return 'stale';
-    const changed = await applyPage(delta);
+    const changed = await applyPage(delta, isSameAccount);
     if (changed === null) return 'stale';
     progress.changed += changed;
     progress.revision = delta.revision;
@@ -201,11 +208,12 @@ const fetchDelta = (since: string, include: string) =>
   });
 
 /** The number of changes; null when the device is already further on. */
-async function applyPage(delta: InboxDelta): Promise<number | null> {
+async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
   const first = await applyInboxDelta(delta);
   if (!first.applied) return null;
   if (first.unknownConversationIds.length === 0) return first.changed;
   const loaded = await stores.loadUnknown(first.unknownConversationIds).catch(() => []);
+  if (!isSameAccount()) return null;
   if (loaded.length === 0) return first.changed;
   const second = await applyInboxDelta(delta);
   return (second.applied ? second : first).changed + loaded.length;
@@ -219,13 +227,14 @@ function tellPeerReads(entries: InboxDeltaEntry[]) {
 }
 
 /** Hands over the messages that came along and fetches the newest ones of chats that lack them. */
-async function applyContent(entries: InboxDeltaEntry[]): Promise<number> {
-  if (entries.length === 0 || !maySync()) return 0;
+async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boolean): Promise<number> {
+  if (entries.length === 0) return 0;
   const time = (entry: InboxDeltaEntry) => entry.lastMessageAt ?? '';
   const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
   const tails = new Set<string>();
   let changed = 0;
   for (const entry of newestFirst) {
+    if (!isSameAccount()) return changed;
     if (!entry.messages) continue;
     const outcome = await ingest(entry);
     if (outcome === 'ok') changed += 1;
@@ -237,7 +246,7 @@ async function applyContent(entries: InboxDeltaEntry[]): Promise<number> {
   } catch (error) {
     log('missing messages not looked for (non-fatal)', { error: String(error) });
   }
-  await fetchTails([...tails]);
+  await fetchTails([...tails], isSameAccount);
   return changed + tails.size;
 }
 
@@ -251,11 +260,11 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
   }
 }
 
-async function fetchTails(conversationIds: string[]) {
+async function fetchTails(conversationIds: string[], isSameAccount: () => boolean) {
   const { fetchTail } = stores;
   if (!fetchTail) return;
   const work = async () => {
-    for (let id = conversationIds.shift(); id; id = conversationIds.shift()) {
+    for (let id = conversationIds.shift(); id && isSameAccount(); id = conversationIds.shift()) {
       await fetchTail(id).catch(() => {}); // opening the chat fetches it, too
     }
   };
@@ -268,13 +277,13 @@ async function fetchTails(conversationIds: string[]) {
 export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean; ids: Set<string> }> {
   const ids = new Set<string>();
   if (!maySync()) return { supported: true, ids };
-  const scope = getActiveAccountScope();
+  const isSameAccount = accountWatch();
   const entries: InboxDeltaEntry[] = [];
   try {
     let since = '0';
     for (let page = 0; page < MAX_LATEST_PAGES; page++) {
       const delta = await fetchDelta(since, 'last');
-      if (getActiveAccountScope() !== scope) return { supported: true, ids: new Set() };
+      if (!isSameAccount()) return { supported: true, ids: new Set() };
       tellPeerReads(delta.conversations);
       entries.push(...delta.conversations.filter(({ removed }) => !removed));
       since = delta.revision;
@@ -282,6 +291,7 @@ export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean;
     }
     if (entries[0] && !entries[0].messages) return { supported: false, ids };
     for (const entry of entries) {
+      if (!isSameAccount()) break;
       if ((await ingest(entry)) === 'ok') ids.add(entry.conversationId);
     }
     return { supported: true, ids };

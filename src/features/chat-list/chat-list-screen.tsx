@@ -91,10 +91,14 @@ function ChatListColumn() {
           >
             <SearchResults
               query={search.query}
+              tab={search.tab}
+              onChooseTab={search.chooseTab}
+              width={carousel.width}
               topInset={header.height}
               onOpenChat={openChat}
               onOpenPerson={search.openPerson}
               onLongPressRow={rowMenu.open}
+              onJoined={search.close}
               onRevealed={search.reveal}
             />
           </Animated.View>

@@ -1,4 +1,4 @@
-import { pluralWord } from '@/messaging/auto-delete-labels';
+import { formatMemberCount } from '@/features/groups/count-texts';
 import { stripMarkup } from '@/messaging/markup';
 import { resolveContactName } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
@@ -34,9 +34,10 @@ export function previewText(chat: LocalConversationRecord, sender: string | null
   if (chat.type === 'system') return chat.lastPreviewText ?? 'Системные уведомления';
   const text = decodedPreview(chat);
   if (text !== null) return sender ? `${sender}: ${text}` : text;
+  // Unread messages whose text has not come yet are no empty chat.
+  if (chat.unreadCount > 0) return '';
   if (chat.type === 'direct' || chat.isSaved) return 'Нет сообщений';
-  const count = chat.memberCount ?? 0;
-  return `${count} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
+  return formatMemberCount(chat.memberCount ?? 0);
 }
 
 function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversationRecord): string | null {

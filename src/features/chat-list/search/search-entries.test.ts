@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 import type { Contact, SpaceMember, UserSummary } from '@/messaging/types';
 import type { LocalConversationRecord } from '@/storage/types';
-import { type SearchEntry, searchEntries, suggestionEntries } from './search-entries';
+import type { OpenGroup } from './open-groups';
+import {
+  botEntries,
+  channelEntries,
+  type SearchEntry,
+  searchEntries,
+  suggestionEntries,
+} from './search-entries';
 
 const user = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
 const direct = (id: string, participantId: string, fields: Partial<LocalConversationRecord> = {}) =>
@@ -21,6 +28,7 @@ const NOTHING = {
   expanded: new Set<never>(),
   descriptionById: {},
   directory: { status: 'success' as const, results: [] as UserSummary[] },
+  openGroups: [] as OpenGroup[],
   matches: [],
 };
 const read = (entries: SearchEntry[]) =>
@@ -88,4 +96,43 @@ test('suggestions start with those one talked to last', () => {
     '# Контакты',
     'contact:c',
   ]);
+});
+
+test('channels: the own ones first, then the open ones by their size', () => {
+  const own = {
+    ...direct('1', ''),
+    type: 'group',
+    isChannel: true,
+    decryptedTitle: 'Дом',
+  } as LocalConversationRecord;
+  const open = (id: string, memberCount: number, isChannel = true) =>
+    ({ id, title: id, memberCount, isChannel }) as OpenGroup;
+  const entries = channelEntries({
+    ...NOTHING,
+    query: '',
+    conversations: [own],
+    openGroups: [open('малый', 2), open('группа', 9, false), open('большой', 7)],
+  });
+  expect(read(entries)).toEqual([
+    '# Ваши каналы',
+    'chat:1',
+    '# Публичные каналы',
+    'group:большой',
+    'group:малый',
+  ]);
+});
+
+test('a bot that is talked to in two spaces is listed once, with the chat of the space in view', () => {
+  const bot = { participantIsBot: true };
+  const entries = botEntries({
+    ...NOTHING,
+    query: '',
+    conversations: [
+      direct('1', 'b', { ...bot, lastMessageAt: '2' }),
+      direct('2', 'b', { ...bot, spaceId: 's' }),
+    ],
+    suggestedBots: [user('b'), user('c')],
+    activeSpaceId: 's',
+  });
+  expect(read(entries)).toEqual(['# Ваши боты', 'chat:2', '# Вам может быть интересно', 'bot:c']);
 });

@@ -1,16 +1,28 @@
-import type { Contact, SpaceMember, UserSummary } from '@/messaging/types';
+import { formatSubscriberCount } from '@/features/groups/count-texts';
+import { type Contact, LEGACY_SPACE_ID, type SpaceMember, type UserSummary } from '@/messaging/types';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
+import type { OpenGroup } from './open-groups';
 
-export type SectionId = 'chats' | 'contacts' | 'recent' | 'space-members';
+export type SectionId =
+  | 'chats'
+  | 'contacts'
+  | 'recent'
+  | 'space-members'
+  | 'my-channels'
+  | 'public-channels'
+  | 'my-bots'
+  | 'other-bots';
 
 export type SearchEntry =
   | { kind: 'header'; key: string; label: string; section?: SectionId; isExpanded?: boolean }
   | { kind: 'chat'; key: string; chat: LocalConversationRecord; subtitle: string | null }
   | { kind: 'message'; key: string; chat: LocalConversationRecord; match: MessageTextMatch }
   /** `spaceId` is where the chat with the person is; without it the active space. */
-  | { kind: 'person'; key: string; user: UserSummary; spaceId?: string | null }
+  | { kind: 'person'; key: string; user: UserSummary; spaceId?: string | null; subtitle?: string }
+  /** One the user does not belong to yet. */
+  | { kind: 'group'; key: string; group: OpenGroup }
   | { kind: 'loading'; key: string };
 
 /** What a section shows before it is expanded. */
@@ -30,6 +42,7 @@ interface Sought extends Known {
   query: string;
   descriptionById: Readonly<Record<string, string>>;
   directory: UserSearchState;
+  openGroups: OpenGroup[];
   matches: MessageTextMatch[];
 }
 
@@ -64,12 +77,9 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     ...section(
       'chats',
       'Чаты',
-      chats.map(({ item: chat, rank }) => ({
-        kind: 'chat',
-        key: `chat:${chat.conversationId}`,
-        chat,
-        subtitle: rank === 3 ? (sought.descriptionById[chat.conversationId] ?? null) : null,
-      })),
+      chats.map(({ item: chat, rank }) =>
+        chatEntry(chat, rank === 3 ? (sought.descriptionById[chat.conversationId] ?? null) : null),
+      ),
       expanded,
     ),
     ...section(
@@ -81,6 +91,10 @@ export function searchEntries(sought: Sought): SearchEntry[] {
       expanded,
     ),
     ...directoryEntries(others, directory.status === 'loading'),
+    ...titled(
+      'Группы',
+      sought.openGroups.filter(({ isChannel, title }) => !isChannel && has(title)).map(groupEntry),
+    ),
     ...titled(
       'Сообщения',
       matches.flatMap((match): SearchEntry[] => {
@@ -119,6 +133,83 @@ export function suggestionEntries({ conversations, contacts, members, expanded }
   ];
 }
 
+/** The user's own channels, then those he may subscribe to. */
+export function channelEntries({
+  query,
+  conversations,
+  openGroups,
+  expanded,
+}: Pick<Sought, 'query' | 'conversations' | 'openGroups' | 'expanded'>): SearchEntry[] {
+  const wanted = query.toLowerCase();
+  const has = (title: string | null) => (title ?? '').toLowerCase().includes(wanted);
+  const own = newestFirst(conversations).filter(
+    ({ isChannel, decryptedTitle, title }) => isChannel && has(decryptedTitle ?? title),
+  );
+  const open = openGroups
+    .filter(({ isChannel, title }) => isChannel && has(title))
+    .sort((a, b) => b.memberCount - a.memberCount);
+  return [
+    ...section(
+      'my-channels',
+      'Ваши каналы',
+      own.map((chat) => chatEntry(chat, formatSubscriberCount(chat.memberCount ?? 0))),
+      expanded,
+    ),
+    ...section('public-channels', 'Публичные каналы', open.map(groupEntry), expanded),
+  ];
+}
+
+interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory' | 'expanded'> {
+  suggestedBots: UserSummary[];
+  activeSpaceId: string;
+}
+
+/** The bots the user talks to, then others. */
+export function botEntries(sought: BotsSought): SearchEntry[] {
+  const { query, conversations, directory, expanded, suggestedBots, activeSpaceId } = sought;
+  const wanted = query.toLowerCase();
+  const own = new Map<string, LocalConversationRecord>();
+  for (const chat of newestFirst(conversations)) {
+    const { participantId, participantIsBot, participantDisplayName, participantUsername, spaceId } = chat;
+    if (!participantIsBot || !participantId) continue;
+    const names = [participantDisplayName, participantUsername];
+    if (!names.some((name) => name?.toLowerCase().includes(wanted))) continue;
+    // A bot that is talked to in several spaces is listed once.
+    if (!own.has(participantId) || (spaceId ?? LEGACY_SPACE_ID) === activeSpaceId)
+      own.set(participantId, chat);
+  }
+  const known = new Set(conversations.map(({ participantId }) => participantId));
+  const others = (query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots).filter(
+    ({ id }) => !known.has(id),
+  );
+  const isLoading = query !== '' && directory.status === 'loading' && others.length === 0;
+  return [
+    ...section(
+      'my-bots',
+      'Ваши боты',
+      [...own.values()].map((chat) => chatEntry(chat, 'бот')),
+      expanded,
+    ),
+    ...section(
+      'other-bots',
+      query ? 'Глобальный поиск' : 'Вам может быть интересно',
+      isLoading
+        ? [{ kind: 'loading', key: 'loading' }]
+        : others.map((user) => ({ ...personEntry('bot', user), subtitle: 'бот' })),
+      expanded,
+    ),
+  ];
+}
+
+const groupEntry = (group: OpenGroup): SearchEntry => ({ kind: 'group', key: `group:${group.id}`, group });
+
+const chatEntry = (chat: LocalConversationRecord, subtitle: string | null): SearchEntry => ({
+  kind: 'chat',
+  key: `chat:${chat.conversationId}`,
+  chat,
+  subtitle,
+});
+
 function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
   if (type === 'system') return 'Уведомления';
   return isSaved ? 'Избранное' : null;
@@ -149,7 +240,7 @@ export function newestFirst(conversations: LocalConversationRecord[]): LocalConv
   return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
 }
 
-const personEntry = (prefix: string, user: UserSummary): SearchEntry => ({
+const personEntry = (prefix: string, user: UserSummary): SearchEntry & { kind: 'person' } => ({
   kind: 'person',
   key: `${prefix}:${user.id}`,
   user,

@@ -7,40 +7,115 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { ChatListItem } from '../chat-row';
 import { matchMessageTexts } from './message-matches';
+import { OpenGroupRow } from './open-group-row';
+import { useOpenGroups } from './open-groups';
 import {
+  botEntries,
+  channelEntries,
   type SearchEntry,
   type SectionId,
   searchEntries,
   searchesMessages,
   suggestionEntries,
 } from './search-entries';
+import { SEARCH_TABS, SearchPillTabs, type SearchTab } from './search-pill-tabs';
 import { useDirectorySearch, useMessageTexts, useSpaceMembers } from './use-search-sources';
+import { useSuggestedBots } from './use-suggested-bots';
 
 const AVATAR_SIZE = 44;
 const MESSAGE_LIMIT = 50;
 
 export interface SearchResultsProps {
   query: string;
+  tab: SearchTab;
+  onChooseTab(tab: SearchTab): void;
+  width: number;
   topInset: number;
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
+  /** The user belongs to another group now. */
+  onJoined(): void;
   /** The text was the phrase of the hidden folder. */
   onRevealed(): void;
 }
 
 /** Chats, people and messages that match; before anything is typed, people one may want to write to. */
 export function SearchResults(props: SearchResultsProps) {
-  const { query, topInset } = props;
+  const { query, tab, onChooseTab, width, topInset } = props;
+  const styles = useStyles();
+  const sources = useSources(props);
+  const index = SEARCH_TABS.findIndex(({ id }) => id === tab);
+  return (
+    <View style={[styles.surface, { paddingTop: topInset }]}>
+      <SearchPillTabs tabs={SEARCH_TABS} value={tab} onChange={onChooseTab} />
+      <SwipePages
+        index={index}
+        count={SEARCH_TABS.length}
+        width={width}
+        onChange={(next) => onChooseTab(SEARCH_TABS[next]?.id ?? 'chats')}
+        renderPage={(page) => {
+          const { id } = SEARCH_TABS[page] ?? SEARCH_TABS[0];
+          // Another text starts with short sections again.
+          return <ResultPage key={query ? 'typed' : 'empty'} {...props} tab={id} sources={sources} />;
+        }}
+      />
+    </View>
+  );
+}
+
+function useSources({ query, tab, onRevealed }: SearchResultsProps) {
+  const wanted = normalizeSearchQuery(query);
+  const conversations = useConversationListStore((state) => state.conversations);
+  const descriptionById = useConversationListStore((state) => state.descriptionById);
+  const contacts = useContactsStore((state) => state.contacts);
+  const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
+  const members = useSpaceMembers();
+  const openGroups = useOpenGroups();
+  const texts = useMessageTexts(wanted !== '');
+  const directory = useDirectorySearch(query, onRevealed);
+  const suggested = useSuggestedBots(tab === 'bots');
+  const matches = searchesMessages(wanted) ? matchMessageTexts(texts, wanted, MESSAGE_LIMIT) : [];
+  return {
+    query: wanted,
+    conversations,
+    descriptionById,
+    contacts,
+    activeSpaceId,
+    members,
+    openGroups,
+    directory,
+    matches,
+    suggestedBots: suggested.bots,
+    loadMoreBots: suggested.loadMore,
+  };
+}
+
+type Sources = ReturnType<typeof useSources>;
+
+function entriesOf(tab: SearchTab, sources: Sources, expanded: ReadonlySet<SectionId>): SearchEntry[] {
+  const known = { ...sources, expanded };
+  if (tab === 'channels') return channelEntries(known);
+  if (tab === 'bots') return botEntries(known);
+  return sources.query ? searchEntries(known) : suggestionEntries(known);
+}
+
+const EMPTY_TEXTS: Record<SearchTab, string> = {
+  chats: 'Пока нет контактов',
+  channels: 'Публичных каналов пока нет',
+  bots: 'Введите имя бота',
+};
+
+function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sources }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
-  const entries = useEntries(props, expanded);
   const toggle = (section: SectionId) => {
     const next = new Set(expanded);
     if (!next.delete(section)) next.add(section);
@@ -48,37 +123,21 @@ export function SearchResults(props: SearchResultsProps) {
   };
   return (
     <FlatList
-      style={styles.list}
-      data={entries}
+      data={entriesOf(props.tab, sources, expanded)}
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
-      contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom + 12 }}
+      contentContainerStyle={{ paddingBottom: bottom + 12 }}
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode="on-drag"
+      onEndReachedThreshold={0.5}
+      onEndReached={props.tab === 'bots' && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
         <Text style={styles.empty}>
-          {query.trim() ? 'Ваш поиск не дал результатов' : 'Пока нет контактов'}
+          {sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}
         </Text>
       }
     />
   );
-}
-
-function useEntries(
-  { query, onRevealed }: SearchResultsProps,
-  expanded: ReadonlySet<SectionId>,
-): SearchEntry[] {
-  const wanted = normalizeSearchQuery(query);
-  const conversations = useConversationListStore((state) => state.conversations);
-  const descriptionById = useConversationListStore((state) => state.descriptionById);
-  const contacts = useContactsStore((state) => state.contacts);
-  const members = useSpaceMembers();
-  const texts = useMessageTexts(wanted !== '');
-  const directory = useDirectorySearch(query, onRevealed);
-  const known = { conversations, contacts, members, expanded };
-  if (!wanted) return suggestionEntries(known);
-  const matches = searchesMessages(wanted) ? matchMessageTexts(texts, wanted, MESSAGE_LIMIT) : [];
-  return searchEntries({ ...known, query: wanted, descriptionById, directory, matches });
 }
 
 interface EntryProps extends SearchResultsProps {
@@ -86,7 +145,7 @@ interface EntryProps extends SearchResultsProps {
   onToggle(section: SectionId): void;
 }
 
-function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow }: EntryProps) {
+function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJoined }: EntryProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   switch (entry.kind) {
@@ -114,6 +173,8 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow }: En
       );
     case 'person':
       return <PersonRow {...entry} onOpenPerson={onOpenPerson} />;
+    case 'group':
+      return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':
       return <ActivityIndicator style={styles.loading} color={colors.accent} />;
   }
@@ -122,10 +183,11 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow }: En
 interface PersonRowProps {
   user: UserSummary;
   spaceId?: string | null;
+  subtitle?: string;
   onOpenPerson: SearchResultsProps['onOpenPerson'];
 }
 
-function PersonRow({ user, spaceId, onOpenPerson }: PersonRowProps) {
+function PersonRow({ user, spaceId, subtitle, onOpenPerson }: PersonRowProps) {
   const alias = useContactsStore((state) => state.contactsById[user.id]?.displayAlias);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   return (
@@ -133,6 +195,7 @@ function PersonRow({ user, spaceId, onOpenPerson }: PersonRowProps) {
       user={user}
       contactAlias={alias}
       showHandle
+      subtitle={subtitle}
       avatarSize={AVATAR_SIZE}
       spaceId={spaceId === undefined ? activeSpaceId : spaceId}
       onPress={() => onOpenPerson(user, spaceId)}
@@ -164,7 +227,7 @@ function SectionHeader({ label, section, isExpanded, onToggle }: SectionHeaderPr
 }
 
 const useStyles = makeStyles((colors) => ({
-  list: { flex: 1, backgroundColor: colors.surface },
+  surface: { flex: 1, overflow: 'hidden', backgroundColor: colors.surface },
   header: {
     flexDirection: 'row',
     justifyContent: 'space-between',

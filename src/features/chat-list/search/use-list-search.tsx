@@ -11,6 +11,7 @@ import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { chatsSearchOpen } from '../chats-search-open';
 import { openDirectChat } from '../open-chat-from-list';
+import type { SearchTab } from './search-pill-tabs';
 
 export type ListSearch = ReturnType<typeof useListSearch>;
 
@@ -19,6 +20,7 @@ export function useListSearch(header: ScrollAwayHeader) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
   const [hasFocus, setHasFocus] = useState(false);
+  const [tab, setTab] = useState<SearchTab>('chats');
   const [openingPerson, setOpeningPerson] = useState(false);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isOpen = hasFocus || query.trim() !== '';
@@ -69,7 +71,13 @@ export function useListSearch(header: ScrollAwayHeader) {
     },
     // A tap on a result takes the focus first: the result must still be there when the finger lifts.
     onBlur: () => {
-      closing.current = setTimeout(() => setHasFocus(false), 150);
+      if (tab === 'chats') closing.current = setTimeout(() => setHasFocus(false), 150);
+    },
+    tab,
+    chooseTab: (next: SearchTab) => {
+      clearTimeout(closing.current);
+      setHasFocus(true);
+      setTab(next);
     },
     openPerson: async (user: UserSummary, spaceId?: string | null) => {
       setOpeningPerson(true);

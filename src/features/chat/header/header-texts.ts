@@ -1,13 +1,11 @@
+import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
 import { pluralWord } from '@/messaging/auto-delete-labels';
 import type { ConversationDetail, MessageRow } from '@/messaging/types';
 
 /** How many belong to a group or follow a channel. */
 export function memberLine({ isChannel, members, memberCount }: ConversationDetail): string {
   const count = members?.length ?? memberCount ?? 0;
-  if (isChannel) {
-    return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'подписчик', 'подписчика', 'подписчиков')}`;
-  }
-  return `${count} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
+  return isChannel ? formatSubscriberCount(count) : formatMemberCount(count);
 }
 
 export function commentsTitle(rows: MessageRow[]): string {

@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
+import { Avatar } from '@/ui/avatar';
+import { pressFade } from '@/ui/press-fill';
+import { SpaceMark } from '@/ui/space-mark';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { joinGroup, type OpenGroup } from './open-groups';
+
+interface OpenGroupRowProps {
+  group: OpenGroup;
+  onJoined(): void;
+}
+
+export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [joining, setJoining] = useState(false);
+  const join = async () => {
+    setJoining(true);
+    const isOpen = await joinGroup(group);
+    setJoining(false);
+    if (isOpen) onJoined();
+  };
+  return (
+    <View style={styles.row}>
+      <View>
+        <Avatar
+          name={group.title}
+          size={44}
+          color={group.avatarRef ? colors.notificationIcon : colors.placeholderIcon}
+          uri={group.avatarRef}
+          groupBadge={!group.isChannel}
+          channelBadge={group.isChannel}
+        />
+        <SpaceMark spaceId={group.spaceId} />
+      </View>
+      <View style={styles.texts}>
+        <Text style={styles.title} numberOfLines={1}>
+          {group.title}
+        </Text>
+        <Text style={styles.detail} numberOfLines={1}>
+          {group.isChannel
+            ? `Канал · ${formatSubscriberCount(group.memberCount)}`
+            : `Открытая группа · ${formatMemberCount(group.memberCount)}`}
+        </Text>
+      </View>
+      <Pressable
+        style={pressFade(styles.button)}
+        disabled={joining}
+        onPress={() => void join()}
+        accessibilityRole="button"
+      >
+        {joining ? (
+          <ActivityIndicator size="small" color="#FFFFFF" />
+        ) : (
+          <Text style={styles.buttonText}>{group.isChannel ? 'Подписаться' : 'Вступить'}</Text>
+        )}
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
+  texts: { flex: 1, minWidth: 0 },
+  title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  detail: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  button: {
+    minWidth: 92,
+    minHeight: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: 16,
+    backgroundColor: colors.accent,
+  },
+  buttonText: { color: '#FFFFFF', fontSize: 13, lineHeight: 18, fontWeight: '600' },
+}));

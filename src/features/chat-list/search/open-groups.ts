@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { decryptGroupTitle } from '@/crypto/metadata';
+import { joinOpenGroup, listOpenGroups } from '@/messaging/conversations-api';
+import { openChatScreen } from '@/messaging/open-chat';
+import type { ConversationCard } from '@/messaging/types';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useSpacesStore } from '@/store/spaces-store';
+
+/** A group or channel that anybody of its space may join. */
+export interface OpenGroup {
+  id: string;
+  title: string;
+  avatarRef: string | null;
+  memberCount: number;
+  isChannel: boolean;
+  spaceId: string;
+}
+
+const NO_GROUPS: OpenGroup[] = [];
+
+/** Of all the user's spaces. */
+export function useOpenGroups(): OpenGroup[] {
+  const spaces = useSpacesStore((state) => state.spaces);
+  const isOffline = useAppLockStore((state) => state.decoyMode);
+  const [groups, setGroups] = useState(NO_GROUPS);
+  useEffect(() => {
+    if (isOffline) return;
+    let isCurrent = true;
+    const load = async () => {
+      // A space that does not answer has no open groups for now.
+      const lists = await Promise.all(spaces.map(({ id }) => openGroupsOf(id).catch(() => NO_GROUPS)));
+      const byId = new Map(lists.flat().map((group) => [group.id, group]));
+      if (isCurrent) setGroups([...byId.values()]);
+    };
+    void load();
+    return () => {
+      isCurrent = false;
+    };
+  }, [spaces, isOffline]);
+  return isOffline ? NO_GROUPS : groups;
+}
+
+async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
+  const cards = await listOpenGroups(spaceId);
+  return Promise.all(
+    cards.filter(({ isOpen }) => isOpen !== false).map((card) => toOpenGroup(card, spaceId)),
+  );
+}
+
+async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
+  const { id, titleCiphertext, avatarRef, memberCount, isChannel } = card;
+  const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
+  return {
+    id,
+    title: title ?? 'Группа',
+    avatarRef: avatarRef ?? null,
+    memberCount: memberCount ?? 0,
+    isChannel: isChannel ?? false,
+    spaceId,
+  };
+}
+
+/** True when the chat is open now. */
+export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
+  const toast = useMediaToastStore.getState().show;
+  try {
+    if ((await joinOpenGroup(id)) === 'pending') {
+      toast('Заявка отправлена — дождитесь одобрения администратора');
+      return false;
+    }
+  } catch {
+    toast('Не удалось вступить в группу');
+    return false;
+  }
+  void useConversationListStore.getState().syncFromServer({ full: true });
+  await openChatScreen(id);
+  return true;
+}

@@ -1,0 +1,40 @@
+import {
+  PillTab,
+  PillTabsGroup,
+  PillTabsScroller,
+  pillTabsRowStyle,
+  pillTabsScrollStyle,
+  pillTabsStripContentStyle,
+  pillTabsStripStyle,
+  usePillTabsContainerStyle,
+} from '@/ui/pill-tabs';
+
+export const SEARCH_TABS = [
+  { id: 'chats', label: 'Чаты' },
+  { id: 'channels', label: 'Каналы' },
+  { id: 'bots', label: 'Боты' },
+] as const;
+export type SearchTab = (typeof SEARCH_TABS)[number]['id'];
+
+interface SearchPillTabsProps<Id extends string> {
+  tabs: readonly { id: Id; label: string }[];
+  value: Id;
+  onChange(id: Id): void;
+}
+
+export function SearchPillTabs<Id extends string>({ tabs, value, onChange }: SearchPillTabsProps<Id>) {
+  const container = usePillTabsContainerStyle();
+  return (
+    <PillTabsScroller
+      style={[pillTabsScrollStyle, container, pillTabsStripStyle, { marginTop: 0, marginBottom: 6 }]}
+      contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
+      keyboardShouldPersistTaps="handled"
+    >
+      <PillTabsGroup>
+        {tabs.map(({ id, label }, index) => (
+          <PillTab key={id} index={index} label={label} active={id === value} onPress={() => onChange(id)} />
+        ))}
+      </PillTabsGroup>
+    </PillTabsScroller>
+  );
+}

@@ -1,0 +1,32 @@
+import { useEffect, useRef, useState } from 'react';
+import type { UserSummary } from '@/messaging/types';
+import { getSuggestedBotsPage } from '@/messaging/users-api';
+import { isDecoyMode } from '@/store/message-store/account';
+
+const PAGE_SIZE = 30;
+
+/** Bots one may not know yet; `loadMore` asks for the next ones. */
+export function useSuggestedBots(isWanted: boolean) {
+  const [bots, setBots] = useState<UserSummary[]>([]);
+  const page = useRef({ isLoading: false, hasMore: true });
+
+  const loadMore = async () => {
+    const state = page.current;
+    if (!isWanted || state.isLoading || !state.hasMore || isDecoyMode()) return;
+    state.isLoading = true;
+    try {
+      const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, bots.length);
+      state.hasMore = hasMore;
+      setBots((known) => [...known, ...users.filter(({ id }) => known.every((bot) => bot.id !== id))]);
+    } catch {
+      // The list ends here for now; the next scroll asks again.
+    } finally {
+      state.isLoading = false;
+    }
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the first page, when they are wanted
+  useEffect(() => {
+    void loadMore();
+  }, [isWanted]);
+  return { bots, loadMore };
+}

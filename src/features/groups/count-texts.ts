@@ -1,0 +1,9 @@
+import { pluralWord } from '@/messaging/auto-delete-labels';
+
+export function formatSubscriberCount(count: number): string {
+  return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'подписчик', 'подписчика', 'подписчиков')}`;
+}
+
+export function formatMemberCount(count: number): string {
+  return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
+}
