@@ -1,6 +1,6 @@
 import { Feather } from '@expo/vector-icons';
 import { useRef, useState } from 'react';
-import { ActivityIndicator, type FlatList, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, type FlatList, Pressable, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { listLocalArchivedConversations } from '@/storage/conversations';
@@ -17,6 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatListItem } from './chat-row';
 import { ChatRowMenuLayer } from './chat-row-menu';
+import { ListNotice } from './list-notice';
 import { Separator } from './space-chat-list';
 import { useFolder } from './use-folder';
 
@@ -57,11 +58,11 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
         }
       />
       {folder.failed ? (
-        <Text style={styles.notice}>Не удалось загрузить архив</Text>
+        <ListNotice>Не удалось загрузить архив</ListNotice>
       ) : !folder.chats ? (
-        <ActivityIndicator style={styles.notice} color={colors.accent} />
+        <ActivityIndicator style={styles.loading} color={colors.accent} />
       ) : folder.chats.length === 0 ? (
-        <Text style={styles.notice}>Архив пуст</Text>
+        <ListNotice>Архив пуст</ListNotice>
       ) : (
         <ScrollAwayHeaderArea
           header={header}
@@ -109,7 +110,6 @@ interface FoundChatsProps {
 }
 
 function FoundChats({ folder, query, header, list }: FoundChatsProps) {
-  const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const wanted = query.trim().toLowerCase();
@@ -131,7 +131,7 @@ function FoundChats({ folder, query, header, list }: FoundChatsProps) {
         <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
       )}
       ItemSeparatorComponent={Separator}
-      ListEmptyComponent={<Text style={styles.notice}>Ничего не нашли</Text>}
+      ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       contentContainerStyle={{ paddingTop: header.height, paddingBottom: bottom }}
       keyboardShouldPersistTaps="handled"
       onScroll={header.scrollHandler}
@@ -157,12 +157,5 @@ export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
-  notice: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
+  loading: { paddingVertical: 48 },
 }));

@@ -9,6 +9,7 @@ import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-head
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ArchivedChatsScreen } from './archived-chats-screen';
+import { BotChoiceMenu, isBotOfAnotherSpace } from './bot-choice-menu';
 import { ChatRowMenuLayer } from './chat-row-menu';
 import { ChatsHeader } from './chats-header';
 import { ChatsHeaderMenu } from './chats-header-menu';
@@ -55,6 +56,7 @@ function ChatListColumn() {
   const search = useListSearch(header);
   const rowMenu = useChatRowMenu();
   const [menuOpen, setMenuOpen] = useState(false);
+  const [botChat, setBotChat] = useState<Chat | null>(null);
   const carousel = useCarousel(focused, header);
   useChatsLoading();
   useBackButton(focused, search);
@@ -95,7 +97,9 @@ function ChatListColumn() {
               onChooseTab={search.chooseTab}
               width={carousel.width}
               topInset={header.height}
-              onOpenChat={openChat}
+              onOpenChat={(chat, messageId) =>
+                !messageId && isBotOfAnotherSpace(chat) ? setBotChat(chat) : openChat(chat, messageId)
+              }
               onOpenPerson={search.openPerson}
               onLongPressRow={rowMenu.open}
               onJoined={search.close}
@@ -112,6 +116,9 @@ function ChatListColumn() {
         )}
       </ScrollAwayHeaderArea>
       <ChatRowMenuLayer menu={rowMenu} folder="main" />
+      {botChat ? (
+        <BotChoiceMenu chat={botChat} onClose={() => setBotChat(null)} onOpenChat={openChat} />
+      ) : null}
       {menuOpen ? <ChatsHeaderMenu onClose={() => setMenuOpen(false)} /> : null}
     </View>
   );

@@ -21,7 +21,8 @@ import { rightClick } from '@/ui/pointer';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { badgeCount, chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
+import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
+import { CountBadge } from './count-badge';
 
 const LONG_PRESS_MS = 350;
 const PREVIEW_LINES = 2;
@@ -255,15 +256,7 @@ function Badges({ chat }: { chat: LocalConversationRecord }) {
           <Text style={styles.badgeText}>@</Text>
         </View>
       ) : null}
-      {unreadCount > 0 ? (
-        <View
-          style={[styles.count, chat.muted && styles.quietCount]}
-          accessible
-          accessibilityLabel={`Непрочитанных: ${unreadCount}`}
-        >
-          <Text style={styles.badgeText}>{badgeCount(unreadCount)}</Text>
-        </View>
-      ) : null}
+      {unreadCount > 0 ? <CountBadge count={unreadCount} quiet={chat.muted} /> : null}
     </View>
   );
 }
@@ -302,15 +295,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   reaction: { backgroundColor: colors.danger },
-  count: {
-    minWidth: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 6,
-    borderRadius: 10,
-    backgroundColor: colors.accent,
-  },
-  quietCount: { backgroundColor: colors.textSecondary },
   badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
 }));

@@ -5,7 +5,7 @@ import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { badgeCount } from './chat-texts';
+import { CountBadge } from './count-badge';
 
 interface FolderRowProps {
   icon: ReactNode;
@@ -38,9 +38,7 @@ function FolderRow({ icon, label, detail, unread, quietCount, onPress }: FolderR
         ) : null}
       </View>
       {unread > 0 ? (
-        <View style={styles.unread}>
-          <Text style={styles.unreadText}>{badgeCount(unread)}</Text>
-        </View>
+        <CountBadge count={unread} quiet />
       ) : quietCount === undefined ? null : (
         <Text style={styles.detail}>{quietCount}</Text>
       )}
@@ -101,14 +99,4 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: CHAT_LIST_AVATAR_SIZE / 2,
     backgroundColor: colors.textSecondary,
   },
-  unread: {
-    minWidth: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 6,
-    borderRadius: 10,
-    backgroundColor: colors.textSecondary,
-  },
-  unreadText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
 }));

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LEGACY_SPACE_ID } from '@/messaging/types';
@@ -15,6 +15,7 @@ import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layo
 import { ChatListItem } from './chat-row';
 import { chatName } from './chat-texts';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
+import { ListNotice } from './list-notice';
 
 /** Less than this beyond the window does not scroll: the search would only jump away. */
 const SCROLL_MIN_OVERFLOW = 64;
@@ -84,14 +85,13 @@ export function Separator() {
 }
 
 function EmptyList() {
-  const styles = useStyles();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
   return (
-    <Text style={styles.empty}>
+    <ListNotice>
       {hasChats
         ? 'В этом пространстве пока нет чатов'
         : 'Пока нет ни одного чата — найдите человека по email или username выше'}
-    </Text>
+    </ListNotice>
   );
 }
 
@@ -147,12 +147,4 @@ function useArchivedNames(spaceId: string, count: number): string {
 
 const useStyles = makeStyles((colors) => ({
   separator: { height: 1, marginLeft: 80, backgroundColor: colors.border },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
 }));

@@ -5,16 +5,8 @@ import type { SharedValue } from 'react-native-reanimated';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import {
-  PillTab,
-  PillTabsGroup,
-  PillTabsScroller,
-  pillTabsRowStyle,
-  pillTabsScrollStyle,
-  pillTabsStripContentStyle,
-  pillTabsStripStyle,
-  usePillTabsContainerStyle,
-} from '@/ui/pill-tabs';
+import { PillStrip } from '@/ui/pill-strip';
+import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
 import { spaceOf } from './space-chat-list';
 
@@ -31,7 +23,6 @@ interface SpaceSwitcherChipsProps {
 /** One chip for each space, with its unread messages. Who has only one space sees none. */
 export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwitcherChipsProps) {
   const { colors } = useTheme();
-  const container = usePillTabsContainerStyle();
   const { spaces, spaceNames, activeSpaceId, setActiveSpace } = useSpacesStore();
   const unread = useUnreadBySpace();
   const now = useSlowClock();
@@ -40,37 +31,31 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
   const selected = selectedId ?? activeSpaceId;
   return (
-    <PillTabsScroller
-      style={[pillTabsScrollStyle, container, pillTabsStripStyle]}
-      contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
-      keyboardShouldPersistTaps="handled"
-    >
-      <PillTabsGroup position={position}>
-        {spaces.map((space, index) => {
-          const active = space.id === selected;
-          const color = active ? colors.accent : colors.textSecondary;
-          const name = spaceNames[space.id] ?? 'Пространство';
-          return (
-            <PillTab
-              key={space.id}
-              index={index}
-              active={active}
-              onPress={() => (onSelect ?? setActiveSpace)(space.id)}
-              icon={space.isLegacy ? <Feather name="globe" size={16} color={color} /> : undefined}
-              label={space.isLegacy ? undefined : name}
-              accessibilityLabel={name}
-              sign={
-                isScheduleActiveNow(space, now) ? (
-                  <Feather name="minus-circle" size={15} color={color} />
-                ) : undefined
-              }
-              badge={unread[space.id]}
-              reserveBadge
-            />
-          );
-        })}
-      </PillTabsGroup>
-    </PillTabsScroller>
+    <PillStrip position={position}>
+      {spaces.map((space, index) => {
+        const active = space.id === selected;
+        const color = active ? colors.accent : colors.textSecondary;
+        const name = spaceNames[space.id] ?? 'Пространство';
+        return (
+          <PillTab
+            key={space.id}
+            index={index}
+            active={active}
+            onPress={() => (onSelect ?? setActiveSpace)(space.id)}
+            icon={space.isLegacy ? <Feather name="globe" size={16} color={color} /> : undefined}
+            label={space.isLegacy ? undefined : name}
+            accessibilityLabel={name}
+            sign={
+              isScheduleActiveNow(space, now) ? (
+                <Feather name="minus-circle" size={15} color={color} />
+              ) : undefined
+            }
+            badge={unread[space.id]}
+            reserveBadge
+          />
+        );
+      })}
+    </PillStrip>
   );
 }
 

@@ -1,13 +1,5 @@
-import {
-  PillTab,
-  PillTabsGroup,
-  PillTabsScroller,
-  pillTabsRowStyle,
-  pillTabsScrollStyle,
-  pillTabsStripContentStyle,
-  pillTabsStripStyle,
-  usePillTabsContainerStyle,
-} from '@/ui/pill-tabs';
+import { PillStrip } from '@/ui/pill-strip';
+import { PillTab } from '@/ui/pill-tabs';
 
 export const SEARCH_TABS = [
   { id: 'chats', label: 'Чаты' },
@@ -23,18 +15,11 @@ interface SearchPillTabsProps<Id extends string> {
 }
 
 export function SearchPillTabs<Id extends string>({ tabs, value, onChange }: SearchPillTabsProps<Id>) {
-  const container = usePillTabsContainerStyle();
   return (
-    <PillTabsScroller
-      style={[pillTabsScrollStyle, container, pillTabsStripStyle, { marginTop: 0, marginBottom: 6 }]}
-      contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
-      keyboardShouldPersistTaps="handled"
-    >
-      <PillTabsGroup>
-        {tabs.map(({ id, label }, index) => (
-          <PillTab key={id} index={index} label={label} active={id === value} onPress={() => onChange(id)} />
-        ))}
-      </PillTabsGroup>
-    </PillTabsScroller>
+    <PillStrip style={{ marginTop: 0, marginBottom: 6 }}>
+      {tabs.map(({ id, label }, index) => (
+        <PillTab key={id} index={index} label={label} active={id === value} onPress={() => onChange(id)} />
+      ))}
+    </PillStrip>
   );
 }

@@ -12,6 +12,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { ChatListItem } from '../chat-row';
+import { ListNotice } from '../list-notice';
 import { matchMessageTexts } from './message-matches';
 import { OpenGroupRow } from './open-group-row';
 import { useOpenGroups } from './open-groups';
@@ -113,7 +114,6 @@ const EMPTY_TEXTS: Record<SearchTab, string> = {
 };
 
 function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sources }) {
-  const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
   const toggle = (section: SectionId) => {
@@ -132,9 +132,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       onEndReachedThreshold={0.5}
       onEndReached={props.tab === 'bots' && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
-        <Text style={styles.empty}>
-          {sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}
-        </Text>
+        <ListNotice>{sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}</ListNotice>
       }
     />
   );
@@ -244,12 +242,4 @@ const useStyles = makeStyles((colors) => ({
   },
   toggle: { color: colors.accent, fontSize: 13, lineHeight: 16 },
   loading: { paddingVertical: 16 },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
 }));

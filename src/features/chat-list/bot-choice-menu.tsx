@@ -1,0 +1,53 @@
+import { openOrDraftDirectChat } from '@/messaging/open-chat';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { ActionMenu } from '@/ui/action-menu';
+import { spaceOf } from './space-chat-list';
+
+/** A bot can be talked to in every space: its chat of another one may not be the one that is wanted. */
+export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
+  const { activeSpaceId } = useSpacesStore.getState();
+  return chat.participantIsBot && chat.participantId !== null && spaceOf(chat) !== activeSpaceId;
+}
+
+interface BotChoiceMenuProps {
+  chat: LocalConversationRecord;
+  onClose(): void;
+  onOpenChat(chat: LocalConversationRecord): void;
+}
+
+export function BotChoiceMenu({ chat, onClose, onOpenChat }: BotChoiceMenuProps) {
+  const openHere = async () => {
+    const { activeSpaceId } = useSpacesStore.getState();
+    try {
+      await openOrDraftDirectChat(chat.participantId ?? '', activeSpaceId, { inThisSpace: true });
+    } catch {
+      useMediaToastStore.getState().show('Не удалось открыть чат');
+    }
+  };
+  return (
+    <ActionMenu
+      onClose={onClose}
+      items={[
+        {
+          icon: 'clock',
+          label: 'К истории',
+          onPress: () => {
+            onClose();
+            useSpacesStore.getState().setActiveSpace(spaceOf(chat));
+            onOpenChat(chat);
+          },
+        },
+        {
+          icon: 'message-circle',
+          label: 'Открыть здесь',
+          onPress: () => {
+            onClose();
+            void openHere();
+          },
+        },
+      ]}
+    />
+  );
+}

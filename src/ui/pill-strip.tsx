@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
+import {
+  PillTabsGroup,
+  PillTabsScroller,
+  pillTabsRowStyle,
+  pillTabsScrollStyle,
+  pillTabsStripContentStyle,
+  pillTabsStripStyle,
+  usePillTabsContainerStyle,
+} from './pill-tabs';
+
+interface PillStripProps {
+  /** Pill tabs. */
+  children: ReactNode;
+  /** The highlight follows the pages that are swiped through. */
+  position?: SharedValue<number>;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** A row of pill tabs under a search field. */
+export function PillStrip({ children, position, style }: PillStripProps) {
+  const container = usePillTabsContainerStyle();
+  return (
+    <PillTabsScroller
+      style={[pillTabsScrollStyle, container, pillTabsStripStyle, style]}
+      contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
+      keyboardShouldPersistTaps="handled"
+    >
+      <PillTabsGroup position={position}>{children}</PillTabsGroup>
+    </PillTabsScroller>
+  );
+}
