@@ -82,12 +82,11 @@ export interface ReplyTarget {
   quote?: QuoteRange | null;
 }
 
-/** The message in the composer, or an unsent one that was pulled back into it. */
+/** The sent message that is being changed in the composer. */
 export interface EditTarget {
   messageId: string;
   initialText: string;
   existingAttachments: MessageAttachment[];
-  isDraftRecall?: boolean;
 }
 
 export interface MessageMenuTarget {

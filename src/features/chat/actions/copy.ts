@@ -1,9 +1,10 @@
 import { stripMarkup } from '@/messaging/markup';
 import { formatCopyTimestamp } from '@/messaging/people';
-import type { MessageRow } from '@/messaging/types';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
 import { setClipboard } from '@/platform/clipboard';
+import { useAuthStore } from '@/store/auth-store';
 import { authorLabel } from '../bubble/reply-quote';
-import type { ChatView } from '../contract';
+import type { ChatPeople, ChatView } from '../contract';
 import { stripQuoteRange } from '../sends/quote-range';
 import { closeMessageMenu } from './open-menu';
 
@@ -17,6 +18,14 @@ export async function copyText(view: ChatView, text: string): Promise<void> {
   });
 }
 
+/** By the name that finds a person, else by the one he is shown with. */
+function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
+  const own = useAuthStore.getState().user;
+  const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
+  const username = users.find((user) => user?.id === row.senderId)?.username;
+  return username ? `@${username}` : authorLabel(row, detail, people);
+}
+
 /** Several messages are copied as a record: when, who and what, in their order. */
 export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
   const { detail, people } = view.store.getState();
@@ -25,7 +34,7 @@ export async function copySelection(view: ChatView, rows: MessageRow[]): Promise
     .filter(copiedText)
     .map(
       (row) =>
-        `${formatCopyTimestamp(row.createdAt)} ${authorLabel(row, detail, people)}: ${copiedText(row)}`,
+        `${formatCopyTimestamp(row.createdAt)} ${copiedAuthor(row, detail, people)}: ${copiedText(row)}`,
     );
   if (blocks.length === 0) return;
   await copyText(view, rows.length === 1 && rows[0] ? copiedText(rows[0]) : blocks.join('\n\n'));

@@ -1,9 +1,10 @@
 import type { MessageRow } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
-import { authorLabel, plainTextOf } from '../bubble/reply-quote';
 import type { ChatView } from '../contract';
-import { stripQuoteRange } from '../sends/quote-range';
+import { splitQuoteRange } from '../sends/quote-range';
+import { giveBack } from '../sends/send-message';
 import { closeMessageMenu } from './open-menu';
+import { focusComposer, replyTargetFor } from './reply-edit';
 
 const PENDING = 'pending:';
 const localIdOf = (row: MessageRow) => (row.key.startsWith(PENDING) ? row.key.slice(PENDING.length) : null);
@@ -20,28 +21,17 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<vo
   if (localId) await useMessageStore.getState().discardPendingMessage(view.chatId, localId);
 }
 
-/** Pulls an unsent message back into the composer, with the message it answers. */
+/** Makes an unsent message a draft again, with the message it answers. */
 export async function recallMessage(view: ChatView, row: MessageRow): Promise<void> {
-  const localId = localIdOf(row);
-  if (!localId) return closeMessageMenu(view);
+  if (!localIdOf(row)) return closeMessageMenu(view);
   await cancelMessage(view, row);
   const rows = useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
   const answered = rows.find(({ messageId }) => messageId !== null && messageId === row.replyToMessageId);
-  const { detail, people } = view.store.getState();
+  const { text, range } = splitQuoteRange(row.renderText ?? '');
+  giveBack(view, text);
   view.store.setState({
-    editTarget: {
-      messageId: `pending-recall-${localId}`,
-      initialText: stripQuoteRange(row.renderText ?? ''),
-      existingAttachments: [],
-      isDraftRecall: true,
-    },
-    replyTarget: answered?.messageId
-      ? {
-          messageId: answered.messageId,
-          preview: plainTextOf(answered),
-          label: authorLabel(answered, detail, people),
-        }
-      : null,
+    editTarget: null,
+    replyTarget: answered ? replyTargetFor(view, answered, range) : null,
   });
-  view.composer?.focus();
+  focusComposer(view);
 }

@@ -19,8 +19,7 @@ export async function togglePin(view: ChatView, row: MessageRow): Promise<void> 
   try {
     await (pinned ? unpinMessage(view.chatId, messageId) : pinMessage(view.chatId, messageId));
   } catch (error) {
-    const reason = error instanceof ApiError ? ` (${error.status})` : '';
-    view.store.setState({ errorLine: `Не удалось закрепить сообщение${reason}` });
+    view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonOf(error)}` });
     return;
   }
   const entry = {
@@ -33,4 +32,11 @@ export async function togglePin(view: ChatView, row: MessageRow): Promise<void> 
     const others = (detail?.pinnedMessages ?? []).filter((pin) => pin.messageId !== messageId);
     return { detail: detail && { ...detail, pinnedMessages: pinned ? others : [entry, ...others] } };
   });
+}
+
+function reasonOf(error: unknown): string {
+  if (!(error instanceof ApiError))
+    return error instanceof Error && error.message ? ` (${error.message})` : '';
+  const { message } = (error.body ?? {}) as { message?: unknown };
+  return ` (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
 }

@@ -1,28 +1,42 @@
 import type { MessageRow } from '@/messaging/types';
 import { authorLabel, plainTextOf } from '../bubble/reply-quote';
-import type { ChatView } from '../contract';
-import { locateQuote, stripQuoteRange } from '../sends/quote-range';
+import type { ChatView, QuoteRange, ReplyTarget } from '../contract';
+import { locateQuote, sliceQuote, stripQuoteRange } from '../sends/quote-range';
 import { closeMessageMenu } from './open-menu';
 
+/** After the next frames: another message has another composer. */
+export function focusComposer(view: ChatView) {
+  requestAnimationFrame(() => requestAnimationFrame(() => view.composer?.focus()));
+}
+
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+/** What the composer shows of the message it answers, or of a fragment of it. */
+export function replyTargetFor(
+  view: ChatView,
+  row: MessageRow,
+  quote: QuoteRange | null,
+): ReplyTarget | null {
+  if (!row.messageId) return null;
+  const { detail, people } = view.store.getState();
+  const text = plainTextOf(row);
+  const fragment = sliceQuote(text, quote);
+  return {
+    messageId: row.messageId,
+    preview: oneLine(fragment ?? text),
+    label: authorLabel(row, detail, people),
+    quoted: fragment !== null,
+    quote: fragment ? quote : null,
+  };
+}
 
 /** Answers a message, or the fragment of it that was selected. */
 export function beginReply(view: ChatView, row: MessageRow, fragment: string | null = null) {
   if (!row.messageId) return;
-  const { detail, people } = view.store.getState();
-  const text = plainTextOf(row);
   closeMessageMenu(view);
-  view.store.setState({
-    editTarget: null,
-    replyTarget: {
-      messageId: row.messageId,
-      preview: oneLine(fragment ?? text),
-      label: authorLabel(row, detail, people),
-      quoted: fragment !== null,
-      quote: fragment ? locateQuote(text, fragment) : null,
-    },
-  });
-  view.composer?.focus();
+  const quote = fragment ? locateQuote(plainTextOf(row), fragment) : null;
+  view.store.setState({ editTarget: null, replyTarget: replyTargetFor(view, row, quote) });
+  focusComposer(view);
 }
 
 export function beginEdit(view: ChatView, row: MessageRow) {
@@ -36,5 +50,5 @@ export function beginEdit(view: ChatView, row: MessageRow) {
       existingAttachments: row.attachments,
     },
   });
-  view.composer?.focus();
+  focusComposer(view);
 }

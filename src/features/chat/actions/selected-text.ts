@@ -1,6 +1,12 @@
+import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 
 /** On phones a fragment of a message cannot be selected. */
 export function selectedTextInMessage(_row: MessageRow): string | null {
   return null;
+}
+
+/** Marks the view that holds a message's text. */
+export function messageTextMark(_row: MessageRow): ViewProps {
+  return {};
 }

@@ -1,3 +1,4 @@
+import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 
 /** What the mouse has selected inside this message; null when nothing, or more than it. */
@@ -8,4 +9,9 @@ export function selectedTextInMessage(row: MessageRow): string | null {
   const around = selection.getRangeAt(0).commonAncestorContainer;
   const element = around instanceof Element ? around : around.parentElement;
   return element?.closest(`[data-message="${CSS.escape(row.key)}"]`) ? text : null;
+}
+
+/** Marks the view that holds a message's text. */
+export function messageTextMark(row: MessageRow): ViewProps {
+  return { dataSet: { message: row.key } } as ViewProps;
 }

@@ -2,7 +2,10 @@ import { useWindowDimensions } from 'react-native';
 import { isMouseDevice } from '@/ui/pointer';
 import { useWideChatListWidth, useWideLayout } from '@/ui/wide-layout';
 
+export const ROW_PADDING = 12;
+/** The avatar of a group's member and the gap behind it. */
 const AVATAR_COLUMN = 56;
+const SELECTION_SHIFT = 34;
 
 /** The widest a bubble gets in a transcript of this width. */
 export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
@@ -10,9 +13,20 @@ export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: 
   return Math.max(isMouse ? 200 : 120, Math.min(0.78 * transcript, 560, transcript - side));
 }
 
-export function useBubbleMaxWidth(hasAvatar: boolean): number {
+function useTranscriptWidth(): number {
   const { width } = useWindowDimensions();
   const listWidth = useWideChatListWidth();
-  const transcript = useWideLayout() ? width - listWidth : width;
-  return bubbleMaxWidth(transcript, hasAvatar, isMouseDevice());
+  return useWideLayout() ? width - listWidth : width;
+}
+
+export function useBubbleMaxWidth(hasAvatar: boolean): number {
+  return bubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
+}
+
+/** How far a row can make room for its selection mark, the widest bubble included. */
+export function useSelectionShift(hasAvatar: boolean): number {
+  const transcript = useTranscriptWidth();
+  const taken = 2 * ROW_PADDING + (hasAvatar ? AVATAR_COLUMN : 0);
+  const room = transcript - taken - bubbleMaxWidth(transcript, hasAvatar, isMouseDevice());
+  return Math.max(0, Math.min(SELECTION_SHIFT, room));
 }

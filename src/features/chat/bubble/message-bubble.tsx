@@ -2,9 +2,11 @@ import { Pressable, Text, View } from 'react-native';
 import { attachmentPreviewText } from '@/messaging/message-content';
 import type { MessageRow } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
+import { messageTextMark } from '../actions/selected-text';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { stripQuoteRange } from '../sends/quote-range';
 import { MessageText, type TextContext } from '../text/message-text';
@@ -21,16 +23,17 @@ interface MessageBubbleProps {
   row: MessageRow;
   /** On the right, in the colours of the user's own messages. */
   ownSide: boolean;
-  withSender: boolean;
+  /** Whose name stands above it; null where that is plain. */
+  senderId: string | null;
 }
 
-export function MessageBubble({ row, ownSide, withSender }: MessageBubbleProps) {
+export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
   const styles = useStyles();
-  const maxWidth = useBubbleMaxWidth(withSender);
+  const maxWidth = useBubbleMaxWidth(senderId !== null);
   const emoji = emojiOnlyText(row);
   const reacted = wholeMessageReactions(row.reactions).length > 0;
   const commented = useHasComments(row);
-  const meta = <MetaRow row={row} ownSide={ownSide} floating={emoji !== null && !reacted} />;
+  const meta = <MetaRow row={row} ownSide={ownSide} floating={emoji !== null} />;
   return (
     <View
       style={[
@@ -39,18 +42,40 @@ export function MessageBubble({ row, ownSide, withSender }: MessageBubbleProps) 
         emoji ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
       ]}
     >
-      {withSender ? <SenderLine senderId={row.senderId!} /> : null}
+      {senderId ? <SenderLine senderId={senderId} /> : null}
       {row.forwardedFromSenderId ? (
         <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
       ) : null}
-      <QuoteBlock row={row} ownSide={ownSide && !emoji} />
-      {emoji ? <Text style={styles.emoji}>{emoji}</Text> : <BubbleText row={row} ownSide={ownSide} />}
+      {emoji ? (
+        <EmojiLine row={row} ownSide={ownSide} emoji={emoji} />
+      ) : (
+        <>
+          <QuoteBlock row={row} ownSide={ownSide} />
+          <BubbleText row={row} ownSide={ownSide} />
+        </>
+      )}
       {row.sendStatus === 'failed' && row.errorMessage ? (
-        <Text style={styles.sendError}>{row.errorMessage}</Text>
+        <Text style={[styles.sendError, emoji ? styles.floatingError : null]}>{row.errorMessage}</Text>
       ) : null}
-      {reacted ? <ReactionRow row={row}>{meta}</ReactionRow> : null}
-      {reacted ? null : meta}
+      {reacted ? <ReactionRow row={row}>{meta}</ReactionRow> : meta}
       {commented ? <CommentsPill row={row} ownSide={ownSide} /> : null}
+    </View>
+  );
+}
+
+/** Large, without a bubble; what it answers stands beside it. */
+function EmojiLine({ row, ownSide, emoji }: { row: MessageRow; ownSide: boolean; emoji: string }) {
+  const styles = useStyles();
+  const quote = (
+    <View style={styles.chip}>
+      <QuoteBlock row={row} ownSide={false} />
+    </View>
+  );
+  return (
+    <View style={styles.emojiLine}>
+      {row.replyToMessageId && ownSide ? quote : null}
+      <Text style={[styles.emoji, isMouseDevice() && styles.largeEmoji]}>{emoji}</Text>
+      {row.replyToMessageId && !ownSide ? quote : null}
     </View>
   );
 }
@@ -84,7 +109,13 @@ function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
   return (
-    <MessageText text={displayText(row)} style={{ color, fontSize: 16, lineHeight: 21 }} context={context} />
+    <View {...messageTextMark(row)}>
+      <MessageText
+        text={displayText(row)}
+        style={{ color, fontSize: 16, lineHeight: 21 }}
+        context={context}
+      />
+    </View>
   );
 }
 
@@ -150,7 +181,10 @@ const useStyles = makeStyles((colors) => ({
   },
   bareOwn: { alignItems: 'flex-end' },
   bareOther: { alignItems: 'flex-start' },
-  emoji: { fontSize: 48, lineHeight: 58 },
+  emojiLine: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
+  emoji: { flexShrink: 1, fontSize: 48, lineHeight: 58 },
+  largeEmoji: { fontSize: 64, lineHeight: 76 },
+  chip: { flexShrink: 1, maxWidth: 190, borderRadius: 6, backgroundColor: colors.bubbleOther },
   forwarded: { marginBottom: 4, color: colors.accent, fontSize: 12, fontWeight: '600', fontStyle: 'italic' },
   quote: {
     marginBottom: 4,
@@ -167,4 +201,10 @@ const useStyles = makeStyles((colors) => ({
   ownQuoteText: { color: colors.bubbleOwnQuoteText },
   ownMeta: { color: colors.bubbleOwnMeta },
   sendError: { marginTop: 2, color: colors.highlight, fontSize: 12 },
+  floatingError: {
+    paddingHorizontal: 6,
+    paddingVertical: 3,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
 }));

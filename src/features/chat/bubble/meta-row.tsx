@@ -2,14 +2,19 @@ import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { formatClockTime } from '@/messaging/people';
 import type { MessageRow, ReadCursor } from '@/messaging/types';
+import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { openMessageMenu } from '../actions/open-menu';
 import { retryMessage } from '../actions/pending';
 import { useChatState, useChatView } from '../contract';
 import { type MessageReceipt, messageReceipt } from './receipt';
 
 const NOBODY: Record<string, ReadCursor> = {};
+const OVERLAY_TEXT = 'rgba(255,255,255,0.9)';
+const OVERLAY_TICK = '#8CC8FF';
+const OVERLAY_SECOND_TICK = '#C9A8FF';
 
 interface MetaRowProps {
   row: MessageRow;
@@ -18,14 +23,20 @@ interface MetaRowProps {
   floating?: boolean;
 }
 
-/** When a message was sent, and how far an own one got. */
-export function MetaRow({ row, ownSide, floating }: MetaRowProps) {
+/** When a message was sent, how often it was seen, and how far an own one got. */
+export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
-  const color = floating ? 'rgba(255,255,255,0.9)' : ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
+  const views = useChannelViewsStore((state) => state.viewsByMessageId[row.messageId ?? '']);
+  const comments = row.discussionCommentCount ?? 0;
+  const color = floating ? OVERLAY_TEXT : ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
   return (
     <View style={[styles.row, floating && styles.floating]}>
+      {comments > 0 ? (
+        <Count icon="message-circle" count={comments} label="Комментариев" color={color} />
+      ) : null}
+      {views === undefined ? null : <Count icon="eye" count={views} label="Просмотров" color={color} />}
       <Text style={[styles.text, { color }]}>
         {row.editedAt ? 'изм. ' : ''}
         {formatClockTime(row.createdAt)}
@@ -38,7 +49,9 @@ export function MetaRow({ row, ownSide, floating }: MetaRowProps) {
           accessibilityLabel="Отправляется"
         />
       ) : null}
-      {row.isOwn && row.sendStatus === 'delivered' ? <Receipt row={row} color={color} /> : null}
+      {row.isOwn && row.sendStatus === 'delivered' ? (
+        <Receipt row={row} color={color} floating={floating} />
+      ) : null}
       {row.isOwn && row.sendStatus === 'failed' ? (
         <Pressable hitSlop={6} accessibilityRole="button" onPress={() => void retryMessage(view, row)}>
           <Text style={styles.retry}>Повторить</Text>
@@ -48,42 +61,93 @@ export function MetaRow({ row, ownSide, floating }: MetaRowProps) {
   );
 }
 
-function Receipt({ row, color }: { row: MessageRow; color: string }) {
-  const { chatId } = useChatView();
-  const detail = useChatState((state) => state.detail);
-  const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NOBODY);
-  const receipt = messageReceipt(row, detail, cursors);
-  return receipt ? <ReceiptSign receipt={receipt} color={color} /> : null;
+interface CountProps {
+  icon: 'message-circle' | 'eye';
+  count: number;
+  label: string;
+  color: string;
 }
 
-function ReceiptSign({ receipt, color }: { receipt: MessageReceipt; color: string }) {
+function Count({ icon, count, label, color }: CountProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.count} accessible accessibilityLabel={`${label}: ${count}`}>
+      <Feather name={icon} size={11} color={color} />
+      <Text style={[styles.text, { color }]}>{formatViewCount(count)}</Text>
+    </View>
+  );
+}
+
+interface ReceiptProps {
+  row: MessageRow;
+  color: string;
+  floating: boolean;
+}
+
+function Receipt({ row, color, floating }: ReceiptProps) {
+  const view = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const mentions = useChatState(({ people }) => people.mentions);
+  const cursors = useMessageStore((state) => state.readCursorsByConversation[view.chatId] ?? NOBODY);
+  const receipt = messageReceipt(row, detail, cursors, mentions);
+  if (!receipt) return null;
+  return (
+    <Pressable
+      hitSlop={6}
+      accessibilityLabel={receiptLabel(receipt)}
+      onPress={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
+    >
+      {receipt.kind === 'group' ? (
+        <Readers receipt={receipt} color={color} />
+      ) : (
+        <Ticks read={receipt.read} floating={floating} />
+      )}
+    </Pressable>
+  );
+}
+
+function receiptLabel(receipt: MessageReceipt): string {
+  if (receipt.kind === 'group') return `Прочитали: ${receipt.readCount}`;
+  return receipt.read ? 'Прочитано' : 'Отправлено';
+}
+
+/** Of the members, and of those whom the message names. */
+function Readers({ receipt, color }: { receipt: MessageReceipt & { kind: 'group' }; color: string }) {
+  const styles = useStyles();
+  const { mentionReadCount, readCount } = receipt;
+  return (
+    <View style={styles.readers}>
+      {mentionReadCount === null ? null : (
+        <View style={styles.count}>
+          <MaterialCommunityIcons name="at" size={13} color={color} />
+          <Text style={[styles.readerCount, { color }]}>{mentionReadCount}</Text>
+        </View>
+      )}
+      <View style={styles.count}>
+        <MaterialCommunityIcons name="eye-outline" size={13} color={color} />
+        <Text style={[styles.readerCount, { color }]}>{readCount}</Text>
+      </View>
+    </View>
+  );
+}
+
+/** One tick: sent. A second one behind it: read. */
+function Ticks({ read, floating }: { read: boolean; floating: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  if (receipt.kind === 'group') {
-    if (receipt.readCount === 0) {
-      return <Feather name="check" size={12} color={colors.receiptSent} accessibilityLabel="Отправлено" />;
-    }
-    return (
-      <View style={styles.readers} accessible accessibilityLabel={`Прочитали: ${receipt.readCount}`}>
-        <Feather name="eye" size={11} color={color} />
-        <Text style={[styles.text, { color }]}>{receipt.readCount}</Text>
-      </View>
-    );
-  }
-  return receipt.read ? (
-    <MaterialCommunityIcons
-      name="check-all"
-      size={15}
-      color={colors.receiptReadFirst}
-      accessibilityLabel="Прочитано"
-    />
-  ) : (
-    <MaterialCommunityIcons
-      name="check"
-      size={15}
-      color={colors.receiptSent}
-      accessibilityLabel="Отправлено"
-    />
+  const first = floating ? OVERLAY_TICK : read ? colors.receiptReadFirst : colors.receiptSent;
+  return (
+    <View style={read ? styles.twoTicks : styles.oneTick}>
+      {read ? (
+        <MaterialCommunityIcons
+          name="check"
+          size={15}
+          color={floating ? OVERLAY_SECOND_TICK : colors.receiptReadSecond}
+          style={styles.secondTick}
+        />
+      ) : null}
+      <MaterialCommunityIcons name="check" size={15} color={first} />
+    </View>
   );
 }
 
@@ -105,6 +169,11 @@ const useStyles = makeStyles((colors) => ({
   },
   text: { fontSize: 10 },
   spinner: { width: 14, height: 14, transform: [{ scale: 0.6 }] },
-  readers: { flexDirection: 'row', alignItems: 'center', gap: 3 },
+  count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+  readers: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  readerCount: { fontSize: 11, fontWeight: '600' },
+  oneTick: { width: 15 },
+  twoTicks: { width: 20 },
+  secondTick: { position: 'absolute', left: 5 },
   retry: { color: colors.highlight, fontSize: 11, fontWeight: '700' },
 }));

@@ -14,7 +14,7 @@ test.each([
   [
     { type: 'group' },
     { me: cursor('10'), a: cursor('100'), b: cursor('9') },
-    { kind: 'group', readCount: 1 },
+    { kind: 'group', readCount: 1, mentionReadCount: null },
   ],
 ])('%j with %j', (detail, cursors, receipt) => {
   expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
@@ -22,4 +22,15 @@ test.each([
 
 test('a message on its way has no receipt', () => {
   expect(messageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
+});
+
+test('of those whom a message names it is told apart who has read it', () => {
+  const row = { ...own, renderText: '@Anna и @boris, и я, @me' };
+  const cursors = { anna: cursor('10'), vera: cursor('10') };
+  const mentions = { anna: 'anna', boris: 'boris', me: 'me' };
+  expect(messageReceipt(row, { type: 'group' } as ConversationDetail, cursors, mentions)).toEqual({
+    kind: 'group',
+    readCount: 2,
+    mentionReadCount: 1,
+  });
 });

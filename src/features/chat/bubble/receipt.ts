@@ -1,7 +1,10 @@
 import type { ConversationDetail, MessageRow, ReadCursor } from '@/messaging/types';
 
 /** How far an own message got: to the other person, or to how many members. */
-export type MessageReceipt = { kind: 'direct'; read: boolean } | { kind: 'group'; readCount: number };
+export type MessageReceipt =
+  | { kind: 'direct'; read: boolean }
+  /** `mentionReadCount`: of the members whom the message names; null when it names nobody. */
+  | { kind: 'group'; readCount: number; mentionReadCount: number | null };
 
 type Cursors = Readonly<Record<string, ReadCursor>>;
 
@@ -13,6 +16,8 @@ export function messageReceipt(
   row: MessageRow,
   detail: ConversationDetail | null,
   cursors: Cursors,
+  /** User id by mention token. */
+  mentions: Readonly<Record<string, string>> = {},
 ): MessageReceipt | null {
   const { sequence } = row;
   if (!row.isOwn || row.isDeleted || row.systemNoticeType || !sequence || row.sendStatus !== 'delivered')
@@ -23,8 +28,18 @@ export function messageReceipt(
     const peerId = detail.participant?.id;
     return peerId ? { kind: 'direct', read: hasRead(cursors[peerId], sequence) } : null;
   }
-  const readers = Object.entries(cursors).filter(
-    ([id, cursor]) => id !== row.senderId && hasRead(cursor, sequence),
-  );
-  return { kind: 'group', readCount: readers.length };
+  const readers = new Set(Object.keys(cursors).filter((id) => hasRead(cursors[id], sequence)));
+  readers.delete(row.senderId ?? '');
+  const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
+  mentioned.delete(row.senderId ?? '');
+  return {
+    kind: 'group',
+    readCount: readers.size,
+    mentionReadCount: mentioned.size > 0 ? [...mentioned].filter((id) => readers.has(id)).length : null,
+  };
+}
+
+export function mentionedUserIds(text: string, mentions: Readonly<Record<string, string>>): Set<string> {
+  const tokens = text.matchAll(/@([A-Za-z0-9_.-]+)/g);
+  return new Set([...tokens].flatMap(([, token]) => mentions[token!.toLowerCase()] ?? []));
 }

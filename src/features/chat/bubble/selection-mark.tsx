@@ -1,42 +1,74 @@
 import { Feather } from '@expo/vector-icons';
-import { View } from 'react-native';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Animated, Easing, View } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState } from '../contract';
+import { useSelectionShift } from './bubble-width';
+
+const SHIFT_MS = 220;
 
 /** The tick beside a message while messages are being picked. */
 export function SelectionMark({ row }: { row: MessageRow }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const selected = useChatState(({ selectedIds }) =>
     Boolean(row.messageId && selectedIds?.has(row.messageId)),
   );
   if (!selecting || !row.messageId) return null;
   return (
-    <View
-      style={[styles.mark, selected && styles.marked]}
-      accessible
-      accessibilityRole="checkbox"
-      accessibilityState={{ checked: selected }}
-      accessibilityLabel="Сообщение выбрано"
-    >
-      {selected ? <Feather name="check" size={14} color={colors.onAccent} /> : null}
+    <View style={styles.column} pointerEvents="none">
+      <View
+        style={[styles.mark, selected && styles.marked]}
+        accessible
+        accessibilityRole="checkbox"
+        accessibilityState={{ checked: selected }}
+        accessibilityLabel="Сообщение выбрано"
+      >
+        {selected ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+      </View>
     </View>
   );
 }
 
+interface SelectionShiftProps {
+  active: boolean;
+  withAvatar: boolean;
+  children: ReactNode;
+}
+
+/** Other people's messages make room for the mark; own ones have it already. */
+export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
+  const shift = useSelectionShift(withAvatar);
+  const [progress] = useState(() => new Animated.Value(active ? 1 : 0));
+  useEffect(() => {
+    const slide = Animated.timing(progress, {
+      toValue: active ? 1 : 0,
+      duration: SHIFT_MS,
+      easing: Easing.out(Easing.cubic),
+      useNativeDriver: true,
+    });
+    slide.start();
+    return () => slide.stop();
+  }, [active, progress]);
+  return (
+    <Animated.View style={{ transform: [{ translateX: Animated.multiply(progress, shift) }] }}>
+      {children}
+    </Animated.View>
+  );
+}
+
 const useStyles = makeStyles((colors) => ({
+  column: { position: 'absolute', top: 0, bottom: 0, left: 8, justifyContent: 'center' },
   mark: {
-    alignSelf: 'center',
     width: 22,
     height: 22,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 11,
-    borderWidth: 1.5,
+    borderWidth: 2,
     borderColor: colors.textSecondary,
+    backgroundColor: colors.surface,
   },
-  marked: { borderColor: colors.accent, backgroundColor: colors.accent },
+  marked: { borderColor: colors.online, backgroundColor: colors.online },
 }));

@@ -1,17 +1,24 @@
-import { Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState } from '../contract';
+import { openSenderChat } from '../actions/open-sender';
+import { useChatState, useChatView } from '../contract';
 
 /** Who wrote a message of a group, with the chip of his role. */
 export function SenderLine({ senderId }: { senderId: string }) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const view = useChatView();
   const name = useChatState(({ people }) => people.names[senderId]);
   const tag = useChatState(({ people }) => people.tags[senderId]);
   if (!name) return null;
   return (
-    <View style={styles.line}>
+    <Pressable
+      hitSlop={4}
+      accessibilityRole="link"
+      style={styles.line}
+      onPress={() => void openSenderChat(view, senderId)}
+    >
       <Text style={styles.name} numberOfLines={1}>
         {name}
       </Text>
@@ -22,7 +29,7 @@ export function SenderLine({ senderId }: { senderId: string }) {
           </Text>
         </View>
       ) : null}
-    </View>
+    </Pressable>
   );
 }
 

@@ -1,37 +1,112 @@
 import { Text, View } from 'react-native';
-import { formatClockTime, getSystemNoticeText } from '@/messaging/people';
-import type { MessageRow } from '@/messaging/types';
+import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/messaging/people';
+import type { MessageRow, SystemNoticePayload } from '@/messaging/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatView } from '../contract';
+import { useTheme } from '@/ui/theme/use-theme';
+import { messageTextMark } from '../actions/selected-text';
+import { useChatState, useChatView } from '../contract';
 import { MessageText } from '../text/message-text';
+import { useBubbleMaxWidth } from './bubble-width';
+import { RowFrame } from './row-frame';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
 export function SystemNotice({ row }: { row: MessageRow }) {
-  const styles = useStyles();
-  const { chatId } = useChatView();
   const payload = row.systemNoticePayload ?? { type: row.systemNoticeType ?? '' };
+  return payload.type === 'AUTO_DELETE_CHANGED' ? (
+    <NoticePill text={getSystemNoticeText(payload)} />
+  ) : (
+    <NoticeBubble row={row} payload={payload} />
+  );
+}
+
+function NoticePill({ text }: { text: string }) {
+  const styles = useStyles();
   return (
-    <View style={styles.notice}>
-      <MessageText
-        text={getSystemNoticeText(payload)}
-        style={styles.text}
-        context={{ conversationId: chatId }}
-      />
-      <Text style={styles.time}>{formatClockTime(row.createdAt)}</Text>
+    <View style={styles.pill}>
+      <Text style={styles.pillText}>{text}</Text>
     </View>
   );
 }
 
+function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNoticePayload }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { chatId } = useChatView();
+  const maxWidth = useBubbleMaxWidth(true);
+  const mentions = useChatState(({ people }) => people.mentions);
+  const names = useChatState(({ people }) => people.names);
+  const author = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.authorDisplayName : null;
+  return (
+    <RowFrame row={row} ownSide={false} avatar={<NoticeAvatar payload={payload} />}>
+      <View style={[styles.column, { maxWidth }]}>
+        {author ? (
+          <Text style={styles.author} numberOfLines={1}>
+            {author}
+          </Text>
+        ) : null}
+        <View style={styles.bubble}>
+          <View {...messageTextMark(row)}>
+            <MessageText
+              text={row.renderText || getSystemNoticeText(payload)}
+              style={{ color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21 }}
+              context={{
+                conversationId: chatId,
+                mentionName: (token) => names[mentions[token] ?? ''] ?? null,
+              }}
+            />
+          </View>
+          <Text style={styles.time}>{formatClockTime(row.createdAt)}</Text>
+        </View>
+      </View>
+    </RowFrame>
+  );
+}
+
+/** An announcement shows who made it, every other notice a bell. */
+function NoticeAvatar({ payload }: { payload: SystemNoticePayload }) {
+  const { colors } = useTheme();
+  const actorId = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.actorUserId : null;
+  const own = useAuthStore(({ user }) => (actorId && user?.id === actorId ? user : null));
+  const contact = useContactsStore(({ contacts }) =>
+    actorId ? contacts.find(({ id }) => id === actorId) : undefined,
+  );
+  if (payload.type !== 'SPACE_ANNOUNCEMENT') {
+    return <Avatar size={50} name="Уведомления" icon="bell" color={colors.notificationIcon} />;
+  }
+  const photo = own ? own.avatarUrl : contact && resolveAvatarUri(contact, contact.customPhotoUri);
+  return (
+    <Avatar
+      size={50}
+      name={payload.authorDisplayName ?? 'Уведомления'}
+      color={colors.notificationIcon}
+      uri={photo ?? payload.authorAvatarUrl}
+    />
+  );
+}
+
 const useStyles = makeStyles((colors) => ({
-  notice: {
+  pill: {
     alignSelf: 'center',
-    maxWidth: '86%',
-    marginVertical: 4,
-    paddingHorizontal: 14,
-    paddingVertical: 7,
+    maxWidth: '92%',
+    marginVertical: 6,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
     borderRadius: 14,
-    backgroundColor: colors.surfaceElevated,
+    backgroundColor: colors.chatChrome,
   },
-  text: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
-  time: { marginTop: 2, color: colors.textSecondary, fontSize: 10, textAlign: 'center', opacity: 0.8 },
+  pillText: { color: colors.text, fontSize: 13, textAlign: 'center' },
+  column: { flexShrink: 1, alignItems: 'flex-start' },
+  author: { marginBottom: 3, marginLeft: 4, color: colors.accent, fontSize: 12, fontWeight: '600' },
+  bubble: {
+    maxWidth: '100%',
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 16,
+    borderBottomLeftRadius: 4,
+    backgroundColor: colors.bubbleOther,
+  },
+  time: { alignSelf: 'flex-end', marginTop: 4, color: colors.textSecondary, fontSize: 10 },
 }));

@@ -12,7 +12,6 @@ export function ComposerArea() {
       key={editTarget?.messageId ?? 'new'}
       initialText={editTarget?.initialText ?? draft ?? ''}
       isEditing={editTarget !== null}
-      keepsDraft={editTarget === null}
     />
   );
 }

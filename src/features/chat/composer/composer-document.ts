@@ -3,6 +3,7 @@ import { applyCodeFences } from '@/messaging/markup-render';
 import {
   applyTextEdit,
   clearFormatting,
+  findTextChange,
   insertDoc,
   linkAt,
   pastedLinkEdit,
@@ -79,13 +80,13 @@ export class ComposerDocument {
     const before = Math.min(this.selection.start, this.selection.end);
     this.remember(true);
 
-    const list = continueList(old.text, text) ?? autoChecklist(old.text, text);
+    const list = continueList(old.text, text, before) ?? autoChecklist(old.text, text);
     const links = list ? null : pastedLinkEdit(old, text, before);
     if (list) this.doc = applyTextEdit(old, list.text, before);
     else this.doc = links ? links.doc : applyTextEdit(old, text, before);
 
     const moved = list?.caret ?? links?.caret;
-    const natural = caret ?? before + Math.max(0, text.length - old.text.length);
+    const natural = caret ?? findTextChange(old.text, text, before).newEnd;
     this.selection = caretAt(Math.min(moved ?? natural, this.doc.text.length));
     this.tell(moved !== undefined, false);
   }
@@ -137,6 +138,15 @@ export class ComposerDocument {
     this.doc = markup ? parseMarkup(markup) : EMPTY_DOC;
     this.selection = caretAt(this.doc.text.length);
     this.tell(true, true);
+  }
+
+  /** Gives back what could not be sent, in front of what has been typed since. */
+  restore(markup: string) {
+    if (this.isBlank) return this.replace(markup);
+    const { text, spans } = parseMarkup(markup);
+    const { start, end } = this.selection;
+    const by = text.length + 1;
+    this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), { start: start + by, end: end + by });
   }
 
   undo() {

@@ -20,10 +20,9 @@ import { useDraftAndTyping } from './use-typing-notices';
 interface MessageComposerProps {
   initialText: string;
   isEditing: boolean;
-  keepsDraft: boolean;
 }
 
-export function MessageComposer({ initialText, isEditing, keepsDraft }: MessageComposerProps) {
+export function MessageComposer({ initialText, isEditing }: MessageComposerProps) {
   const styles = useStyles();
   const view = useChatView();
   const { bottom } = useSafeAreaInsets();
@@ -31,7 +30,7 @@ export function MessageComposer({ initialText, isEditing, keepsDraft }: MessageC
   const [message] = useState(() => new ComposerDocument(initialText));
   const [focused, setFocused] = useState(false);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
-  const report = useDraftAndTyping(keepsDraft);
+  const report = useDraftAndTyping(!isEditing);
 
   const reportChange = useEffectEvent(() => report(message.markup));
   useEffect(() => {
@@ -47,9 +46,7 @@ export function MessageComposer({ initialText, isEditing, keepsDraft }: MessageC
     view.composer = {
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
-      restoreText: (markup) => {
-        if (message.isBlank) message.replace(markup);
-      },
+      restoreText: (markup) => message.restore(markup),
     };
     return () => {
       view.composer = null;
@@ -59,13 +56,11 @@ export function MessageComposer({ initialText, isEditing, keepsDraft }: MessageC
     if (isEditing) input.current?.focus();
   }, [isEditing]);
 
-  const send = async () => {
+  const send = () => {
     if (message.isBlank) return;
     const text = message.finishedMarkup;
-    // An edit stays in its field until it is saved; a new message has its own row at once.
-    if (!isEditing || keepsDraft) message.replace('');
-    const sent = await sendComposedText(view, text);
-    if (!sent) view.composer?.restoreText(text);
+    if (!isEditing) message.replace('');
+    void sendComposedText(view, text);
   };
 
   const format = (action: FormatAction) => {

@@ -1,8 +1,16 @@
-import { type ComponentRef, useImperativeHandle, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type ComponentRef,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { Text, TextInput } from 'react-native';
 import { segmentMarkup } from '@/messaging/markup-render';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import type { Selection } from './composer-document';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
 
 export function RichTextInput({ document, placeholder, onFocusChange, ref }: RichTextInputProps) {
@@ -11,7 +19,15 @@ export function RichTextInput({ document, placeholder, onFocusChange, ref }: Ric
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const [height, setHeight] = useState(INPUT_MIN_HEIGHT);
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
-  const selection = useSyncExternalStore(document.subscribe, () => document.selection);
+  /** Only a caret that the composer has set: the user's own is further than what was reported of it. */
+  const [selection, setSelection] = useState<Selection>();
+  useEffect(
+    () =>
+      document.subscribe(({ selectionMoved }) =>
+        setSelection(selectionMoved ? document.selection : undefined),
+      ),
+    [document],
+  );
 
   useImperativeHandle(ref, () => ({
     focus: () => input.current?.focus(),

@@ -19,8 +19,20 @@ export interface MenuItem {
   onPress(): void;
 }
 
+/** Opens the list beside the items; the card that shows the list gives it its press. */
+export const READERS_ITEM: MenuItem = { icon: 'eye', label: 'Кто прочитал', onPress: () => {} };
+
+interface MenuContext {
+  selectedText: string | null;
+  hasReaders: boolean;
+}
+
 /** What can be done with a message, in the order of the menu. */
-export function menuItems(view: ChatView, row: MessageRow, selectedText: string | null): MenuItem[] {
+export function menuItems(
+  view: ChatView,
+  row: MessageRow,
+  { selectedText, hasReaders }: MenuContext,
+): MenuItem[] {
   if (!row.messageId) return unsentItems(view, row);
   const { detail } = view.store.getState();
   const can = messageRights(row, detail);
@@ -44,6 +56,7 @@ export function menuItems(view: ChatView, row: MessageRow, selectedText: string 
       label: pinned ? 'Открепить' : 'Закрепить',
       onPress: () => void togglePin(view, row),
     },
+    hasReaders && READERS_ITEM,
     can.edit && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
     can.closeComments
       ? {
@@ -62,7 +75,7 @@ export function menuItems(view: ChatView, row: MessageRow, selectedText: string 
       label: 'Отметить прочитанным',
       onPress: () => readDiscussion(view, row),
     },
-    can.report && { icon: 'flag', label: 'Пожаловаться', onPress: () => reportMessage(view, row) },
+    can.report && { icon: 'alert-circle', label: 'Пожаловаться', onPress: () => reportMessage(view, row) },
     can.delete && {
       icon: 'trash-2',
       label: 'Удалить',

@@ -2,15 +2,22 @@ import { expect, test } from 'vitest';
 import { layoutMenu } from './menu-layout';
 
 const PHONE = { width: 390, top: 70, bottom: 700 };
+const WIDE = { width: 840, top: 70, bottom: 700 };
 
 test.each([
-  ['below a press in the upper half', { x: 100, y: 200 }, 4, 208],
-  ['above a press near the bottom', { x: 100, y: 690 }, 4, 690 - 8 - 208],
-  ['never over the header and the reactions', { x: 100, y: 80 }, 12, 134],
-])('the menu stands %s', (_name, press, items, top) => {
-  const { card, pill } = layoutMenu(press, items, true, PHONE);
+  ['below a press in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
+  ['above a press near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
+  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 134],
+  ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
+  ['in the middle without a press', { x: null, y: null }, 4, PHONE, 425],
+])('the menu stands %s', (_name, press, items, space, top) => {
+  const content = { items, extraHeight: 0, canReact: true, hasReaders: true };
+  const { card, wideCard, pill } = layoutMenu(press, content, space);
   expect(card.top).toBe(top);
   expect(pill.top).toBe(top - 64);
-  expect(card.top + card.maxHeight).toBeLessThanOrEqual(PHONE.bottom);
-  expect(card.left).toBeGreaterThanOrEqual(12);
+  expect(card.top + card.maxHeight).toBeLessThanOrEqual(space.bottom);
+  for (const { left, width } of [card, wideCard, pill]) {
+    expect(left).toBeGreaterThanOrEqual(4);
+    expect(left + width).toBeLessThanOrEqual(space.width - 12);
+  }
 });

@@ -3,8 +3,22 @@ const GAP = 8;
 const PILL_ROOM = 64;
 const PILL_WIDTH = 322;
 const CARD_WIDTH = 240;
+/** Where a list of readers can open beside them the items take less. */
+const NARROW_ITEMS_WIDTH = 196;
+const READERS_WIDTH = 184;
 const ITEM_HEIGHT = 48;
+const FEWEST_ITEMS = 4;
 const CARD_PADDING = 16;
+/** From this width on the reactions follow the press. */
+const WIDE = 700;
+
+export interface MenuContent {
+  items: number;
+  /** What else stands in the card above the items. */
+  extraHeight: number;
+  canReact: boolean;
+  hasReaders: boolean;
+}
 
 interface MenuSpace {
   width: number;
@@ -15,29 +29,36 @@ interface MenuSpace {
 
 export interface MenuLayout {
   card: { left: number; top: number; width: number; maxHeight: number };
+  /** The card while it shows the readers. */
+  wideCard: { left: number; width: number };
   pill: { left: number; top: number; width: number };
 }
 
 /** Puts the menu beside the press, where there is more room, and the reactions above it. */
 export function layoutMenu(
   press: { x: number | null; y: number | null },
-  items: number,
-  canReact: boolean,
+  { items, extraHeight, canReact, hasReaders }: MenuContent,
   { width, top, bottom }: MenuSpace,
 ): MenuLayout {
   const highest = top + (canReact ? PILL_ROOM : 0);
-  const height = Math.min(items * ITEM_HEIGHT + CARD_PADDING, Math.max(0, bottom - highest));
+  const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
+  const wanted = slots * ITEM_HEIGHT + CARD_PADDING + extraHeight;
+  const height = Math.min(wanted, Math.max(0, bottom - highest));
   const y = press.y ?? (highest + bottom) / 2;
-  const below = bottom - y >= height || bottom - y >= y - highest;
-  const wanted = below ? y + GAP : y - GAP - height;
-  const cardTop = clamp(wanted, highest, Math.max(highest, bottom - height));
+  const isBelow = bottom - y >= height || bottom - y >= y - highest;
+  const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, highest, Math.max(highest, bottom - height));
 
   const pillWidth = Math.min(width - 2 * SIDE, PILL_WIDTH);
-  const centre = press.x ?? width / 2;
-  const pillLeft = clamp(centre - pillWidth / 2, SIDE, Math.max(SIDE, width - SIDE - pillWidth));
-  const cardWidth = Math.min(width - 2 * SIDE, CARD_WIDTH);
+  const pillLeft =
+    width >= WIDE && press.x !== null ? clamp(press.x - pillWidth / 2, SIDE, width - SIDE - pillWidth) : SIDE;
+  const centred = (cardWidth: number) => ({
+    left: clamp(pillLeft + (pillWidth - cardWidth) / 2, 4, Math.max(4, width - SIDE - cardWidth)),
+    width: cardWidth,
+  });
+  const itemsWidth = Math.min(hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE);
   return {
-    card: { left: pillLeft + (pillWidth - cardWidth) / 2, top: cardTop, width: cardWidth, maxHeight: height },
+    card: { ...centred(itemsWidth), top: cardTop, maxHeight: height },
+    wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE)),
     pill: { left: pillLeft, top: cardTop - PILL_ROOM, width: pillWidth },
   };
 }

@@ -2,6 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { type ReactNode, useRef } from 'react';
 import { View } from 'react-native';
 import Swipeable, { type SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable';
+import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import type { MessageRow } from '@/messaging/types';
 import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
@@ -19,8 +20,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
 
   const hints =
     side === 'left'
-      ? { renderRightActions: () => <ReplyHint /> }
-      : { renderLeftActions: () => <ReplyHint /> };
+      ? { renderRightActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> }
+      : { renderLeftActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> };
   return (
     <Swipeable
       key={side}
@@ -47,13 +48,18 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   );
 }
 
-function ReplyHint() {
+/** Grows out of nothing while the message is dragged off it. */
+function ReplyHint({ drag }: { drag: SharedValue<number> }) {
   const styles = useStyles();
+  const growing = useAnimatedStyle(() => ({
+    opacity: interpolate(drag.value, [0, 0.35, 1], [0, 0.7, 1], 'clamp'),
+    transform: [{ scale: interpolate(drag.value, [0, 1], [0.3, 1], 'clamp') }],
+  }));
   return (
     <View style={styles.hint}>
-      <View style={styles.badge}>
+      <Animated.View style={[styles.badge, growing]}>
         <Feather name="corner-up-left" size={20} color="#FFFFFF" />
-      </View>
+      </Animated.View>
     </View>
   );
 }

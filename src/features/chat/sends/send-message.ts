@@ -1,17 +1,17 @@
+import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView, EditTarget } from '../contract';
 import { appendQuoteRange } from './quote-range';
 
-/**
- * Sends what was written, or saves it as an edit. Resolves false when the text found no place, so that
- * the composer can have it back; a refused message keeps its text in its own failed row.
- */
-export async function sendComposedText(view: ChatView, text: string): Promise<boolean> {
+/** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
+export async function sendComposedText(view: ChatView, text: string): Promise<void> {
   const { editTarget, replyTarget } = view.store.getState();
-  if (editTarget && !editTarget.isDraftRecall) return saveEdit(view, text);
-  // Taken before the first wait: a second send must not answer the same message.
-  view.store.setState({ errorLine: null, editTarget: null, replyTarget: null });
+  // Taken before the first wait: a second send must not answer or edit the same message.
+  view.store.setState({ errorLine: null, editTarget: null });
+  if (editTarget) return saveEdit(view, editTarget, text);
+  view.store.setState({ replyTarget: null });
   try {
+    // A refused message keeps its text in its own failed row.
     await sendInCurrentThread(
       view,
       appendQuoteRange(text, replyTarget?.quote),
@@ -19,10 +19,10 @@ export async function sendComposedText(view: ChatView, text: string): Promise<bo
     );
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
-    return false;
+    giveBack(view, text);
+    return;
   }
   view.timeline?.scrollToNewest({ animated: true });
-  return true;
 }
 
 /** Every new message of the chat takes this way. */
@@ -30,18 +30,22 @@ export async function sendInCurrentThread(view: ChatView, text: string, replyToM
   await useMessageStore.getState().sendMessage(view.context(), text, replyToMessageId);
 }
 
-async function saveEdit(view: ChatView, text: string): Promise<boolean> {
-  const { editTarget } = view.store.getState();
-  if (!editTarget || (!text && editTarget.existingAttachments.length === 0)) return true;
-  view.store.setState({ errorLine: null });
+/** Into the composer of new messages, or into the draft it will start with. */
+export function giveBack(view: ChatView, text: string) {
+  if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
+  const { draftsByConversation, setDraft } = useDraftStore.getState();
+  setDraft(view.chatId, [text, draftsByConversation[view.chatId]].filter(Boolean).join('\n'));
+}
+
+/** The message shows its new text at once; should the server refuse it, the edit goes on. */
+async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
+  if (!text && target.existingAttachments.length === 0) return;
   const result = await useMessageStore
     .getState()
-    .editMessage(view.context(), editTarget.messageId, text, editTarget.existingAttachments)
-    .catch(() => ({ ok: false as const, error: 'Не удалось изменить сообщение — попробуйте ещё раз' }));
-  if (!result.ok) {
-    view.store.setState({ errorLine: result.error });
-    return false;
-  }
-  view.store.setState({ editTarget: null });
-  return true;
+    .editMessage(view.context(), target.messageId, text, target.existingAttachments);
+  if (result.ok) return;
+  view.store.setState({ errorLine: result.error });
+  const isFree = view.composer && !view.store.getState().editTarget;
+  if (isFree) view.store.setState({ editTarget: { ...target, initialText: text } });
+  else giveBack(view, text);
 }

@@ -14,6 +14,7 @@ import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CodeBlockView } from './code-block';
 import { openMessageLink, openUsername } from './open-link';
@@ -40,9 +41,10 @@ interface MessageTextProps {
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
   const doc = parseMarkup(text);
+  const selectable = isMouseDevice(); // a finger has other things to do with a message
   if (!hasCodeBlock(doc) && !doc.spans.some((span) => span.type === 'quote')) {
     return (
-      <Text style={style} selectable={false}>
+      <Text style={style} selectable={selectable}>
         <InlineText doc={doc} context={context} firstBox={0} />
       </Text>
     );
@@ -60,7 +62,7 @@ export function MessageText({ text, style, context }: MessageTextProps) {
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
             <View key={index} style={styles.quote}>
-              <Text style={style}>
+              <Text style={style} selectable={selectable}>
                 <InlineText doc={block.doc} context={context} firstBox={countBoxes(block.doc.text)} />
               </Text>
             </View>
@@ -76,7 +78,7 @@ export function MessageText({ text, style, context }: MessageTextProps) {
           }
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
-            <Text key={part} style={style}>
+            <Text key={part} style={style} selectable={selectable}>
               <InlineText doc={piece.doc} context={context} firstBox={countBoxes(piece.doc.text)} />
             </Text>
           );
@@ -118,7 +120,7 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
       >
         <Ionicons
           name={done ? 'checkbox' : 'square-outline'}
-          size={21}
+          size={22}
           style={done ? styles.done : styles.open}
         />
         <Segments segments={segments} from={box + 1} to={end} context={context} />

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react';
+import { Pressable, View } from 'react-native';
+import type { MessageRow } from '@/messaging/types';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useChatState } from '../contract';
+import { ROW_PADDING } from './bubble-width';
+import { SelectionMark, SelectionShift } from './selection-mark';
+import { useRowPresses } from './use-row-presses';
+
+interface RowFrameProps {
+  row: MessageRow;
+  ownSide: boolean;
+  /** The picture in front of the bubble, where the row has one. */
+  avatar?: ReactNode;
+  children: ReactNode;
+}
+
+/** The whole width of the timeline, pressable, with the mark of a selected message. */
+export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
+  const styles = useStyles();
+  const presses = useRowPresses(row);
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return (
+    <Pressable accessible={false} {...presses}>
+      <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
+        {/* While messages are picked, links and buttons in them rest: every press picks. */}
+        <View
+          style={[styles.line, ownSide ? styles.own : styles.other]}
+          pointerEvents={selecting ? 'none' : 'auto'}
+        >
+          {avatar}
+          {children}
+        </View>
+      </SelectionShift>
+      <SelectionMark row={row} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  line: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: 6,
+    paddingHorizontal: ROW_PADDING,
+    marginVertical: 4,
+  },
+  own: { justifyContent: 'flex-end' },
+  other: { justifyContent: 'flex-start' },
+}));

@@ -1,0 +1,45 @@
+import { MaterialCommunityIcons } from '@expo/vector-icons';
+import { Text, View } from 'react-native';
+import { formatClockTime } from '@/messaging/people';
+import type { MessageRow } from '@/messaging/types';
+import { useMessageStore } from '@/store/message-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { hasRead } from '../bubble/receipt';
+import { useChatState, useChatView } from '../contract';
+
+export const READ_TIME_HEIGHT = 42;
+
+/** In a direct chat: when the other person read an own message. */
+export function useReadTime({ isOwn, sequence }: MessageRow): string | null {
+  const { chatId } = useChatView();
+  const peerId = useChatState(({ detail }) =>
+    detail?.type === 'direct' ? detail.participant?.id : undefined,
+  );
+  const cursor = useMessageStore((state) => state.readCursorsByConversation[chatId]?.[peerId ?? '']);
+  return isOwn && sequence && hasRead(cursor, sequence) ? (cursor?.readAt ?? null) : null;
+}
+
+export function ReadTime({ time }: { time: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.line}>
+      <MaterialCommunityIcons name="check-all" size={18} color={colors.accent} />
+      <Text style={styles.text}>Прочитано в {formatClockTime(time)}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    height: READ_TIME_HEIGHT,
+    paddingHorizontal: 20,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.divider,
+  },
+  text: { color: colors.textSecondary, fontSize: 14 },
+}));

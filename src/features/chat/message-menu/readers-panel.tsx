@@ -1,0 +1,67 @@
+import { MaterialCommunityIcons } from '@expo/vector-icons';
+import { ScrollView, Text, View } from 'react-native';
+import { formatClockTime, getAvatarColor } from '@/messaging/people';
+import { useAuthStore } from '@/store/auth-store';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState } from '../contract';
+import type { Reader } from './readers';
+
+/** Beside the items of the menu: who has read the message, and what he thinks of it. */
+export function ReadersPanel({ readers, width }: { readers: Reader[]; width: number }) {
+  const styles = useStyles();
+  return (
+    <ScrollView style={[styles.panel, { width }]} contentContainerStyle={styles.content}>
+      {readers.map((reader) => (
+        <ReaderLine key={reader.userId} reader={reader} />
+      ))}
+    </ScrollView>
+  );
+}
+
+function ReaderLine({ reader: { userId, readAt, reaction, mentioned } }: { reader: Reader }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isOwn = useAuthStore(({ user }) => user?.id === userId);
+  const shownName = useChatState(({ people }) => people.names[userId]);
+  const uri = useChatState(({ people }) => people.avatars[userId]);
+  const name = isOwn ? 'Вы' : (shownName ?? 'Участник');
+  return (
+    <View style={styles.line}>
+      <Avatar size={26} name={name} color={getAvatarColor(userId)} uri={uri} />
+      <Text style={styles.name} numberOfLines={1}>
+        {name}
+      </Text>
+      <View style={styles.sign}>
+        {reaction ? (
+          <Text style={styles.reaction}>{reaction}</Text>
+        ) : (
+          <MaterialCommunityIcons
+            name={mentioned ? 'at' : 'eye-outline'}
+            size={14}
+            color={colors.textSecondary}
+          />
+        )}
+        {readAt ? <Text style={styles.time}>{formatClockTime(readAt)}</Text> : null}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  panel: { flexGrow: 0, borderLeftWidth: 1, borderLeftColor: colors.divider },
+  content: { paddingVertical: 4 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    minHeight: 40,
+    paddingLeft: 10,
+    paddingRight: 12,
+  },
+  name: { flex: 1, color: colors.text, fontSize: 13, fontWeight: '600' },
+  sign: { minWidth: 32, alignItems: 'center' },
+  reaction: { fontSize: 14, lineHeight: 18 },
+  time: { color: colors.textSecondary, fontSize: 10 },
+}));

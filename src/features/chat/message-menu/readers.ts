@@ -1,0 +1,49 @@
+import type { ConversationDetail, MessageRow, ReadCursor } from '@/messaging/types';
+import { useMessageStore } from '@/store/message-store';
+import { wholeMessageReactions } from '../bubble/reactions';
+import { hasRead, mentionedUserIds } from '../bubble/receipt';
+import { type ChatPeople, useChatState, useChatView } from '../contract';
+
+export interface Reader {
+  userId: string;
+  readAt: string | null;
+  reaction: string | null;
+  mentioned: boolean;
+}
+
+/** Who has read a message of a group or reacted to it, the latest reader first. */
+export function readersOf(
+  row: MessageRow,
+  detail: ConversationDetail | null,
+  cursors: Readonly<Record<string, ReadCursor>>,
+  mentions: ChatPeople['mentions'],
+): Reader[] {
+  const { sequence } = row;
+  if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType)
+    return [];
+  const reactions = new Map(wholeMessageReactions(row.reactions).map(({ userId, emoji }) => [userId, emoji]));
+  const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
+  const members = (detail.members ?? []).map(({ userId }) => userId).filter((id) => id !== row.senderId);
+  // Somebody who has left the group may have reacted.
+  return [...new Set([...members, ...reactions.keys()])]
+    .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))
+    .map((userId) => ({
+      userId,
+      readAt: hasRead(cursors[userId], sequence) ? (cursors[userId]?.readAt ?? null) : null,
+      reaction: reactions.get(userId) ?? null,
+      mentioned: mentioned.has(userId),
+    }))
+    .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''));
+}
+
+const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+
+const NOBODY: Record<string, ReadCursor> = {};
+
+export function useReaders(row: MessageRow): Reader[] {
+  const { chatId } = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const mentions = useChatState(({ people }) => people.mentions);
+  const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NOBODY);
+  return readersOf(row, detail, cursors, mentions);
+}
