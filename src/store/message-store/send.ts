@@ -1,3 +1,4 @@
+import type { StoreApi } from 'zustand';
 import { invalidateE2eState } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { ensureActiveKeyState } from '@/crypto/group-key-state';
@@ -32,7 +33,7 @@ import { contextOf } from './previews';
 import { readReactions, writeViews } from './queries';
 import { pendingRowKey, placeRow, toRowFromMessage, toRowFromPending } from './rows';
 import { liveArrivalIds } from './shared-state';
-import type { GetStore, InternalActions, SendActions, Slice } from './types';
+import type { GetStore, InternalActions, MessageStore, SendActions, Slice } from './types';
 
 const log = createDevLogger('message-store');
 
@@ -270,7 +271,19 @@ let flushing = false;
 
 type SendSlice = SendActions & Pick<InternalActions, 'sendPending'>;
 
-export const createSendSlice: Slice<SendSlice> = (_set, get) => ({
+/** A message taken back while it was on its way may arrive all the same: then it goes for everybody. */
+function removeOnArrival(api: StoreApi<MessageStore>, conversationId: string, clientMessageId: string) {
+  const stop = api.subscribe(({ byConversation, deleteMessageAction }, before) => {
+    const timeline = byConversation[conversationId];
+    if (!timeline || timeline === before.byConversation[conversationId]) return;
+    const arrived = timeline.rows.find((row) => row.clientMessageId === clientMessageId);
+    if (!arrived?.messageId) return;
+    stop();
+    void deleteMessageAction(conversationId, arrived.messageId);
+  });
+}
+
+export const createSendSlice: Slice<SendSlice> = (_set, get, api) => ({
   sendPending: (conversationId) => sendChatInOrder(get, conversationId),
 
   async sendMessage(
@@ -394,6 +407,7 @@ export const createSendSlice: Slice<SendSlice> = (_set, get) => ({
       cancelTransfer(transferId);
       await dismissTransfer(transferId);
     }
+    if (record?.sendStatus === 'pending') removeOnArrival(api, conversationId, record.clientMessageId);
     await deletePendingOutgoing(localPendingId);
     get().removeRows(conversationId, [pendingRowKey(localPendingId)]);
   },
