@@ -5,6 +5,8 @@ export const HISTORY_PAGE_MAX = 100;
 export const JUMP_CONTEXT_BELOW = 15;
 export const JUMP_CONTEXT_ABOVE = 20;
 export const UNREAD_ANCHOR_MAX = 200;
+/** A slow server keeps nobody from the messages that are on the device. */
+export const UNREAD_ANCHOR_WAIT_MS = 3000;
 export const UNREAD_SCAN_LIMIT = 800;
 /** Ids in one query; more would pass the database's limit of bound values. */
 export const VIEW_READ_CHUNK = 500;

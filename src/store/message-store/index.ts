@@ -20,6 +20,7 @@ export { fetchOlderHistoryPage, loadStandaloneMessageRow } from './history';
 export { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './shared-state';
 export type * from './types';
+export { isAppInFront } from './visibility';
 
 /**
  * What the chat screens show of messages, and everything that can be done with them. Each slice is a file of

@@ -1,4 +1,3 @@
-import type { MessageRow } from '@/messaging/types';
 import { getLocalConversation } from '@/storage/conversations';
 import { compareSequences, parseSequence } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_ANCHOR_MAX, UNREAD_SCAN_LIMIT } from './constants';
@@ -61,9 +60,6 @@ export async function findOldestFromOthers(
 export interface LocalOpenState {
   paint: TimelinePaint;
   openedOnUnread: boolean;
-  /** Unread messages are wanted, but the device holds only what was there before them. */
-  openedOnCachedTail: boolean;
-  localRows: MessageRow[];
   localAnchor: string | null;
 }
 
@@ -94,20 +90,17 @@ export async function readLocalOpenState(
   const localAnchor = await findUnreadAnchorInCache(get, conversationId, wanted, userId, true);
   const window = localAnchor ? await readUnreadWindow(conversationId, localAnchor, userId) : null;
   if (window) {
-    return { paint: window, openedOnUnread: true, openedOnCachedTail: false, localRows: [], localAnchor };
+    return { paint: window, openedOnUnread: true, localAnchor };
   }
-  const localRows = await buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, userId);
   return {
     paint: {
-      rows: localRows,
+      rows: await buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, userId),
       hasMoreOlder: true,
       hasMoreNewer: false,
       unreadAnchorSequence: null,
-      unreadAnchorPending: wanted > 0 && localRows.length === 0,
+      unreadAnchorPending: wanted > 0,
     },
     openedOnUnread: false,
-    openedOnCachedTail: wanted > 0 && localRows.length > 0,
-    localRows,
     localAnchor,
   };
 }

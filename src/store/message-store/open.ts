@@ -11,7 +11,7 @@ import { createDevLogger } from '@/session/dev-logger';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
 import { forThisAccount, ownUserId } from './account';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
-import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX } from './constants';
+import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
 import { storeEnvelopes, toCryptoConversationType } from './decode';
 import {
   findOldestFromOthers,
@@ -207,18 +207,20 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
       if (conversationType !== 'system') void get().loadReadCursors(conversationId);
 
       let onUnreadWindow = local?.openedOnUnread ?? false;
+      const stopWaitingForAnchor = () =>
+        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+      const waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
       const paintUnreadWindow = async (anchor: string): Promise<boolean> => {
         const paint = await readUnreadWindow(conversationId, anchor, userId);
-        if (!paint || !mayPaint()) return false;
+        // Once the chat's end is shown instead, the reader stays there.
+        if (!paint || !mayPaint() || !get().byConversation[conversationId]?.unreadAnchorPending) return false;
         applyPaint(conversationId, paint);
         return true;
       };
-      const stopWaitingForAnchor = () =>
-        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
 
       try {
         const page = await fetchNewestPage(context);
-        if (wanted > 0 && !onUnreadWindow && !local?.openedOnCachedTail) {
+        if (wanted > 0 && !onUnreadWindow) {
           const anchor = await searchUnreadAnchor(context, page, wanted);
           if (anchor) onUnreadWindow = await paintUnreadWindow(anchor);
         }
@@ -244,6 +246,8 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
           onUnreadWindow = await paintUnreadWindow(local.localAnchor).catch(() => false);
         }
         if (!onUnreadWindow) stopWaitingForAnchor();
+      } finally {
+        clearTimeout(waiting);
       }
     },
   };
