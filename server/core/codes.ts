@@ -23,6 +23,9 @@ interface SentCode {
   attemptsLeft: number;
 }
 
+/** The page of a forgotten password offers another code sooner than the others. */
+const RESET_COOLDOWN_SECONDS = 30;
+
 const codes = perServer(() => new Map<string, SentCode>());
 
 /** `key` is what the code is for: an address or an account id. Refuses with 429 while the last one is fresh. */
@@ -49,7 +52,10 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string) {
   const map = codes(core);
   for (const [name, sent] of map) if (sent.expiresAt + 86_400_000 < now) map.delete(name);
   const last = map.get(`${purpose}:${key}`);
-  const waitMs = last ? last.sentAt + core.switches.codeCooldownSeconds * 1000 - now : 0;
+  const { codeCooldownSeconds } = core.switches;
+  const cooldownSeconds =
+    purpose === 'reset' ? Math.min(codeCooldownSeconds, RESET_COOLDOWN_SECONDS) : codeCooldownSeconds;
+  const waitMs = last ? last.sentAt + cooldownSeconds * 1000 - now : 0;
   if (waitMs > 0) {
     throw fail(429, 'a code was sent a moment ago', {
       errorCode: 'EMAIL_CODE_COOLDOWN',

@@ -39,8 +39,8 @@ export type QrLoginStatus = ({ status: 'confirmed' } & AuthResponse) | { status:
 
 export interface PhoneCallRequest {
   phone: string;
-  /** The install's own id (`getOrCreateDeviceId`). */
-  deviceId: string;
+  /** The install's own id (`getOrCreateDeviceId`), when it could be read. */
+  deviceId?: string;
 }
 
 export interface PhoneCallInstruction {

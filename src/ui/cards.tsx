@@ -6,10 +6,19 @@ import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
+export interface CardProps {
+  children: ReactNode;
+  invalid?: boolean;
+  /** What stands in it was proved, a phone number for one. */
+  confirmed?: boolean;
+}
+
 /** A rounded box around the rows of a form or a settings page. */
-export function Card({ children, invalid }: { children: ReactNode; invalid?: boolean }) {
+export function Card({ children, invalid, confirmed }: CardProps) {
   const styles = useStyles();
-  return <View style={[styles.card, invalid && styles.invalid]}>{children}</View>;
+  return (
+    <View style={[styles.card, invalid && styles.invalid, confirmed && styles.confirmed]}>{children}</View>
+  );
 }
 
 export function CardDivider() {
@@ -83,6 +92,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   invalid: { borderColor: colors.danger },
+  confirmed: { borderColor: colors.online },
   divider: { height: StyleSheet.hairlineWidth, marginLeft: 16, backgroundColor: colors.border },
   inputRow: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 16, paddingVertical: 12 },
   input: {

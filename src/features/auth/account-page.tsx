@@ -10,12 +10,12 @@ import { settings } from '@/settings';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { CardDivider } from '@/ui/cards';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { AccountSection, FieldError, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
 import { PhoneSection } from './phone-section';
@@ -60,29 +60,29 @@ function AccountForm({ user }: { user: SessionUser }) {
         <PhoneSection user={user} />
         <EmailSection email={user.email ?? ''} />
         <AccountSection label="День рождения" error={form.errors.birthday}>
-          <InputCard>
-            <AccountInput
+          <Card>
+            <CardTextInput
               placeholder="ДД.ММ.ГГГГ"
               keyboardType="number-pad"
               value={form.texts.birthday}
               onChangeText={(text) => form.change('birthday', formatBirthdayInput(text))}
             />
-          </InputCard>
+          </Card>
         </AccountSection>
         <AccountSection
           label="О себе"
           right={<Text style={styles.counter}>{BIO_MAX - form.texts.bio.length}</Text>}
           error={form.errors.bio}
         >
-          <InputCard>
-            <AccountInput
+          <Card>
+            <CardTextInput
               placeholder="Напишите немного о себе"
               multiline
               maxLength={BIO_MAX}
               value={form.texts.bio}
               onChangeText={(text) => form.change('bio', text)}
             />
-          </InputCard>
+          </Card>
         </AccountSection>
         <DeleteAccountSection />
       </ScrollView>
@@ -142,27 +142,26 @@ function MissingBanner({ user }: { user: SessionUser }) {
 
 function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
-  const look = missing ? 'required' : 'plain';
   const general = getDisplayName(user).split(' ')[0];
   return (
     <AccountSection
       label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'}
-      look={look}
+      required={missing}
       error={form.errors.name}
     >
-      <InputCard look={look}>
-        <AccountInput
+      <Card invalid={missing}>
+        <CardTextInput
           placeholder={(form.space && general) || 'Имя'}
           value={form.texts.firstName}
           onChangeText={(text) => form.change('firstName', stripInvalidPersonNameChars(text))}
         />
         <CardDivider />
-        <AccountInput
+        <CardTextInput
           placeholder="Фамилия"
           value={form.texts.lastName}
           onChangeText={(text) => form.change('lastName', stripInvalidPersonNameChars(text))}
         />
-      </InputCard>
+      </Card>
       {form.space ? (
         <FieldHint>
           Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
@@ -192,16 +191,17 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
       () => {},
     );
   return (
-    <AccountSection label="Никнейм" error={form.errors.username}>
-      <InputCard>
-        <AccountInput
+    <AccountSection label="Никнейм">
+      <Card>
+        <CardTextInput
           placeholder="Никнейм"
           autoCapitalize="none"
           autoCorrect={false}
           value={form.texts.username}
           onChangeText={(text) => form.change('username', text)}
         />
-      </InputCard>
+      </Card>
+      {form.errors.username ? <FieldError>{form.errors.username}</FieldError> : null}
       <Pressable accessibilityRole="button" style={styles.copyRow} onPress={copy}>
         <Feather name="link" size={15} color={colors.accent} />
         <Text style={styles.copyText} numberOfLines={1}>

@@ -22,6 +22,7 @@ export function ActivateInviteScreen() {
       <EmailCodeStep
         requestCode={(address) => authService.requestEmailVerification({ email: address })}
         cooldownSeconds={60}
+        heedsServerWait
         sentToast="Код отправлен на почту. Если письма нет во входящих — загляните в папку «Спам»."
         resendHint="Отправить код ещё раз можно кнопкой справа"
         spamHint="Если письма нет во входящих, проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда."

@@ -1,16 +1,22 @@
-import type { ReactNode } from 'react';
+import type { ComponentRef, ReactNode, Ref } from 'react';
 import { ScrollView, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '@/ui/theme/make-styles';
 
+interface AuthPageProps {
+  children: ReactNode;
+  ref?: Ref<ComponentRef<typeof ScrollView>>;
+}
+
 /** A narrow column in the middle of the window that moves above the keyboard. */
-export function AuthPage({ children }: { children: ReactNode }) {
+export function AuthPage({ children, ref }: AuthPageProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.page}>
       <ScrollView
+        ref={ref}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingTop: top + 24, paddingBottom: bottom + 12 }]}
       >

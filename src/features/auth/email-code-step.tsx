@@ -1,6 +1,6 @@
 import { Feather } from '@expo/vector-icons';
 import { useRouter } from 'expo-router';
-import { type ReactNode, useState } from 'react';
+import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
 import { authService } from '@/session/auth-service';
 import { useMediaToastStore } from '@/store/media-toast-store';
@@ -15,6 +15,8 @@ import { useCountdown } from './use-countdown';
 interface EmailCodeStepProps {
   requestCode(email: string): Promise<unknown>;
   cooldownSeconds: number;
+  /** Takes over the wait that the server asks for when it refuses another mail so soon. */
+  heedsServerWait?: boolean;
   /** Told once a mail is on its way. */
   sentToast: string;
   /** What stands under the boxes while nothing waits. */
@@ -40,8 +42,11 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const [banner, setBanner] = useState<string | null>(null);
   const [secondsLeft, startCountdown] = useCountdown();
   const valid = isEmailAddress(email.trim());
+  const latestEmail = useRef(email);
+  const codeField = useRef<ComponentRef<typeof CodeInput>>(null);
 
   const changeEmail = (text: string) => {
+    latestEmail.current = text;
     setEmail(text);
     setCode('');
     setSent(false);
@@ -55,11 +60,13 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     setBanner(null);
     try {
       await props.requestCode(email.trim());
+      if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
       setSent(true);
       startCountdown(props.cooldownSeconds);
       useMediaToastStore.getState().show(props.sentToast);
     } catch (error) {
-      const wait = getEmailCooldownSeconds(error);
+      if (latestEmail.current !== email) return;
+      const wait = props.heedsServerWait ? getEmailCooldownSeconds(error) : null;
       if (wait) startCountdown(wait);
       setBanner(
         wait === null
@@ -82,6 +89,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     } catch (error) {
       setCode('');
       setBanner(getAuthErrorMessage(error, 'verifyEmail'));
+      codeField.current?.focus();
       setVerifying(false);
     }
   };
@@ -117,7 +125,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       {sent ? (
         <View style={styles.codeBlock}>
           <Text style={styles.label}>Код из письма</Text>
-          <CodeInput code={code} onChange={changeCode} />
+          <CodeInput ref={codeField} code={code} onChange={changeCode} />
           {props.checksAtOnce ? null : (
             <AuthButton
               label="Подтвердить"
@@ -183,9 +191,11 @@ function Checking() {
 /** The address that was confirmed; it cannot be changed any more. */
 export function ConfirmedEmail({ email }: { email: string }) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <AuthFieldCard>
       <View style={styles.confirmed}>
+        <Feather name="lock" size={18} color={colors.textSecondary} />
         <Text style={styles.confirmedEmail} numberOfLines={1}>
           {email}
         </Text>
@@ -212,7 +222,7 @@ const useStyles = makeStyles((colors) => ({
   label: { color: colors.textSecondary, fontSize: 13 },
   hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
   checking: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  confirmed: { flexDirection: 'row', alignItems: 'center', gap: 10, padding: 16 },
+  confirmed: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 16 },
   confirmedEmail: { flex: 1, color: colors.text, fontSize: 16 },
   confirmedBadge: { color: colors.online, fontSize: 13, fontWeight: '600' },
 }));

@@ -1,12 +1,13 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { authService } from '@/session/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { Card, CardTextInput } from '@/ui/cards';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { AccountSection, FieldError, FieldHint } from './account-field';
 import { CODE_LENGTH } from './code-input';
 import { useCountdown } from './use-countdown';
 
@@ -16,33 +17,31 @@ const COOLDOWN_S = 60;
 export function EmailSection({ email }: { email: string }) {
   const styles = useStyles();
   const change = useEmailChange(email);
-  const look = change.isChanged ? 'plain' : 'confirmed';
   return (
     <AccountSection label="Email">
-      <InputCard>
-        <AccountInput
+      <Card confirmed={!change.isChanged && email !== ''}>
+        <CardTextInput
           placeholder="Email"
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
-          look={look}
           value={change.address}
           onChangeText={change.editAddress}
         />
-      </InputCard>
+      </Card>
       {change.isChanged ? (
         <View style={styles.steps}>
           {change.asked ? (
-            <InputCard>
-              <AccountInput
+            <Card>
+              <CardTextInput
                 placeholder="Код из письма"
                 keyboardType="number-pad"
                 value={change.code}
                 onChangeText={change.editCode}
               />
-            </InputCard>
+            </Card>
           ) : null}
-          {change.error ? <Text style={styles.error}>{change.error}</Text> : null}
+          {change.error ? <FieldError>{change.error}</FieldError> : null}
           <ChangeActions change={change} />
           <FieldHint>
             Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во
@@ -54,30 +53,49 @@ export function EmailSection({ email }: { email: string }) {
   );
 }
 
-function ChangeActions({ change }: { change: ReturnType<typeof useEmailChange> }) {
+type EmailChange = ReturnType<typeof useEmailChange>;
+
+function ChangeActions({ change }: { change: EmailChange }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const waits = change.secondsLeft > 0;
-  const request = change.asked
-    ? waits
-      ? `Отправить код повторно через ${change.secondsLeft} с`
-      : 'Отправить код повторно'
-    : waits
-      ? `Изменить (${change.secondsLeft} с)`
-      : 'Изменить';
+  const busy = change.confirming || (change.requesting && !change.asked);
   return (
-    <View style={styles.actions}>
-      <Pressable accessibilityRole="button" hitSlop={8} onPress={change.reset}>
-        <Text style={styles.cancel}>Отмена</Text>
-      </Pressable>
-      {change.requesting || change.confirming ? (
-        <ActivityIndicator size="small" color={colors.accent} />
-      ) : (
-        <Pressable accessibilityRole="button" hitSlop={8} disabled={waits} onPress={change.request}>
-          <Text style={[styles.request, waits && styles.dim]}>{request}</Text>
+    <>
+      <View style={styles.actions}>
+        <Pressable accessibilityRole="button" hitSlop={8} onPress={change.reset}>
+          <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
-      )}
-    </View>
+        {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+        {change.asked || busy ? null : (
+          <RequestLink change={change} label="Изменить" wait="Изменить (%s с)" />
+        )}
+      </View>
+      {change.asked ? (
+        <RequestLink
+          change={change}
+          label="Отправить код повторно"
+          wait="Отправить код повторно через %s с"
+        />
+      ) : null}
+    </>
+  );
+}
+
+/** `wait` is the label while no code can be asked for, with "%s" for the seconds. */
+function RequestLink({ change, label, wait }: { change: EmailChange; label: string; wait: string }) {
+  const styles = useStyles();
+  const waits = change.secondsLeft > 0;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      hitSlop={8}
+      disabled={waits || change.requesting}
+      onPress={change.request}
+    >
+      <Text style={[styles.request, waits && styles.dim]}>
+        {waits ? wait.replace('%s', String(change.secondsLeft)) : label}
+      </Text>
+    </Pressable>
   );
 }
 
@@ -104,14 +122,17 @@ function useEmailChange(email: string) {
   }
 
   const typed = address.trim();
+  const latestTyped = useRef(typed);
+  latestTyped.current = typed;
   const request = async () => {
     if (!typed || requesting || secondsLeft > 0) return;
     setRequesting(true);
     setError(null);
     try {
       await authService.requestEmailChange(typed);
-      setAsked(true);
       startCountdown(COOLDOWN_S);
+      if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
+      setAsked(true);
       useMediaToastStore
         .getState()
         .show('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
@@ -167,7 +188,6 @@ function useEmailChange(email: string) {
 
 const useStyles = makeStyles((colors) => ({
   steps: { gap: 8, marginTop: 10 },
-  error: { marginLeft: 4, color: colors.danger, fontSize: 13 },
   actions: {
     flexDirection: 'row',
     justifyContent: 'space-between',
@@ -176,6 +196,6 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 4,
   },
   cancel: { color: colors.textSecondary, fontSize: 15 },
-  request: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  request: { marginHorizontal: 4, color: colors.accent, fontSize: 15, fontWeight: '600' },
   dim: { opacity: 0.5 },
 }));

@@ -63,7 +63,7 @@ export function AuthTextField({
 
   return (
     <View>
-      <View style={styles.fieldRow}>
+      <View style={[styles.fieldRow, input.multiline && styles.tallRow]}>
         <Feather name={icon} size={18} color={colors.textSecondary} />
         <TextInput
           accessibilityLabel={input.placeholder}
@@ -158,6 +158,7 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 16,
     paddingVertical: 8,
   },
+  tallRow: { alignItems: 'flex-start', paddingTop: 16 },
   input: {
     flex: 1,
     minWidth: 0,

@@ -7,15 +7,26 @@ import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
 
+const PASSWORD_MIN = 8;
+
 /** Saving a new password signs nobody in: the sign-in screen follows. */
 export function NewPasswordForm({ email }: { email: string }) {
   const router = useRouter();
   const [password, setPassword] = useState('');
   const [repeated, setRepeated] = useState('');
+  const [errors, setErrors] = useState<{ password?: string | null; repeated?: string | null }>({});
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
-  const tooShort = password.length < 8;
-  const different = repeated !== password;
+  const isValid = !passwordError(password) && !repeatedError(repeated, password);
+
+  const changePassword = (text: string) => {
+    setPassword(text);
+    setErrors({ ...errors, password: passwordError(text) });
+  };
+  const changeRepeated = (text: string) => {
+    setRepeated(text);
+    setErrors({ ...errors, repeated: repeatedError(text, password) });
+  };
 
   const save = async () => {
     setBusy(true);
@@ -40,9 +51,9 @@ export function NewPasswordForm({ email }: { email: string }) {
             icon="lock"
             placeholder="Новый пароль"
             value={password}
-            onChangeText={setPassword}
+            onChangeText={changePassword}
             autoComplete="new-password"
-            error={password && tooShort ? 'Минимум 8 символов' : null}
+            error={errors.password}
             secureToggle
             divider
           />
@@ -50,14 +61,21 @@ export function NewPasswordForm({ email }: { email: string }) {
             icon="lock"
             placeholder="Повторите пароль"
             value={repeated}
-            onChangeText={setRepeated}
+            onChangeText={changeRepeated}
             autoComplete="new-password"
-            error={repeated && different ? 'Пароли не совпадают' : null}
+            error={errors.repeated}
             secureToggle
           />
         </AuthFieldCard>
-        <AuthButton label="Сохранить пароль" busy={busy} disabled={tooShort || different} onPress={save} />
+        <AuthButton label="Сохранить пароль" busy={busy} disabled={!isValid} onPress={save} />
       </View>
     </AuthPage>
   );
+}
+
+const passwordError = (password: string) => (password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null);
+
+function repeatedError(repeated: string, password: string) {
+  if (!repeated) return 'Повторите пароль';
+  return repeated === password ? null : 'Пароли не совпадают';
 }

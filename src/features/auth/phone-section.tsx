@@ -2,8 +2,9 @@ import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
 import type { SessionUser } from '@/session/types';
+import { Card, CardTextInput } from '@/ui/cards';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { AccountInput, AccountSection, FieldHint, InputCard } from './account-field';
+import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
 import { missingRequiredProfileFields, phoneNeedsVerification } from './profile-rules';
@@ -22,19 +23,17 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   const unverified = phoneNeedsVerification(user);
   const confirmed = !unverified && savedPhone !== '' && phoneDigits(phone) === phoneDigits(savedPhone);
   const needed = unverified || missingRequiredProfileFields(user).includes('phone');
-  const look = confirmed ? 'confirmed' : needed ? 'required' : 'plain';
   return (
-    <AccountSection label="Номер телефона" look={look}>
-      <InputCard look={look}>
-        <AccountInput
+    <AccountSection label="Номер телефона" required={needed}>
+      <Card invalid={needed} confirmed={confirmed}>
+        <CardTextInput
           placeholder="Не указан"
           keyboardType="phone-pad"
           autoCorrect={false}
-          look={look}
           value={phone}
           onChangeText={(text) => setPhone(formatPhoneInput(text, phone))}
         />
-      </InputCard>
+      </Card>
       {confirmed ? (
         <FieldHint good>
           Номер подтверждён. Виден по настройке из «Конфиденциальность». Чтобы сменить номер, введите новый и

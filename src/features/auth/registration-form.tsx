@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
-import { type ComponentProps, useState } from 'react';
-import { Text, View } from 'react-native';
+import { type ComponentProps, type ComponentRef, useRef, useState } from 'react';
+import { type ScrollView, Text, type TextInput, View } from 'react-native';
 import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -83,6 +83,8 @@ export function RegistrationForm({ email }: { email: string }) {
   const [confirmedDigits, setConfirmedDigits] = useState<string | null>(null);
   const [banner, setBanner] = useState<string | null>(null);
   const [busy, setBusy] = useState(false);
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
   const phoneConfirmed = confirmedDigits !== null && confirmedDigits === phoneDigits(values.phone);
 
   const change = (name: keyof RegistrationValues, text: string) => {
@@ -91,11 +93,19 @@ export function RegistrationForm({ email }: { email: string }) {
     setErrors({ ...errors, [name]: checkRegistration(next)[name] });
   };
 
+  /** The button stands at the end of a long page, the banner at its top. */
+  const refuse = (reason: string) => {
+    setBanner(reason);
+    page.current?.scrollTo({ y: 0 });
+  };
+
   const submit = async () => {
     const found = checkRegistration(values);
+    const [firstWrong] = Object.keys(found) as (keyof RegistrationValues)[];
     setErrors(found);
-    if (busy || Object.keys(found).length > 0) return;
-    if (!phoneConfirmed) return setBanner('Подтвердите номер телефона');
+    if (firstWrong) inputs.current[firstWrong]?.focus();
+    if (busy || firstWrong) return;
+    if (!phoneConfirmed) return refuse('Подтвердите номер телефона');
     setBusy(true);
     setBanner(null);
     try {
@@ -111,7 +121,7 @@ export function RegistrationForm({ email }: { email: string }) {
       });
       router.replace('/chats');
     } catch (error) {
-      setBanner(getAuthErrorMessage(error, 'activateInvite'));
+      refuse(getAuthErrorMessage(error, 'activateInvite'));
     } finally {
       setBusy(false);
     }
@@ -124,6 +134,9 @@ export function RegistrationForm({ email }: { email: string }) {
         return (
           <AuthTextField
             key={name}
+            ref={(input) => {
+              inputs.current[name] = input;
+            }}
             {...settings}
             value={values[name]}
             onChangeText={(text) => change(name, text)}
@@ -136,7 +149,7 @@ export function RegistrationForm({ email }: { email: string }) {
   );
 
   return (
-    <AuthPage>
+    <AuthPage ref={page}>
       <AuthScreenHeader
         title="Завершение регистрации"
         subtitle="Email подтверждён. Осталось заполнить профиль."

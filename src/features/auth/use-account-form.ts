@@ -38,13 +38,16 @@ export function useAccountForm(user: SessionUser) {
   const [saving, setSaving] = useState(false);
   const changed = changedGroups(texts, saved);
 
-  const selectTab = (next: string) => {
-    const name = next === GLOBAL_NAME ? user.displayName : spaces.find(({ id }) => id === next)?.displayName;
-    setTab(next);
-    setSaved((now) => ({ ...now, ...splitName(name) }));
-    setTexts((now) => ({ ...now, ...splitName(name) }));
-    setErrors(({ name: _name, ...others }) => others);
-  };
+  // A space that was left meanwhile gives its tab back to the global name.
+  const shownTab = space?.id ?? GLOBAL_NAME;
+  const [namesOf, setNamesOf] = useState(GLOBAL_NAME);
+  if (namesOf !== shownTab) {
+    const names = splitName(space ? space.displayName : user.displayName);
+    setNamesOf(shownTab);
+    setSaved({ ...saved, ...names });
+    setTexts({ ...texts, ...names });
+    setErrors({ ...errors, name: undefined });
+  }
 
   const send = (group: AccountGroup, clean: AccountTexts): Promise<unknown> => {
     const auth = useAuthStore.getState();
@@ -88,9 +91,8 @@ export function useAccountForm(user: SessionUser) {
   };
 
   return {
-    tab,
     space,
-    selectTab,
+    selectTab: setTab,
     texts,
     change: (field: keyof AccountTexts, text: string) => setTexts({ ...texts, [field]: text }),
     errors,

@@ -49,7 +49,7 @@ export function usePhoneCall({ phone, mode, verified, onVerified }: PhoneCallOpt
     setRequesting(true);
     setError(null);
     try {
-      const deviceId = await getOrCreateDeviceId();
+      const deviceId = await getOrCreateDeviceId().catch(() => undefined);
       const input = { phone: phone.trim(), deviceId };
       const answer = await (mode === 'registration'
         ? authService.requestPhoneCall(input)

@@ -12,18 +12,24 @@ interface SettingsRowProps {
 
 export function SettingsRow({ title, subtitle, right, onPress }: SettingsRowProps) {
   const styles = useStyles();
-  return (
-    <Pressable
-      accessibilityRole={onPress ? 'button' : undefined}
-      disabled={!onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-      onPress={onPress}
-    >
+  const content = (
+    <>
       <View style={styles.texts}>
         <Text style={styles.title}>{title}</Text>
         {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
       </View>
       {right}
+    </>
+  );
+  // A disabled button around it would make a switch read as disabled too.
+  if (!onPress) return <View style={styles.row}>{content}</View>;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      onPress={onPress}
+    >
+      {content}
     </Pressable>
   );
 }
