@@ -183,7 +183,7 @@ const useStyles = makeStyles((colors) => ({
   bareOther: { alignItems: 'flex-start' },
   emojiLine: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
   emoji: { flexShrink: 1, fontSize: 48, lineHeight: 58 },
-  largeEmoji: { fontSize: 64, lineHeight: 76 },
+  largeEmoji: { fontSize: 96, lineHeight: 112 },
   chip: { flexShrink: 1, maxWidth: 190, borderRadius: 6, backgroundColor: colors.bubbleOther },
   forwarded: { marginBottom: 4, color: colors.accent, fontSize: 12, fontWeight: '600', fontStyle: 'italic' },
   quote: {

@@ -56,6 +56,7 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
               setError(false);
             }}
             onSubmitEditing={submit}
+            blurOnSubmit={false}
             placeholder="https://"
             placeholderTextColor={colors.textSecondary}
             accessibilityLabel="Адрес"

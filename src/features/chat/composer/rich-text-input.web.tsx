@@ -55,6 +55,13 @@ export function RichTextInput({
     if (!composing.current) draw(false);
   });
 
+  /** The browser tells of a moved caret only later: whoever needs the selection at once reads it first. */
+  const readSelection = useEffectEvent(() => {
+    if (!hasFocus() || composing.current) return; // redrawing moves the selection of a field that has none
+    const selection = editable.current?.readSelection();
+    if (selection) message.select(selection);
+  });
+
   const insertLineFeed = useEffectEvent(() => {
     const { start, end } = ordered(message.selection);
     const { text } = message.doc;
@@ -64,6 +71,7 @@ export function RichTextInput({
 
   const beforeInput = useEffectEvent((event: InputEvent) => {
     const { inputType } = event;
+    readSelection();
     if (inputType === 'historyUndo' || inputType === 'historyRedo') {
       event.preventDefault();
       if (inputType === 'historyUndo') message.undo();
@@ -78,6 +86,7 @@ export function RichTextInput({
   const keyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.isComposing || event.keyCode === 229) return;
     const command = event.ctrlKey || event.metaKey;
+    if (command) readSelection();
     if (event.key === 'Enter' && isSendKey(event)) {
       event.preventDefault();
       onSubmit();
@@ -97,6 +106,7 @@ export function RichTextInput({
   });
 
   const copy = useEffectEvent((event: ClipboardEvent) => {
+    readSelection();
     const { start, end } = ordered(message.selection);
     if (start === end || !event.clipboardData) return;
     event.preventDefault();
@@ -110,6 +120,7 @@ export function RichTextInput({
     const data = event.clipboardData;
     if (!data) return;
     event.preventDefault();
+    readSelection();
     const text = data.getData('text/plain').replaceAll('\r\n', '\n');
     const html = data.getData('text/html');
     if (html) {
@@ -122,12 +133,6 @@ export function RichTextInput({
     const before = message.doc.text;
     message.changeText(before.slice(0, start) + text + before.slice(end), start + text.length);
     draw(true);
-  });
-
-  const selectionChange = useEffectEvent(() => {
-    if (!hasFocus() || composing.current) return; // redrawing moves the selection of a field that has none
-    const selection = editable.current?.readSelection();
-    if (selection) message.select(selection);
   });
 
   useEffect(() => {
@@ -150,7 +155,7 @@ export function RichTextInput({
     box.addEventListener('copy', (event) => copy(event), { signal });
     box.addEventListener('cut', (event) => copy(event), { signal });
     box.addEventListener('paste', (event) => paste(event), { signal });
-    document.addEventListener('selectionchange', () => selectionChange(), { signal });
+    document.addEventListener('selectionchange', () => readSelection(), { signal });
     return () => stops.abort();
   }, []);
 

@@ -96,9 +96,10 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 16,
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
+    outlineWidth: 0, // the items show where the focus is
   },
   items: { flexGrow: 0, flexShrink: 0 },
-  item: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 48, paddingHorizontal: 20 },
+  item: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 48, paddingHorizontal: 20, outlineOffset: -3 },
   pressed: { backgroundColor: colors.fillSubtle },
   label: { flex: 1, fontSize: 16 },
 }));
