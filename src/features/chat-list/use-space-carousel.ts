@@ -39,7 +39,6 @@ export function useSpaceCarousel(width: number, focused: boolean) {
   const resting = -carousel.at * width;
   const position = useDerivedValue(
     () => Math.max(0, index) - (width > 0 ? (offset.get() - resting) / width : 0),
-    [index, resting, width],
   );
 
   const settle = (direction: Direction) => setCarousel((current) => advanced(current, direction, spaceIds));
