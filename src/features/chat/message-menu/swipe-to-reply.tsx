@@ -30,7 +30,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
       leftThreshold={40}
       rightThreshold={40}
       dragOffsetFromLeft={24}
-      dragOffsetFromRight={24}
+      dragOffsetFromRight={-24}
       overshootLeft={false}
       overshootRight={false}
       {...hints}
