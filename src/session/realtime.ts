@@ -70,6 +70,9 @@ function openSocket() {
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
     usePresenceStore.getState().setSocketConnected(false);
+    // The server closes the channel of a session that was ended elsewhere, and the client library does
+    // not come back by itself then. The refresh finds out whether there still is a session.
+    if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
   created.on('connect_error', handleConnectError);
   installEventRoutes(created, { isInBackgroundMode: () => backgroundMode, confirmBackground });

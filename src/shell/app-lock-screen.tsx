@@ -1,7 +1,7 @@
 import { Image } from 'expo-image';
-import { router } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Modal, Text, View } from 'react-native';
+import { signOut } from '@/features/auth/confirm-sign-out';
 import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
 import { getDisplayName } from '@/messaging/people';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
@@ -61,7 +61,7 @@ export function AppLockScreen() {
         <NumericKeypad
           onPressDigit={pressDigit}
           disabled={checking}
-          leftSlot={<LogoutKeySlot onPress={signOut} />}
+          leftSlot={<LogoutKeySlot onPress={leaveAccount} />}
           rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
         />
       </View>
@@ -85,10 +85,9 @@ async function openDecoyWorld() {
   reloadDecoyData();
 }
 
-async function signOut() {
+async function leaveAccount() {
   await clearDecoySelection();
-  await useAuthStore.getState().logout();
-  router.replace('/login');
+  await signOut();
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,6 +1,6 @@
-import { router } from 'expo-router';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
+import { startAfresh } from './start-afresh';
 
 export function confirmSignOut() {
   appAlert(
@@ -15,5 +15,5 @@ export function confirmSignOut() {
 
 export async function signOut() {
   await useAuthStore.getState().logout();
-  router.replace('/login');
+  startAfresh('/login');
 }

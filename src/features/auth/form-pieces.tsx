@@ -167,6 +167,7 @@ const useStyles = makeStyles((colors) => ({
     borderBottomWidth: 1.5,
     color: colors.text,
     fontSize: 16,
+    outlineWidth: 0, // the underline shows the focus
   },
   fieldError: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 12 },
   divider: { height: 1, marginLeft: 16, backgroundColor: colors.border },

@@ -19,6 +19,7 @@ import {
 import { openInfoPage } from './info-pages';
 import { checkLoginForm } from './login-rules';
 import { QrLoginPanel } from './qr-login-panel';
+import { startAfresh } from './start-afresh';
 
 export function LoginScreen() {
   const styles = useStyles();
@@ -40,7 +41,7 @@ export function LoginScreen() {
     try {
       await useAuthStore.getState().login(form.email.trim(), form.password);
       Keyboard.dismiss();
-      router.replace('/chats');
+      startAfresh('/chats');
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
     } finally {

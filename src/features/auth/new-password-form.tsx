@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
 import { authService } from '@/session/auth-service';
@@ -6,12 +5,12 @@ import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
+import { startAfresh } from './start-afresh';
 
 const PASSWORD_MIN = 8;
 
 /** Saving a new password signs nobody in: the sign-in screen follows. */
 export function NewPasswordForm({ email }: { email: string }) {
-  const router = useRouter();
   const [password, setPassword] = useState('');
   const [repeated, setRepeated] = useState('');
   const [errors, setErrors] = useState<{ password?: string | null; repeated?: string | null }>({});
@@ -33,7 +32,7 @@ export function NewPasswordForm({ email }: { email: string }) {
     setBanner(null);
     try {
       await authService.resetPassword({ email, newPassword: password });
-      router.replace('/login');
+      startAfresh('/login');
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'resetPassword'));
       setBusy(false);

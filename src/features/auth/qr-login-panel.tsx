@@ -1,11 +1,11 @@
 import { Feather } from '@expo/vector-icons';
-import { useRouter } from 'expo-router';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { buildQrLoginPayload } from '@/features/settings/qr-login-payload';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { AuthLink } from './form-pieces';
 import { QrCode } from './qr-code';
+import { startAfresh } from './start-afresh';
 import { type QrLoginState, useQrLogin } from './use-qr-login';
 
 const CODE_SIZE = 220;
@@ -14,8 +14,7 @@ const LOGO = require('../../../assets/icon.png');
 
 export function QrLoginPanel({ onUsePassword }: { onUsePassword(): void }) {
   const styles = useStyles();
-  const router = useRouter();
-  const { state, refresh } = useQrLogin(() => router.replace('/chats'));
+  const { state, refresh } = useQrLogin(() => startAfresh('/chats'));
   const expired = state.kind === 'expired';
   return (
     <View style={styles.panel}>

@@ -1,4 +1,3 @@
-import { useRouter } from 'expo-router';
 import { type ComponentProps, type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
 import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
@@ -18,6 +17,7 @@ import {
   type RegistrationErrors,
   type RegistrationValues,
 } from './registration-rules';
+import { startAfresh } from './start-afresh';
 
 type FieldSettings = ComponentProps<typeof AuthTextField> & {
   /** What the field makes of typed text. */
@@ -77,7 +77,6 @@ const FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
 
 export function RegistrationForm({ email }: { email: string }) {
   const styles = useStyles();
-  const router = useRouter();
   const [values, setValues] = useState(EMPTY_REGISTRATION);
   const [errors, setErrors] = useState<RegistrationErrors>({});
   const [confirmedDigits, setConfirmedDigits] = useState<string | null>(null);
@@ -119,7 +118,7 @@ export function RegistrationForm({ email }: { email: string }) {
         password: values.password,
         passwordConfirmation: values.passwordConfirmation,
       });
-      router.replace('/chats');
+      startAfresh('/chats');
     } catch (error) {
       refuse(getAuthErrorMessage(error, 'activateInvite'));
     } finally {

@@ -1,8 +1,9 @@
-import { useFocusEffect, useRouter } from 'expo-router';
+import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useGoBack } from '@/ui/back-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { openChatFromList } from './open-chat-from-list';
 import { spaceOf } from './space-chat-list';
@@ -20,7 +21,7 @@ interface FolderOptions {
 
 /** The chats of the active space that were put into a folder. */
 export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
-  const router = useRouter();
+  const goBack = useGoBack();
   const menu = useChatRowMenu();
   const decoyMode = useAppLockStore((state) => state.decoyMode);
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
@@ -54,7 +55,7 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
     chats,
     failed,
     menu,
-    close: () => (embedded ? useWidePaneStore.getState().setListFolder(null) : router.back()),
+    close: () => (embedded ? useWidePaneStore.getState().setListFolder(null) : goBack()),
     openChat: (chat: LocalConversationRecord) => openChatFromList(chat.conversationId, embedded),
   };
 }

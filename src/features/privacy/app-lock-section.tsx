@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Switch } from 'react-native';
+import { ActivityIndicator } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { Card, CardDivider } from '@/ui/cards';
+import { Toggle } from '@/ui/toggle';
 import { PinSetupSheet } from './pin-setup-sheet';
 import { SettingsRow } from './settings-row';
 import { VerifyPasswordSheet } from './verify-password-sheet';
@@ -51,7 +52,7 @@ export function AppLockSection() {
         title="PIN-код"
         subtitle={pinEnabled ? 'Включён' : 'Запрашивать код при открытии'}
         right={
-          <Switch
+          <Toggle
             accessibilityLabel="PIN-код"
             value={pinEnabled}
             onValueChange={(on) => setWaiting(on ? 'enable-pin' : 'disable-pin')}
@@ -68,7 +69,7 @@ export function AppLockSection() {
               prompting ? (
                 <ActivityIndicator size="small" />
               ) : (
-                <Switch
+                <Toggle
                   accessibilityLabel="Биометрия"
                   value={biometricEnabled}
                   onValueChange={switchBiometrics}

@@ -28,7 +28,7 @@ export function takePin(setup: PinSetup, typed: string): PinSetupMove {
     case 'decoy':
       // The lock tries the real PIN first, so an equal decoy would open the real chats.
       if (typed === setup.pin) {
-        return { kind: 'refused', reason: 'Выберите код, который отличается от основного', setup };
+        return { kind: 'refused', reason: 'Это ваш PIN-код, выберите другой', setup };
       }
       return { kind: 'next', setup: { ...setup, step: 'decoy-confirm', decoyPin: typed } };
     case 'decoy-confirm':
