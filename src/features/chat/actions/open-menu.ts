@@ -11,6 +11,7 @@ export function openMessageMenu(
   if (!row.messageId && !(row.isOwn && row.sendStatus !== 'delivered')) return;
   view.timeline?.countBelowAsSeen();
   view.store.setState({
+    errorLine: null,
     menu: {
       row,
       pageX: place?.pageX ?? null,

@@ -1,11 +1,12 @@
 import { Feather } from '@expo/vector-icons';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { pluralWord } from '@/messaging/auto-delete-labels';
 import type { ConversationDetail, MessageRow } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openDiscussion } from '../actions/discussion';
 import { useChatView } from '../contract';
+import { BubbleButton } from './bubble-button';
 
 const canStart = (row: MessageRow, detail: ConversationDetail | null) =>
   Boolean(detail?.isChannel && detail.discussionsEnabled && row.messageId && !row.isDeleted);
@@ -29,12 +30,7 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
         : 'Прокомментировать';
   const color = ownSide ? colors.bubbleOwnText : colors.accent;
   return (
-    <Pressable
-      hitSlop={4}
-      accessibilityRole="button"
-      style={styles.pill}
-      onPress={() => void openDiscussion(view, row)}
-    >
+    <BubbleButton hitSlop={4} style={styles.pill} onPress={() => void openDiscussion(view, row)}>
       <Feather name="message-circle" size={15} color={color} />
       <Text style={[styles.label, { color }]} numberOfLines={1}>
         {label}
@@ -45,7 +41,7 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
         </View>
       ) : null}
       <Feather name="chevron-right" size={15} color={ownSide ? colors.bubbleOwnMeta : colors.textSecondary} />
-    </Pressable>
+    </BubbleButton>
   );
 }
 

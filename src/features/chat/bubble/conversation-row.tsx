@@ -1,4 +1,4 @@
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import { getAvatarColor } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
 import { Avatar } from '@/ui/avatar';
@@ -6,6 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { SwipeToReply } from '../message-menu/swipe-to-reply';
+import { BubbleButton } from './bubble-button';
 import { MessageBubble } from './message-bubble';
 import { RowFrame } from './row-frame';
 import { SideActions } from './side-actions';
@@ -43,14 +44,13 @@ function SenderAvatar({ senderId }: { senderId: string }) {
   const uri = useChatState(({ people }) => people.avatars[senderId]);
   const isBot = useChatState(({ people }) => people.botIds.has(senderId));
   return (
-    <Pressable
+    <BubbleButton
       hitSlop={4}
-      accessibilityRole="button"
       accessibilityLabel={`Написать: ${name ?? 'участник'}`}
       onPress={() => void openSenderChat(view, senderId)}
     >
       <Avatar size={50} name={name ?? '?'} color={getAvatarColor(senderId)} uri={uri} botBadge={isBot} />
-    </Pressable>
+    </BubbleButton>
   );
 }
 

@@ -1,4 +1,4 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { attachmentPreviewText } from '@/messaging/message-content';
 import type { MessageRow } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
@@ -10,6 +10,7 @@ import { messageTextMark } from '../actions/selected-text';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { stripQuoteRange } from '../sends/quote-range';
 import { MessageText, type TextContext } from '../text/message-text';
+import { BubbleButton } from './bubble-button';
 import { useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
 import { emojiOnlyText } from './emoji-only';
@@ -102,7 +103,9 @@ function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const { colors } = useTheme();
   const mentions = useChatState(({ people }) => people.mentions);
   const names = useChatState(({ people }) => people.names);
+  const selecting = useChatState((state) => state.selectedIds !== null);
   const context: TextContext = {
+    isResting: selecting,
     conversationId: view.chatId,
     mentionName: (token) => names[mentions[token] ?? ''] ?? null,
     onToggleCheck: row.isOwn && row.messageId ? (box) => void toggleChecklistBox(view, row, box) : undefined,
@@ -139,8 +142,7 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   if (!quote) return null;
   const open = () => row.replyToMessageId && void view.timeline?.scrollToMessage(row.replyToMessageId);
   return (
-    <Pressable
-      accessibilityRole="button"
+    <BubbleButton
       accessibilityLabel={`Ответ на сообщение, ${quote.label}: ${quote.text}`}
       style={[styles.quote, ownSide && styles.ownQuote]}
       onPress={open}
@@ -151,7 +153,7 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
       <Text style={[styles.quoteText, ownSide && styles.ownMeta]} numberOfLines={1}>
         {quote.text}
       </Text>
-    </Pressable>
+    </BubbleButton>
   );
 }
 

@@ -1,5 +1,5 @@
 import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { formatClockTime } from '@/messaging/people';
 import type { MessageRow, ReadCursor } from '@/messaging/types';
 import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';
@@ -9,6 +9,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';
 import { retryMessage } from '../actions/pending';
 import { useChatState, useChatView } from '../contract';
+import { BubbleButton } from './bubble-button';
 import { type MessageReceipt, messageReceipt } from './receipt';
 
 const NOBODY: Record<string, ReadCursor> = {};
@@ -53,9 +54,9 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
       {row.isOwn && row.sendStatus === 'failed' ? (
-        <Pressable hitSlop={6} accessibilityRole="button" onPress={() => void retryMessage(view, row)}>
+        <BubbleButton hitSlop={6} onPress={() => void retryMessage(view, row)}>
           <Text style={styles.retry}>Повторить</Text>
-        </Pressable>
+        </BubbleButton>
       ) : null}
     </View>
   );
@@ -92,7 +93,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   const receipt = messageReceipt(row, detail, cursors, mentions);
   if (!receipt) return null;
   return (
-    <Pressable
+    <BubbleButton
       hitSlop={6}
       accessibilityLabel={receiptLabel(receipt)}
       onPress={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
@@ -102,7 +103,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
       ) : (
         <Ticks read={receipt.read} floating={floating} />
       )}
-    </Pressable>
+    </BubbleButton>
   );
 }
 

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { toggleReaction } from '../actions/react';
-import { toggleSelected } from '../actions/select';
-import { useChatState, useChatView } from '../contract';
+import { useChatView } from '../contract';
+import { BubbleButton } from './bubble-button';
 import { groupReactions, wholeMessageReactions } from './reactions';
 
 /** The reactions to a message, closed by its time. */
@@ -13,22 +13,20 @@ export function ReactionRow({ row, children }: { row: MessageRow; children: Reac
   const styles = useStyles();
   const view = useChatView();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
-  const selecting = useChatState((state) => state.selectedIds !== null);
   return (
     <View style={styles.row}>
       {groupReactions(wholeMessageReactions(row.reactions), ownId).map(({ emoji, count, isOwn }) => (
-        <Pressable
+        <BubbleButton
           key={emoji}
           hitSlop={4}
-          accessibilityRole="button"
           accessibilityState={{ selected: isOwn }}
           accessibilityLabel={`Реакция ${emoji}, ${count}`}
           style={[styles.pill, isOwn && styles.ownPill]}
-          onPress={() => (selecting ? toggleSelected(view, row) : void toggleReaction(view, row, emoji))}
+          onPress={() => void toggleReaction(view, row, emoji)}
         >
           <Text style={styles.emoji}>{emoji}</Text>
           {count > 1 ? <Text style={[styles.count, isOwn && styles.ownCount]}>{count}</Text> : null}
-        </Pressable>
+        </BubbleButton>
       ))}
       <View style={styles.end}>{children}</View>
     </View>

@@ -23,11 +23,7 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   return (
     <Pressable accessible={false} {...presses}>
       <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
-        {/* While messages are picked, links and buttons in them rest: every press picks. */}
-        <View
-          style={[styles.line, ownSide ? styles.own : styles.other]}
-          pointerEvents={selecting ? 'none' : 'auto'}
-        >
+        <View style={[styles.line, ownSide ? styles.own : styles.other]}>
           {avatar}
           {children}
         </View>

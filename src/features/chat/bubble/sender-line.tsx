@@ -1,8 +1,9 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
+import { BubbleButton } from './bubble-button';
 
 /** Who wrote a message of a group, with the chip of his role. */
 export function SenderLine({ senderId }: { senderId: string }) {
@@ -13,7 +14,7 @@ export function SenderLine({ senderId }: { senderId: string }) {
   const tag = useChatState(({ people }) => people.tags[senderId]);
   if (!name) return null;
   return (
-    <Pressable
+    <BubbleButton
       hitSlop={4}
       accessibilityRole="link"
       style={styles.line}
@@ -29,7 +30,7 @@ export function SenderLine({ senderId }: { senderId: string }) {
           </Text>
         </View>
       ) : null}
-    </Pressable>
+    </BubbleButton>
   );
 }
 

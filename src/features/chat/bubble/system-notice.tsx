@@ -38,6 +38,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
   const maxWidth = useBubbleMaxWidth(true);
   const mentions = useChatState(({ people }) => people.mentions);
   const names = useChatState(({ people }) => people.names);
+  const selecting = useChatState((state) => state.selectedIds !== null);
   const author = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.authorDisplayName : null;
   return (
     <RowFrame row={row} ownSide={false} avatar={<NoticeAvatar payload={payload} />}>
@@ -53,6 +54,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
               text={row.renderText || getSystemNoticeText(payload)}
               style={{ color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21 }}
               context={{
+                isResting: selecting,
                 conversationId: chatId,
                 mentionName: (token) => names[mentions[token] ?? ''] ?? null,
               }}

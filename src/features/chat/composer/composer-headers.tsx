@@ -29,7 +29,7 @@ export function EditBanner() {
       icon="edit-2"
       title="Редактирование"
       closeLabel="Отменить редактирование"
-      onClose={() => view.store.setState({ editTarget: null })}
+      onClose={() => view.store.setState({ editTarget: null, errorLine: null })}
     />
   );
 }

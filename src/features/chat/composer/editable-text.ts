@@ -94,7 +94,11 @@ export class EditableText {
     if (!selection || selection.rangeCount === 0) return;
     const caret = selection.getRangeAt(0).getBoundingClientRect();
     const box = this.element.getBoundingClientRect();
-    if (caret.height === 0) return;
+    // An empty last line has no box; it lies below everything that has one.
+    if (caret.height === 0) {
+      if (selection.focusNode === this.element) this.element.scrollTop = this.element.scrollHeight;
+      return;
+    }
     if (caret.bottom > box.bottom) this.element.scrollTop += caret.bottom - box.bottom + 4;
     else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + 4;
   }

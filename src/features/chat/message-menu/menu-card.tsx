@@ -78,6 +78,7 @@ function MenuRow({ icon, label, destructive, onPress }: MenuItem) {
   return (
     <Pressable
       accessibilityRole="menuitem"
+      accessibilityLabel={label}
       style={({ pressed }) => [styles.item, pressed && styles.pressed]}
       onPress={onPress}
     >
@@ -99,7 +100,14 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0, // the items show where the focus is
   },
   items: { flexGrow: 0, flexShrink: 0 },
-  item: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 48, paddingHorizontal: 20, outlineOffset: -3 },
+  item: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    minHeight: 48,
+    paddingHorizontal: 20,
+    outlineOffset: -3,
+  },
   pressed: { backgroundColor: colors.fillSubtle },
   label: { flex: 1, fontSize: 16 },
 }));

@@ -32,7 +32,13 @@ const LIGHT: typeof DARK = {
   code: '#2e7d32',
 };
 
-export function CodeBlockView({ block, color }: { block: CodeBlock; color?: string }) {
+interface CodeBlockViewProps {
+  block: CodeBlock;
+  color?: string;
+  isResting?: boolean;
+}
+
+export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
   const styles = useStyles();
   const { colors, isDark } = useTheme();
   const palette = isDark ? DARK : LIGHT;
@@ -53,6 +59,7 @@ export function CodeBlockView({ block, color }: { block: CodeBlock; color?: stri
         </Text>
         <Pressable
           hitSlop={10}
+          pointerEvents={isResting ? 'none' : 'auto'}
           style={styles.copy}
           accessibilityRole="button"
           accessibilityLabel="Скопировать код"

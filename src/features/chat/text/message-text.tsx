@@ -23,6 +23,8 @@ import { splitTextTokens, type TextToken } from './text-tokens';
 /** What a text needs of the chat it stands in. */
 export interface TextContext {
   conversationId: string;
+  /** Links and boxes leave their presses to the message: messages are being picked. */
+  isResting?: boolean;
   /** The name shown for a mention, or null when it names nobody here. */
   mentionName?(token: string): string | null;
   onHashtagPress?(hashtag: string): void;
@@ -72,8 +74,13 @@ export function MessageText({ text, style, context }: MessageTextProps) {
           if (piece.kind === 'code') {
             countBoxes(piece.block.code); // boxes in code are not drawn, but they count
             return (
-              // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
-              <CodeBlockView key={part} block={piece.block} color={style.color} />
+              <CodeBlockView
+                // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
+                key={part}
+                block={piece.block}
+                color={style.color}
+                isResting={context.isResting}
+              />
             );
           }
           return (
@@ -109,12 +116,13 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
     const lineFeed = doc.text.indexOf('\n', box);
     end = lineFeed < 0 ? doc.text.length : lineFeed;
     const done = doc.text[box] === CHECK_DONE;
-    const toggle = context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
+    const toggle =
+      !context.isResting && context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
     pieces.push(
       <Text
         key={`box${box}`}
         style={styles.checkLine}
-        onPress={toggle}
+        onPress={toggle || undefined}
         accessibilityRole={toggle ? 'checkbox' : undefined}
         accessibilityState={{ checked: done }}
       >
@@ -162,6 +170,7 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   if (url) {
     return (
       <Tappable
+        isResting={context.isResting}
         style={[styles.link, ...style]}
         role="link"
         onPress={() => openMessageLink(url, context.conversationId)}
@@ -172,7 +181,7 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   }
   if (names.has('mono')) {
     return (
-      <Tappable style={style} role="button" onPress={() => void copy(text)}>
+      <Tappable isResting={context.isResting} style={style} role="button" onPress={() => void copy(text)}>
         {text}
       </Tappable>
     );
@@ -193,6 +202,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
     case 'email':
       return (
         <Tappable
+          isResting={context.isResting}
           style={styles.link}
           role="link"
           onPress={() => openUrl(`mailto:${token.text}`).catch(ignore)}
@@ -203,6 +213,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
     case 'phone':
       return (
         <Tappable
+          isResting={context.isResting}
           style={styles.link}
           role="link"
           onPress={() => openUrl(`tel:${token.number}`).catch(ignore)}
@@ -213,6 +224,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
     case 'link':
       return (
         <Tappable
+          isResting={context.isResting}
           style={styles.link}
           role="link"
           onPress={() => openMessageLink(token.url, context.conversationId)}
@@ -223,6 +235,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
     case 'token':
       return (
         <Tappable
+          isResting={context.isResting}
           style={styles.token}
           role="button"
           onPress={() => void copy(token.text, 'Токен скопирован')}
@@ -234,7 +247,12 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
       const name = context.mentionName?.(token.name);
       if (!name) return token.text;
       return (
-        <Tappable style={styles.mention} role="link" onPress={() => openUsername(token.name)}>
+        <Tappable
+          isResting={context.isResting}
+          style={styles.mention}
+          role="link"
+          onPress={() => openUsername(token.name)}
+        >
           {name}
         </Tappable>
       );
@@ -243,7 +261,12 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
       const { onHashtagPress } = context;
       if (!onHashtagPress) return token.text;
       return (
-        <Tappable style={styles.hashtag} role="link" onPress={() => onHashtagPress(token.text)}>
+        <Tappable
+          isResting={context.isResting}
+          style={styles.hashtag}
+          role="link"
+          onPress={() => onHashtagPress(token.text)}
+        >
           {token.text}
         </Tappable>
       );
@@ -252,15 +275,21 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
 }
 
 interface TappableProps {
+  isResting?: boolean;
   style: React.ComponentProps<typeof Text>['style'];
   role: 'link' | 'button';
   onPress(): void;
   children: string;
 }
 
-function Tappable({ style, role, onPress, children }: TappableProps) {
+function Tappable({ isResting, style, role, onPress, children }: TappableProps) {
   return (
-    <Text style={style} accessibilityRole={role} suppressHighlighting onPress={onPress}>
+    <Text
+      style={style}
+      accessibilityRole={role}
+      suppressHighlighting
+      onPress={isResting ? undefined : onPress}
+    >
       {children}
     </Text>
   );
@@ -297,6 +326,6 @@ const useStyles = makeStyles((colors) => ({
   hashtag: { color: colors.bubbleLink },
   token: { color: colors.bubbleLink, fontFamily: 'monospace', textDecorationLine: 'underline' },
   checkLine: { color: colors.bubbleLink, lineHeight: 30 },
-  open: { color: colors.bubbleLink },
-  done: { color: colors.online },
+  open: { color: colors.bubbleLink, verticalAlign: 'middle' },
+  done: { color: colors.online, verticalAlign: 'middle' },
 }));
