@@ -10,6 +10,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useWidePaneStore } from '@/ui/wide-layout';
 import { thenRefresh } from './app-worlds';
 import { startPushWiring } from './push-wiring';
 import { releaseSplash } from './splash';
@@ -38,7 +39,15 @@ const SIGNED_IN_STEPS: Step[] = [
   () => thenRefresh(useContactsStore.getState()),
   () => thenRefresh(useSpacesStore.getState()),
   startPushWiring,
+  () => emptyPane,
 ];
+
+/** The next person must not find the last one's chat or page beside the list. */
+function emptyPane() {
+  const pane = useWidePaneStore.getState();
+  pane.clear();
+  pane.setListFolder(null);
+}
 
 let foldersHidden = false;
 
