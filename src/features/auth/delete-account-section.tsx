@@ -1,10 +1,10 @@
 import { Feather } from '@expo/vector-icons';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
-import { ModalCard } from '@/features/privacy/modal-card';
 import { confirmAccountDeletion, requestAccountDeletion } from '@/messaging/users-api';
 import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
+import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { AccountSection } from './account-field';
@@ -82,8 +82,9 @@ function CodeDialog({ onClose }: { onClose(): void }) {
     }
   };
 
+  const close = () => !busy && onClose();
   return (
-    <ModalCard visible onRequestClose={() => !busy && onClose()} closesOnPressOutside>
+    <ModalCard onRequestClose={close} onPressOutside={close}>
       <Text style={styles.title} accessibilityRole="header">
         Код подтверждения
       </Text>

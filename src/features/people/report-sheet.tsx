@@ -1,9 +1,10 @@
 import { Feather } from '@expo/vector-icons';
 import { useState } from 'react';
-import { ActivityIndicator, Modal, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { REPORT_REASONS, type ReportReason, sendReport } from '@/messaging/blocks-api';
 import { appAlert } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -49,24 +50,20 @@ function ReportSheet({ request }: { request: ReportRequest }) {
 
   const goBack = () => (reason ? setReason(null) : closeReportSheet());
   return (
-    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={goBack}>
-      <Pressable style={styles.dim} accessible={false} onPress={closeReportSheet}>
-        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
-          {reason ? (
-            <Description
-              reason={reason}
-              text={text}
-              sending={sending}
-              onChangeText={setText}
-              onBack={goBack}
-              onSend={() => void send()}
-            />
-          ) : (
-            <Reasons subject={request.subject} onChoose={setReason} />
-          )}
-        </Pressable>
-      </Pressable>
-    </Modal>
+    <ModalCard style={styles.card} onRequestClose={goBack} onPressOutside={closeReportSheet}>
+      {reason ? (
+        <Description
+          reason={reason}
+          text={text}
+          sending={sending}
+          onChangeText={setText}
+          onBack={goBack}
+          onSend={() => void send()}
+        />
+      ) : (
+        <Reasons subject={request.subject} onChoose={setReason} />
+      )}
+    </ModalCard>
   );
 }
 
@@ -178,21 +175,7 @@ function Action({ label, disabled, destructive, onPress }: ActionProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  dim: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    padding: 20,
-    backgroundColor: 'rgba(0,0,0,0.5)',
-  },
-  card: {
-    width: '100%',
-    maxWidth: 340,
-    maxHeight: '85%',
-    paddingVertical: 18,
-    borderRadius: 18,
-    backgroundColor: colors.surfaceElevated,
-  },
+  card: { maxWidth: 340, maxHeight: '85%', paddingHorizontal: 0 },
   title: {
     paddingHorizontal: 20,
     paddingBottom: 8,

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { Pressable, Text } from 'react-native';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
+import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ModalCard } from './modal-card';
 import { NumericKeypad, PinDots } from './pin-keypad';
 import { FRESH_PIN_SETUP, type PinSetupStep, takePin } from './pin-setup';
 

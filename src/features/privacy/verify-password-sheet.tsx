@@ -3,9 +3,9 @@ import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-nativ
 import { ApiError } from '@/session/api-client';
 import { authService } from '@/session/auth-service';
 import { useAuthStore } from '@/store/auth-store';
+import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ModalCard } from './modal-card';
 
 interface VerifyPasswordSheetProps {
   visible: boolean;
@@ -48,7 +48,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
   };
 
   return (
-    <ModalCard visible={visible} onRequestClose={cancel} closesOnPressOutside>
+    <ModalCard visible={visible} onRequestClose={cancel} onPressOutside={cancel}>
       <Text style={styles.title} accessibilityRole="header">
         {title}
       </Text>

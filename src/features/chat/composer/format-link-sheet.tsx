@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { Modal, Pressable, Text, TextInput, View } from 'react-native';
+import { Pressable, Text, TextInput, View } from 'react-native';
 import { isAllowedLinkUrl } from '@/messaging/markup';
+import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { ComposerDocument, Selection } from './composer-document';
@@ -32,51 +33,47 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
   };
 
   return (
-    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={onClose}>
-      <Pressable style={styles.backdrop} accessible={false} onPress={onClose}>
-        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
-          <Text style={styles.title} accessibilityRole="header">
-            Ссылка
-          </Text>
-          <Text style={styles.label}>Текст</Text>
-          <TextInput
-            style={styles.field}
-            value={text}
-            onChangeText={setText}
-            placeholder="Текст ссылки"
-            placeholderTextColor={colors.textSecondary}
-            accessibilityLabel="Текст"
-          />
-          <Text style={styles.label}>Адрес</Text>
-          <TextInput
-            style={[styles.field, error && styles.wrong]}
-            value={url}
-            onChangeText={(address) => {
-              setUrl(address);
-              setError(false);
-            }}
-            onSubmitEditing={submit}
-            blurOnSubmit={false}
-            placeholder="https://"
-            placeholderTextColor={colors.textSecondary}
-            accessibilityLabel="Адрес"
-            keyboardType="url"
-            autoCapitalize="none"
-            autoCorrect={false}
-            autoFocus
-          />
-          {error ? (
-            <Text style={styles.error}>Ссылка должна начинаться с https://, http:// или kestrup://</Text>
-          ) : null}
-          <View style={styles.buttons}>
-            {present ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
-            <View style={styles.gap} />
-            <SheetButton label="Отмена" color={colors.textSecondary} onPress={onClose} />
-            <SheetButton label="Готово" color={colors.accent} onPress={submit} />
-          </View>
-        </Pressable>
-      </Pressable>
-    </Modal>
+    <ModalCard onRequestClose={onClose} onPressOutside={onClose}>
+      <Text style={styles.title} accessibilityRole="header">
+        Ссылка
+      </Text>
+      <Text style={styles.label}>Текст</Text>
+      <TextInput
+        style={styles.field}
+        value={text}
+        onChangeText={setText}
+        placeholder="Текст ссылки"
+        placeholderTextColor={colors.textSecondary}
+        accessibilityLabel="Текст"
+      />
+      <Text style={styles.label}>Адрес</Text>
+      <TextInput
+        style={[styles.field, error && styles.wrong]}
+        value={url}
+        onChangeText={(address) => {
+          setUrl(address);
+          setError(false);
+        }}
+        onSubmitEditing={submit}
+        blurOnSubmit={false}
+        placeholder="https://"
+        placeholderTextColor={colors.textSecondary}
+        accessibilityLabel="Адрес"
+        keyboardType="url"
+        autoCapitalize="none"
+        autoCorrect={false}
+        autoFocus
+      />
+      {error ? (
+        <Text style={styles.error}>Ссылка должна начинаться с https://, http:// или kestrup://</Text>
+      ) : null}
+      <View style={styles.buttons}>
+        {present ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
+        <View style={styles.gap} />
+        <SheetButton label="Отмена" color={colors.textSecondary} onPress={onClose} />
+        <SheetButton label="Готово" color={colors.accent} onPress={submit} />
+      </View>
+    </ModalCard>
   );
 }
 
@@ -90,14 +87,6 @@ function SheetButton({ label, color, onPress }: { label: string; color: string; 
 }
 
 const useStyles = makeStyles((colors) => ({
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0,0,0,0.5)' },
-  card: {
-    width: 360,
-    maxWidth: '92%',
-    padding: 20,
-    borderRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   label: { marginTop: 14, marginBottom: 6, color: colors.textSecondary, fontSize: 13 },
   field: {

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import { Modal, Pressable, type StyleProp, type ViewStyle } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { makeStyles } from './theme/make-styles';
+
+interface ModalCardProps {
+  visible?: boolean;
+  /** The back button or Escape. */
+  onRequestClose(): void;
+  /** A press beside the card. */
+  onPressOutside?(): void;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** A card in the middle of the dimmed window, or of what a phone's keyboard leaves of it. */
+export function ModalCard(props: ModalCardProps) {
+  const { visible = true, onRequestClose, onPressOutside, style, children } = props;
+  const styles = useStyles();
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      animationType="fade"
+      visible={visible}
+      onRequestClose={onRequestClose}
+    >
+      {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
+      <KeyboardAvoidingView behavior="padding" style={styles.dim}>
+        <Pressable style={styles.place} accessible={false} onPress={onPressOutside}>
+          <Pressable style={[styles.card, style]} accessible={false} accessibilityViewIsModal>
+            {children}
+          </Pressable>
+        </Pressable>
+      </KeyboardAvoidingView>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  dim: { flex: 1, backgroundColor: 'rgba(0,0,0,0.55)' },
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20 },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    maxHeight: '100%',
+    padding: 20,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+}));
