@@ -1,6 +1,9 @@
 import type { ExpoConfig } from 'expo/config';
 import { version } from './package.json';
 
+/** Its links to people, invites and sticker packs open in the app once the site names the app as its own. */
+const linkSite = process.env.EXPO_PUBLIC_SHORT_LINK_SITE ?? '';
+
 const config: ExpoConfig = {
   name: 'Kestrup',
   slug: 'kestrup',
@@ -11,7 +14,19 @@ const config: ExpoConfig = {
   icon: './assets/icon.png',
   android: {
     package: 'app.kestrup',
+    // The system's backup would carry the decrypted chats off the device.
+    allowBackup: false,
     adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: '#17212b' },
+    intentFilters: linkSite.startsWith('https://')
+      ? [
+          {
+            action: 'VIEW',
+            autoVerify: true,
+            category: ['BROWSABLE', 'DEFAULT'],
+            data: { scheme: 'https', host: new URL(linkSite).host },
+          },
+        ]
+      : [],
   },
   web: { bundler: 'metro', output: 'single', name: 'Kestrup', lang: 'ru' },
   plugins: [
@@ -19,7 +34,7 @@ const config: ExpoConfig = {
     ['expo-splash-screen', { image: './assets/splash-icon.png', backgroundColor: '#17212b' }],
     'expo-secure-store',
     'expo-sqlite',
-    'expo-notifications',
+    ['expo-notifications', { icon: './assets/notification-icon.png', color: '#5b8cff' }],
     'expo-local-authentication',
     'expo-font',
     'expo-image',
