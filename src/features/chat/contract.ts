@@ -36,9 +36,17 @@ export interface ChatViewState {
   /** One line under the timeline: what went wrong with the last action. */
   errorLine: string | null;
   people: ChatPeople;
+  /** Null until it is known, which decides where the chat opens. */
+  unreadAtOpen: number | null;
+  /** The store was asked for the chat's messages. */
+  isOpened: boolean;
+  /** The post under which this chat's messages are comments. */
+  discussionParent: DiscussionParent | null;
 
   replyTarget: ReplyTarget | null;
   editTarget: EditTarget | null;
+  /** The composer stands over the timeline, which runs on below it. 0 where there is none. */
+  composerHeight: number;
 
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;
@@ -47,12 +55,17 @@ export interface ChatViewState {
 
   /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
   highlight: { messageId: string; tick: number } | null;
-  /** The newest message is in view. */
+  /** The newest message is in view, as measured last. */
   atLiveEnd: boolean;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
   unreadAnchorKey: string | null;
   /** On the button that leads down. */
   unreadBelow: number;
+}
+
+export interface DiscussionParent {
+  chatId: string;
+  row: MessageRow;
 }
 
 /** Everybody the chat shows by name. The records change only when a person does. */
@@ -101,6 +114,8 @@ export interface TimelineHandle {
   /** Loads the history around the message when it is not there yet. */
   scrollToMessage(messageId: string): Promise<boolean>;
   scrollToNewest(options?: { animated?: boolean }): void;
+  /** The reader has come back to the chat and sees its end. */
+  readToNewest(): void;
   /** The user has seen what lies below, by opening a menu or selecting there. */
   countBelowAsSeen(): void;
 }

@@ -7,8 +7,8 @@ import { useIsBlocked } from '@/store/blocked-users-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ComposerArea } from '../composer/composer-area';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { FloatingComposer } from './floating-composer';
 
 /** Below the timeline: the composer, or why there is none. */
 export function BottomSlot() {
@@ -44,7 +44,7 @@ export function BottomSlot() {
       />
     );
   }
-  return <ComposerArea />;
+  return <FloatingComposer />;
 }
 
 async function setMuted(view: ChatView, muted: boolean) {

@@ -22,7 +22,6 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     giveBack(view, text);
     return;
   }
-  view.timeline?.scrollToNewest({ animated: true });
 }
 
 /** Every new message of the chat takes this way. */

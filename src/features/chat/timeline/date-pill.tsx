@@ -13,18 +13,21 @@ export function useDatePill() {
   const [label, setLabel] = useState<string | null>(null);
   const opacity = useRef(new Animated.Value(0)).current;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const lastTop = useRef<number | null>(null);
+  const topmost = useRef<{ key: string; top: number } | null>(null);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const fade = (toValue: number, duration: number) =>
     Animated.timing(opacity, { toValue, duration, useNativeDriver: true }).start();
 
   const notice = ({ visible, toStart }: ViewReport) => {
-    const moved = lastTop.current !== null && Math.abs(lastTop.current - toStart) > 1;
-    lastTop.current = toStart;
-    const topRow = visible[0]?.entry.row;
-    if (!moved || !topRow) return;
-    setLabel(formatDateSeparator(topRow.createdAt));
+    const [first] = visible;
+    if (!first) return;
+    // History that comes in above moves nothing.
+    const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
+    const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
+    topmost.current = { key: first.entry.key, top: first.top };
+    if (!moved || toStart <= 0) return;
+    setLabel(formatDateSeparator(first.entry.row.createdAt));
     const covered = visible.some(
       ({ entry, top }) => entry.date !== null && top > -PILL_ROOM && top < PILL_ROOM,
     );

@@ -1,38 +1,76 @@
-import { useEffect, useEffectEvent } from 'react';
-import { Text, View } from 'react-native';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { ScrollView, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
+import { getAvatarColor } from '@/messaging/people';
+import type { ConversationDetail } from '@/messaging/types';
+import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
+import { DiscussionParentPost } from './discussion-parent-post';
 
 /** What stands where no message is yet. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {
   const styles = useStyles();
   const detail = useChatState((state) => state.detail);
+  const isDiscussion = useChatState((state) => state.discussionParent !== null);
   const shown = useEffectEvent(() => onShown?.());
   useEffect(() => shown(), []);
 
-  let title = 'Здесь пока тихо…';
-  let text: string | null = 'Напишите первое сообщение';
-  if (detail?.type === 'system') [title, text] = ['У Вас пока нет уведомлений', null];
-  else if (detail?.isChannel) {
-    [title, text] = canPostInChannel(detail.myRole)
-      ? ['Канал готов', 'Добавляйте посты и приглашайте подписчиков']
-      : ['В канале пока нет постов', null];
+  if (isDiscussion) return <EmptyDiscussion />;
+  if (detail?.isChannel) return <EmptyChannel detail={detail} />;
+  if (detail?.type === 'system') {
+    return (
+      <Centre>
+        <Text style={styles.plain}>У Вас пока нет уведомлений</Text>
+      </Centre>
+    );
   }
   return (
-    <View style={styles.centre}>
-      <View style={styles.card}>
-        <Text style={styles.title}>{title}</Text>
-        {text ? <Text style={styles.text}>{text}</Text> : null}
+    <Centre>
+      <View style={styles.greeting}>
+        <Text style={styles.greetingTitle}>Здесь пока тихо…</Text>
+        <Text style={styles.greetingText}>Напишите первое сообщение</Text>
       </View>
-    </View>
+    </Centre>
   );
 }
 
-const useStyles = makeStyles(() => ({
+function EmptyChannel({ detail }: { detail: ConversationDetail }) {
+  const styles = useStyles();
+  const title = useChatState((state) => state.groupTitle) ?? detail.title ?? 'Канал';
+  const mayPost = canPostInChannel(detail.myRole);
+  return (
+    <Centre>
+      <View style={styles.channel}>
+        <Avatar size={72} name={title} color={getAvatarColor(detail.id)} uri={detail.avatarRef ?? null} />
+        <Text style={styles.channelTitle}>{mayPost ? 'Канал готов' : 'В канале пока нет постов'}</Text>
+        {mayPost ? <Text style={styles.channelText}>Добавляйте посты и приглашайте подписчиков</Text> : null}
+      </View>
+    </Centre>
+  );
+}
+
+function EmptyDiscussion() {
+  const styles = useStyles();
+  return (
+    <ScrollView style={styles.scroll}>
+      <DiscussionParentPost />
+      <Text style={styles.plain}>{'Комментариев пока нет.\nВы можете быть первым!'}</Text>
+    </ScrollView>
+  );
+}
+
+function Centre({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  return <View style={styles.centre}>{children}</View>;
+}
+
+const useStyles = makeStyles((colors) => ({
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  scroll: { flex: 1 },
+  plain: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   // The same on every wallpaper, light or dark.
-  card: {
+  greeting: {
     maxWidth: 280,
     gap: 8,
     paddingHorizontal: 20,
@@ -40,6 +78,16 @@ const useStyles = makeStyles(() => ({
     borderRadius: 20,
     backgroundColor: 'rgba(33,45,58,0.85)',
   },
-  title: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textAlign: 'center' },
-  text: { color: '#E6EDF3', fontSize: 15, textAlign: 'center' },
+  greetingTitle: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textAlign: 'center' },
+  greetingText: { color: '#E6EDF3', fontSize: 15, textAlign: 'center' },
+  channel: {
+    maxWidth: 320,
+    alignItems: 'center',
+    gap: 10,
+    padding: 24,
+    borderRadius: 20,
+    backgroundColor: colors.surface,
+  },
+  channelTitle: { color: colors.text, fontSize: 17, fontWeight: '600', textAlign: 'center' },
+  channelText: { color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
 }));

@@ -11,6 +11,8 @@ export interface TimelineEntry {
   /** The first message of a day stands under its date. */
   date: string | null;
   isFirstUnread: boolean;
+  /** The first comment stands under the post it belongs to. */
+  opensDiscussion: boolean;
 }
 
 /** An own message keeps its place while it is confirmed: its client id outlives the pending row. */
@@ -21,28 +23,39 @@ export function stableKey(row: MessageRow): string {
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
 /** The same object for the same row, so that nothing is drawn again for a neighbour's change. */
-function entryOfRow(row: MessageRow, date: string | null, isFirstUnread: boolean): TimelineEntry {
+function entryOfRow(row: MessageRow, above: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
   const known = entriesOfRows.get(row);
-  if (known && known.date === date && known.isFirstUnread === isFirstUnread) return known;
-  const entry = { key: stableKey(row), row, date, isFirstUnread };
+  if (
+    known?.date === above.date &&
+    known.isFirstUnread === above.isFirstUnread &&
+    known.opensDiscussion === above.opensDiscussion
+  ) {
+    return known;
+  }
+  const entry = { key: stableKey(row), row, ...above };
   entriesOfRows.set(row, entry);
   return entry;
 }
 
 /** What the timeline shows, oldest first. The rows come newest first, as the store holds them. */
-export function buildTimelineEntries(rows: MessageRow[], unreadAnchorKey: string | null): TimelineEntry[] {
+export function buildTimelineEntries(
+  rows: MessageRow[],
+  unreadAnchorKey: string | null,
+  opensDiscussion: boolean,
+): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
   for (let index = rows.length - 1; index >= 0; index--) {
     const row = rows[index]!;
     const older = rows[index + 1];
     const startsDay = !older || !isSameCalendarDay(older.createdAt, row.createdAt);
     const date = startsDay ? formatDateSeparator(row.createdAt) : null;
-    entries.push(entryOfRow(row, date, row.key === unreadAnchorKey));
+    entries.push(
+      entryOfRow(row, {
+        date,
+        isFirstUnread: row.key === unreadAnchorKey,
+        opensDiscussion: opensDiscussion && !older,
+      }),
+    );
   }
   return entries;
-}
-
-/** Where a message stands among the entries, or -1. */
-export function indexOfMessage(entries: TimelineEntry[], messageId: string): number {
-  return entries.findIndex(({ row }) => row.messageId === messageId);
 }

@@ -5,8 +5,15 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 
+interface JumpDownButtonProps {
+  bottom: number;
+  /** The rows end before the newest message. */
+  isDetached: boolean;
+  onPress(): void;
+}
+
 /** Back to the newest message, with the number of those that wait there. */
-export function JumpDownButton({ isDetached, onPress }: { isDetached: boolean; onPress(): void }) {
+export function JumpDownButton({ bottom, isDetached, onPress }: JumpDownButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId } = useChatView();
@@ -20,7 +27,7 @@ export function JumpDownButton({ isDetached, onPress }: { isDetached: boolean; o
       accessibilityRole="button"
       accessibilityLabel={count > 0 ? `К последнему сообщению, новых: ${count}` : 'К последнему сообщению'}
       hitSlop={6}
-      style={styles.place}
+      style={[styles.place, { bottom }]}
       onPress={onPress}
     >
       <View style={styles.circle}>
@@ -39,7 +46,6 @@ const useStyles = makeStyles((colors) => ({
   place: {
     position: 'absolute',
     right: 6,
-    bottom: 12,
     width: 58,
     height: 50,
     alignItems: 'center',

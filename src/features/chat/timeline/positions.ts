@@ -1,3 +1,7 @@
+import { onPageHide } from '@/platform/app-state';
+import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
+import { readNote, writeNote } from '@/storage/page-session';
+
 /** Where the reader left each chat, for as long as the app runs. Chats left at their end have no entry. */
 export interface ChatPosition {
   /** The topmost entry in view and how far its top lies below the top of the timeline. */
@@ -6,7 +10,22 @@ export interface ChatPosition {
   messageId: string | null;
 }
 
-const positions = new Map<string, ChatPosition>();
+const NOTE = 'chat-positions';
+
+/** A reloaded page goes on where it was, for the same person only. */
+function readKept(scope: string | null): Map<string, ChatPosition> {
+  const kept = JSON.parse(readNote(NOTE) ?? 'null');
+  return new Map(scope && kept?.scope === scope ? kept.positions : []);
+}
+
+let positions = readKept(getActiveAccountScope());
+onAccountScopeChange((scope) => {
+  positions = readKept(scope);
+  if (!scope) writeNote(NOTE, null);
+});
+onPageHide(() => {
+  writeNote(NOTE, JSON.stringify({ scope: getActiveAccountScope(), positions: [...positions] }));
+});
 
 export function savedPosition(chatId: string): ChatPosition | null {
   return positions.get(chatId) ?? null;

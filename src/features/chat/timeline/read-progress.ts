@@ -1,56 +1,41 @@
 import type { MessageRow } from '@/messaging/types';
 
-/** What the reader still has below him, and how far he has read. Sequences are compared as integers. */
+/** How far the reader has read and how many messages wait below. Sequences are compared as integers. */
 export class ReadProgress {
-  /** Shown on the button that leads down. */
-  count = 0;
-  private readonly unseen = new Map<string, bigint>();
-  private readonly known = new Set<string>();
-  private from: bigint | null = null;
+  /** Messages of others that he has not seen yet. */
+  count: number;
+  private readTo: bigint;
+  /** Those of them that are loaded. */
+  private unread: bigint[] = [];
+  private reachesEnd = false;
 
-  /** The chat was opened on its first unread message. */
-  start(firstUnread: string, unreadCount: number) {
-    this.clear();
-    this.from = BigInt(firstUnread);
-    this.count = unreadCount;
+  constructor(readTo: bigint, count: number) {
+    this.readTo = readTo;
+    this.count = count;
   }
 
-  /** Rows of the unread part that came into the window; they are in the count already. */
-  load(rows: MessageRow[]) {
-    for (const row of rows) this.add(row, this.from);
+  /** The rows as they are now, newest first. Only a window that reaches the chat's end tells the whole number. */
+  load(rows: MessageRow[], reachesEnd: boolean) {
+    this.unread = [];
+    this.reachesEnd = reachesEnd;
+    for (const row of rows) {
+      if (!row.sequence) continue;
+      const position = BigInt(row.sequence);
+      if (position <= this.readTo) break;
+      if (!row.isOwn && !row.isDeleted) this.unread.push(position);
+    }
+    if (reachesEnd) this.count = this.unread.length;
   }
 
-  /** Messages that came while the reader was further up. */
-  arrive(rows: MessageRow[]) {
-    for (const row of rows) if (this.add(row, null)) this.count += 1;
-  }
-
-  /** The reader has seen everything up to here. False when that changes nothing. */
+  /** The reader has seen everything up to here. False when nothing there was new to him. */
   see(sequence: string): boolean {
     const upTo = BigInt(sequence);
-    let seen = 0;
-    for (const [key, position] of this.unseen) {
-      if (position > upTo) continue;
-      this.unseen.delete(key);
-      seen += 1;
-    }
-    this.count = Math.max(0, this.count - seen);
+    if (upTo <= this.readTo) return false;
+    this.readTo = upTo;
+    const left = this.unread.filter((position) => position > upTo);
+    const seen = this.unread.length - left.length;
+    this.unread = left;
+    this.count = this.reachesEnd ? left.length : Math.max(0, this.count - seen);
     return seen > 0;
-  }
-
-  clear() {
-    this.unseen.clear();
-    this.known.clear();
-    this.from = null;
-    this.count = 0;
-  }
-
-  private add(row: MessageRow, from: bigint | null): boolean {
-    if (row.isOwn || row.isDeleted || !row.sequence || this.known.has(row.key)) return false;
-    const sequence = BigInt(row.sequence);
-    if (from !== null && sequence < from) return false;
-    this.known.add(row.key);
-    this.unseen.set(row.key, sequence);
-    return true;
   }
 }

@@ -4,6 +4,7 @@ import type { MessageRow } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
+import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
 
 const HIGHLIGHT_STAYS_MS = 3000;
@@ -13,6 +14,7 @@ const HIGHLIGHT_FADES_MS = 3000;
 export function renderTimelineEntry(entry: TimelineEntry) {
   return (
     <>
+      {entry.opensDiscussion ? <DiscussionParentPost /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
       {entry.isFirstUnread ? <UnreadRule /> : null}
       <HighlightedRow row={entry.row} />

@@ -1,8 +1,12 @@
 import type { ReactNode, Ref } from 'react';
 import type { TimelineEntry } from './entries';
 
+/** As near to its end as this, the timeline stands at its end and follows it. */
+export const AT_END_PX = 120;
+
 /** What is in view, measured after every scroll and every change of a height. */
 export interface ViewReport {
+  /** Without what the composer covers. */
   height: number;
   /** From the lower edge of the view to the end of the newest entry. */
   toEnd: number;
@@ -18,10 +22,14 @@ export interface VisibleEntry {
   bottom: number;
 }
 
-/** Where an entry is put: its top at a distance from the top of the view, or itself in the middle. */
+/**
+ * Where an entry is put: its top at a distance from the top of the view, or itself in the middle. In the middle it
+ * stands with its top in view when it is taller than the view, and stays where it is when all of it can be seen.
+ */
 export type EntryPlace = { key: string; top: number } | { key: string; middle: true };
 
 export interface TimelineListHandle {
+  /** Animated only where the way is short. */
   scrollToEnd(options?: { animated?: boolean }): void;
   place(place: EntryPlace): void;
 }
@@ -38,6 +46,8 @@ export interface TimelineListProps {
   start: EntryPlace | null;
   /** False in a window of the history that newer messages are still missing from. */
   followsEnd: boolean;
+  /** What the composer covers of the list; the newest message stands above it. */
+  endRoom: number;
   onReport(report: ViewReport): void;
   ref?: Ref<TimelineListHandle>;
 }

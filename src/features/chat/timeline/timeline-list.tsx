@@ -1,9 +1,19 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
-import { useImperativeHandle, useRef } from 'react';
+import { useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
-export function TimelineList({ entries, renderEntry, start, followsEnd, onReport, ref }: TimelineListProps) {
+const PADDING = 12;
+
+export function TimelineList({
+  entries,
+  renderEntry,
+  start,
+  followsEnd,
+  endRoom,
+  onReport,
+  ref,
+}: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
 
@@ -25,21 +35,33 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
   const report = () => {
     const state = list.current?.getState();
     if (!state || state.scrollLength === 0) return;
-    const { scroll, scrollLength, contentLength } = state;
+    const { scroll, contentLength } = state;
+    const height = state.scrollLength - endRoom;
     const visible: VisibleEntry[] = [];
     for (let index = Math.max(0, state.start); index <= state.end && index < entries.length; index++) {
       const entry = entries[index]!;
       const top = (state.positionAtIndex(index) ?? 0) - scroll;
       const bottom = top + (state.sizeAtIndex(index) ?? 0);
-      if (bottom > 0 && top < scrollLength) visible.push({ entry, top, bottom });
+      if (bottom > 0 && top < height) visible.push({ entry, top, bottom });
     }
     onReport({
-      height: scrollLength,
+      height,
       visible,
       toStart: scroll,
-      toEnd: Math.max(0, contentLength - scroll - scrollLength),
+      toEnd: Math.max(0, contentLength - scroll - state.scrollLength - PADDING),
     });
   };
+
+  // What stands at the lower edge stays there when the composer grows or the keyboard opens.
+  const lastEndRoom = useRef(endRoom);
+  useEffect(() => {
+    const grown = endRoom - lastEndRoom.current;
+    lastEndRoom.current = endRoom;
+    const state = list.current?.getState();
+    if (grown !== 0 && state) {
+      void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
+    }
+  }, [endRoom]);
 
   return (
     <LegendList
@@ -57,7 +79,7 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
       alignItemsAtEnd
       maintainScrollAtEnd={followsEnd}
       maintainVisibleContentPosition
-      contentContainerStyle={{ paddingVertical: 12 }}
+      contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
       keyboardShouldPersistTaps="handled"
       onScroll={report}
       onLayout={report}

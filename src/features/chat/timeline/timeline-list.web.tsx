@@ -2,24 +2,37 @@ import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
 import { memo, type ReactNode, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
-import type { EntryPlace, TimelineListProps } from './timeline-list-types';
+import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
 
-/** As near to the end as this, a new message is followed. */
-const END_THRESHOLD = 40;
 const PADDING = 12;
+/** Heights are guessed at first: so long the list is put where it should stand again and again. */
 const SETTLE_MS = 250;
+/** A chat that opens above its end may still get the history around that place. */
+const START_SETTLES_MS = 4000;
+/** Of an entry that is taller than the view. */
+const TALL_ENTRY_TOP = 8;
+/** In views. A longer way is not scrolled but jumped. */
+const ANIMATED_WAY = 2;
 
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
-export function TimelineList({ entries, renderEntry, start, followsEnd, onReport, ref }: TimelineListProps) {
+export function TimelineList({
+  entries,
+  renderEntry,
+  start,
+  followsEnd,
+  endRoom,
+  onReport,
+  ref,
+}: TimelineListProps) {
   'use no memo'; // the virtualizer is one object that changes inside
 
   const scroller = useRef<HTMLDivElement>(null);
+  const layer = useRef<HTMLDivElement>(null);
   const width = useRef(window.innerWidth);
-  /** Where the list was told to stand. Heights are guessed at first, so it is put there until they are known. */
-  const wanted = useRef<EntryPlace | null>(start);
+  const wanted = useRef<EntryPlace | 'end' | null>(start ?? 'end');
   const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const startsAtEnd = useRef(start === null);
+  const last = useRef<ViewReport | null>(null);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
@@ -28,11 +41,11 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     estimateSize: (index) => estimateHeight(entries[index]!, width.current),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
-    paddingEnd: PADDING,
+    paddingEnd: PADDING + endRoom,
     overscan: 6,
     anchorTo: 'end',
     followOnAppend: followsEnd,
-    scrollEndThreshold: END_THRESHOLD,
+    scrollEndThreshold: AT_END_PX,
     onChange: () => scheduleReport(),
   });
 
@@ -40,18 +53,20 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     const element = scroller.current;
     if (!element || element.clientHeight === 0) return;
     if (wanted.current) put(wanted.current);
-    const offset = element.scrollTop;
-    const height = element.clientHeight;
+    const height = element.clientHeight - endRoom;
+    // Few messages stand at the lower edge, with room above them.
+    const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
     const visible = list
       .getVirtualItems()
       .filter((item) => item.end > offset && item.start < offset + height && entries[item.index])
       .map((item) => ({ entry: entries[item.index]!, top: item.start - offset, bottom: item.end - offset }));
-    onReport({
+    last.current = {
       height,
       visible,
       toStart: offset - PADDING,
-      toEnd: Math.max(0, element.scrollHeight - offset - height - PADDING),
-    });
+      toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
+    };
+    onReport(last.current);
   });
   const frame = useRef(0);
   const scheduleReport = () => {
@@ -62,66 +77,103 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
     });
   };
 
-  const put = (place: EntryPlace): boolean => {
-    const index = entries.findIndex((entry) => entry.key === place.key);
-    if (index < 0) return false;
-    if ('middle' in place) {
-      list.scrollToIndex(index, { align: 'center' });
-    } else {
-      const itemStart = list.measurementsCache[index]?.start ?? 0;
-      list.scrollToOffset(Math.max(0, itemStart - place.top));
+  const put = (place: EntryPlace | 'end'): boolean => {
+    if (place === 'end') {
+      list.scrollToEnd();
+      return entries.length > 0;
     }
+    const index = entries.findIndex((entry) => entry.key === place.key);
+    const item = list.measurementsCache[index];
+    const element = scroller.current;
+    if (!item || !element) return false;
+    if ('top' in place) {
+      list.scrollToOffset(Math.max(0, item.start - place.top));
+      return true;
+    }
+    const height = element.clientHeight - endRoom;
+    if (item.start >= element.scrollTop && item.end <= element.scrollTop + height) return true;
+    const top = Math.max(TALL_ENTRY_TOP, (height - item.size) / 2);
+    list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
 
-  const settle = (place: EntryPlace) => {
-    if (put(place)) settled.current ??= setTimeout(letGo, SETTLE_MS);
-  };
   /** The reader moves the list himself, or everything in view has its height. */
   const letGo = () => {
     clearTimeout(settled.current);
     settled.current = undefined;
     wanted.current = null;
   };
+  const settle = () => {
+    if (!wanted.current || !put(wanted.current)) return;
+    settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
+  };
+  const standAt = (place: EntryPlace | 'end') => {
+    letGo();
+    wanted.current = place;
+    settle();
+  };
+
+  const lastKey = useRef<string>(undefined);
+  const slideNewIn = () => {
+    const before = lastKey.current;
+    lastKey.current = entries.at(-1)?.key;
+    if (before === lastKey.current || wanted.current || !followsEnd) return;
+    if (!last.current || last.current.toEnd > AT_END_PX) return;
+    const firstNew = entries.findLastIndex((entry) => entry.key === before) + 1;
+    if (firstNew > 0) slideIn(layer.current, firstNew);
+  };
 
   // A place can be asked for before its entry is there: it is taken as soon as it is.
-  useLayoutEffect(() => {
-    if (startsAtEnd.current && entries.length > 0) {
-      startsAtEnd.current = false;
-      list.scrollToEnd();
-    } else if (wanted.current) {
-      settle(wanted.current);
-    }
+  const showEntries = useEffectEvent(() => {
+    settle();
+    slideNewIn();
+    scheduleReport();
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
+  useLayoutEffect(() => showEntries(), [entries]);
 
-  // The composer grows and the keyboard opens: the newest message stays in view.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `scheduleReport` does the same every time
+  // The composer grows, the keyboard opens, the window gets narrower: what stands at the lower edge stays there.
+  const keepLowerEdge = useEffectEvent((grown: number) => {
+    const lowest = last.current?.visible.at(-1);
+    if (!last.current || wanted.current) settle();
+    else if (last.current.toEnd <= AT_END_PX || !lowest) standAt('end');
+    else standAt({ key: lowest.entry.key, top: lowest.top + grown });
+    scheduleReport();
+  });
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    let height = element.clientHeight;
+    let { clientHeight, clientWidth } = element;
     const observer = new ResizeObserver(() => {
-      const shrunk = height - element.clientHeight;
-      width.current = element.clientWidth;
-      height = element.clientHeight;
-      if (shrunk !== 0) element.scrollTop += shrunk;
-      scheduleReport();
+      const grown = element.clientHeight - clientHeight;
+      if (grown === 0 && element.clientWidth === clientWidth) return;
+      ({ clientHeight, clientWidth } = element);
+      width.current = clientWidth;
+      keepLowerEdge(grown);
     });
     observer.observe(element);
     return () => {
       observer.disconnect();
       cancelAnimationFrame(frame.current);
+      clearTimeout(settled.current);
     };
   }, []);
 
+  const lastEndRoom = useRef(endRoom);
+  useLayoutEffect(() => {
+    if (endRoom === lastEndRoom.current) return;
+    keepLowerEdge(lastEndRoom.current - endRoom);
+    lastEndRoom.current = endRoom;
+  }, [endRoom]);
+
   useImperativeHandle(ref, () => ({
-    scrollToEnd: ({ animated = false } = {}) => list.scrollToEnd({ behavior: animated ? 'smooth' : 'auto' }),
-    place: (place) => {
-      clearTimeout(settled.current);
-      settled.current = undefined;
-      wanted.current = place;
-      settle(place);
+    scrollToEnd: ({ animated = false } = {}) => {
+      const { toEnd = 0, height = 0 } = last.current ?? {};
+      if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
+      letGo();
+      list.scrollToEnd({ behavior: 'smooth' });
     },
+    place: standAt,
   }));
 
   return (
@@ -136,42 +188,68 @@ export function TimelineList({ entries, renderEntry, start, followsEnd, onReport
       role="log"
       aria-label="Сообщения"
     >
-      <div style={{ position: 'relative', width: '100%', height: list.getTotalSize() }}>
-        {list.getVirtualItems().map((item) => {
-          const entry = entries[item.index];
-          if (!entry) return null;
-          return (
-            <div
-              key={item.key}
-              data-index={item.index}
-              ref={list.measureElement}
-              style={{
-                position: 'absolute',
-                top: 0,
-                left: 0,
-                display: 'flex',
-                flexDirection: 'column',
-                width: '100%',
-                transform: `translateY(${item.start}px)`,
-              }}
-            >
-              <Cell entry={entry} render={renderEntry} />
-            </div>
-          );
-        })}
+      <div style={{ ...SIZER, height: list.getTotalSize() }}>
+        <div ref={layer}>
+          {list.getVirtualItems().map((item) => {
+            const entry = entries[item.index];
+            if (!entry) return null;
+            return (
+              <div
+                key={item.key}
+                data-index={item.index}
+                ref={list.measureElement}
+                style={{ ...CELL, transform: `translateY(${item.start}px)` }}
+              >
+                <Cell entry={entry} render={renderEntry} />
+              </div>
+            );
+          })}
+        </div>
       </div>
     </div>
   );
 }
 
+/** New messages rise from below and push the others up. */
+function slideIn(layer: HTMLElement | null, firstNew: number) {
+  if (!layer || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  let height = 0;
+  for (const cell of layer.querySelectorAll<HTMLElement>('[data-index]')) {
+    if (Number(cell.dataset.index) >= firstNew) height += cell.offsetHeight;
+  }
+  layer.animate([{ transform: `translateY(${height}px)` }, { transform: 'none' }], {
+    duration: 340 * Math.min(2.2, Math.max(1, height / 70)),
+    easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
+  });
+}
+
 const SCROLLER = {
   position: 'absolute',
   inset: 0,
+  display: 'flex',
+  flexDirection: 'column',
   overflowY: 'auto',
   overflowX: 'hidden',
   overflowAnchor: 'none',
   overscrollBehavior: 'contain',
   outline: 'none',
+} as const;
+
+const SIZER = {
+  position: 'relative',
+  flexShrink: 0,
+  width: '100%',
+  marginTop: 'auto',
+  overflow: 'clip',
+} as const;
+
+const CELL = {
+  position: 'absolute',
+  top: 0,
+  left: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  width: '100%',
 } as const;
 
 /** Drawn again only when the entry itself is another one. */

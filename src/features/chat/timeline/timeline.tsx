@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import type { ConversationTimeline, MessageRow } from '@/messaging/types';
-import { useMessageStore } from '@/store/message-store';
+import { useConnectionStore } from '@/store/connection-store';
+import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
+import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -9,25 +11,22 @@ import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { buildTimelineEntries, stableKey } from './entries';
 import { JumpDownButton } from './jump-down-button';
-import { savedPosition, savePosition } from './positions';
+import { loadMoreHistory } from './load-more-history';
+import { type ChatPosition, savedPosition, savePosition } from './positions';
+import { chooseStart, type TimelineStart } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
-import type { EntryPlace, TimelineListHandle, ViewReport } from './timeline-list-types';
+import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
+import { useArrivals } from './use-arrivals';
 import { useJumps } from './use-jumps';
-import { AT_END_PX, useReading } from './use-reading';
+import { useKeyboardRoom } from './use-keyboard-room';
+import { useReading } from './use-reading';
 import { shownRows } from './visible-rows';
-
-/** The last read message stays partly in view above the rule. */
-const UNREAD_GAP = 44;
-/** More history is asked for when the reader is this many views from its edge. */
-const PAGE_AHEAD_VIEWS = 2.5;
-const PAGE_ROWS = 50;
 
 interface TimelineProps {
   /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
-  unreadCount: number;
   onPositioned?(): void;
 }
 
@@ -38,72 +37,93 @@ export function Timeline(props: TimelineProps) {
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
   const detail = useChatState((state) => state.detail);
   const rows = shownRows(timeline?.rows ?? [], detail);
+  const left = useLeftPlace(timeline, rows, props.target !== undefined);
 
-  if (timeline && rows.length > 0 && !isWaitingForAnchor(timeline)) {
-    return <MessageTimeline {...props} timeline={timeline} rows={rows} />;
-  }
-  if (!timeline || timeline.isLoadingInitial || rows.length > 0) {
+  if (
+    !timeline ||
+    left.isLoading ||
+    timeline.unreadAnchorPending ||
+    (timeline.isLoadingInitial && rows.length === 0)
+  ) {
     return (
       <View style={styles.centre}>
         <ActivityIndicator color={colors.accent} />
       </View>
     );
   }
-  return <EmptyChat onShown={props.onPositioned} />;
+  if (rows.length === 0) return <EmptyChat onShown={props.onPositioned} />;
+  return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
 }
 
-/** The first unread message is on its way: a chat that shows its end first would jump. */
-function isWaitingForAnchor({ unreadAnchorPending, unreadAnchorSequence, rows }: ConversationTimeline) {
-  return unreadAnchorPending && !rows.some((row) => row.sequence === unreadAnchorSequence);
+/** Where the reader left the chat. The history around it is loaded first when the rows do not reach there. */
+function useLeftPlace(timeline: ConversationTimeline | undefined, rows: MessageRow[], hasTarget: boolean) {
+  const view = useChatView();
+  const isOpened = useChatState((state) => state.isOpened);
+  const [place, setPlace] = useState<ChatPosition | null>(() =>
+    hasTarget ? null : savedPosition(view.chatId),
+  );
+  const [isFound, setFound] = useState(place === null);
+  const isAnchored = timeline !== undefined && timeline.unreadAnchorSequence !== null;
+  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
+
+  const load = useEffectEvent(async () => {
+    const messageId = place?.messageId;
+    const index =
+      messageId &&
+      (await useMessageStore
+        .getState()
+        .jumpToMessage(view.context(), messageId)
+        .catch(() => null));
+    if (typeof index !== 'number') setPlace(null);
+    setFound(true);
+  });
+  const mustLoad =
+    isOpened && !isFound && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
+  useEffect(() => {
+    if (mustLoad) void load();
+  }, [mustLoad]);
+  return { place, isLoading: !isFound };
 }
 
-type MessageTimelineProps = TimelineProps & { timeline: ConversationTimeline; rows: MessageRow[] };
+type MessageTimelineProps = TimelineProps & {
+  timeline: ConversationTimeline;
+  rows: MessageRow[];
+  left: ChatPosition | null;
+};
 
-function MessageTimeline({
-  timeline,
-  rows,
-  target,
-  jumpAt,
-  unreadCount,
-  onPositioned,
-}: MessageTimelineProps) {
+function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }: MessageTimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
   const { chatId } = view;
-  const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey);
+  const isDetached = timeline.hasMoreNewer;
   const list = useRef<TimelineListHandle>(null);
-  const reading = useReading(rows, timeline.hasMoreNewer);
+  const endRoom = useChatState((state) => state.composerHeight) + useKeyboardRoom();
+  const [start] = useState(() => chooseStart(view, timeline, rows, left));
+  const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
+  const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
+  const entries = buildTimelineEntries(rows, unreadAnchorKey, opensDiscussion);
+  const reading = useReading(rows, isDetached, start.readTo, start.unreadCount);
   const jump = useJumps(list, reading.hold);
   const datePill = useDatePill();
+  const lastReport = useRef<ViewReport | null>(null);
 
-  const [start] = useState(() => startingPlace(chatId, timeline, rows, target !== undefined));
-  const entries = buildTimelineEntries(rows, unreadAnchorKey ?? start.anchor?.key ?? null);
-
-  const settle = useEffectEvent(() => {
-    if (start.anchor) reading.startAt(start.anchor, unreadCount);
-    else reading.hold();
-    onPositioned?.();
-  });
-  useEffect(() => settle(), []);
-
-  const goToTarget = useEffectEvent(() => target && void jump(target));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
-  useEffect(() => {
-    goToTarget();
-  }, [target, jumpAt]);
+  useSettledStart(start, reading.hold, onPositioned);
+  useTarget(jump, target, jumpAt);
 
   const goToEnd = async (animated: boolean) => {
     const store = useMessageStore.getState();
-    if (store.byConversation[chatId]?.hasMoreNewer) await store.returnToLiveTail(view.context());
-    list.current?.scrollToEnd({ animated });
+    const isFar = store.byConversation[chatId]?.hasMoreNewer;
+    if (isFar) await store.returnToLiveTail(view.context());
+    list.current?.scrollToEnd({ animated: animated && !isFar });
   };
   useEffect(() => {
     view.timeline = {
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
+      readToNewest: reading.readToEnd,
       countBelowAsSeen: () => {
-        if (view.store.getState().atLiveEnd) reading.clear();
+        if (view.store.getState().atLiveEnd) reading.countAsSeen();
       },
     };
     return () => {
@@ -111,17 +131,40 @@ function MessageTimeline({
     };
   });
 
+  useArrivals(rows, isDetached, {
+    onWritten: () => list.current?.scrollToEnd({ animated: true }),
+    onArrival: (arrived) => {
+      if (arrived.some((row) => row.isOwn)) {
+        list.current?.scrollToEnd({ animated: true });
+        reading.readToEnd();
+        return;
+      }
+      const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();
+      const away = arrived.filter((row) => awayArrivalKeys.has(stableKey(row)));
+      if (away.length === 0) hapticTap();
+      const firstUnread = (atLiveEnd ? away : arrived).at(-1);
+      if (firstUnread && !shownAnchor) view.store.setState({ unreadAnchorKey: firstUnread.key });
+    },
+  });
+
   const report = (seen: ViewReport) => {
-    const atLiveEnd = seen.toEnd <= AT_END_PX && !timeline.hasMoreNewer;
-    if (atLiveEnd !== view.store.getState().atLiveEnd) {
-      view.store.setState({ atLiveEnd });
-      useMessageStore.getState().setActiveConversationAtBottom(atLiveEnd);
-    }
+    lastReport.current = seen;
+    const atLiveEnd = seen.toEnd <= AT_END_PX && !isDetached;
+    view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
+    useMessageStore.getState().setActiveConversationAtBottom(atLiveEnd);
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
     datePill.notice(seen);
-    loadMore(view.context(), timeline, seen);
+    loadMoreHistory(view.context(), seen);
   };
+  // A page that could not be loaded is asked for again.
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const continueLoading = useEffectEvent(() => {
+    if (lastReport.current) loadMoreHistory(view.context(), lastReport.current);
+  });
+  useEffect(() => {
+    if (isOnline) continueLoading();
+  }, [isOnline]);
 
   return (
     <View style={styles.timeline}>
@@ -130,36 +173,49 @@ function MessageTimeline({
         entries={entries}
         renderEntry={renderTimelineEntry}
         start={start.place}
-        followsEnd={!timeline.hasMoreNewer}
+        followsEnd={!isDetached}
+        endRoom={endRoom}
         onReport={report}
       />
       {timeline.isLoadingOlder ? (
         <ActivityIndicator style={styles.loadingOlder} color={colors.accent} />
       ) : null}
+      {timeline.isLoadingNewer ? (
+        <ActivityIndicator style={[styles.loadingNewer, { bottom: endRoom + 8 }]} color={colors.accent} />
+      ) : null}
       <DatePill pill={datePill} />
       <JumpDownButton
-        isDetached={timeline.hasMoreNewer}
-        onPress={() => {
-          void goToEnd(false).then(reading.readToEnd);
-        }}
+        bottom={endRoom + 12}
+        isDetached={isDetached}
+        onPress={() => void goToEnd(false).then(reading.readToEnd)}
       />
     </View>
   );
 }
 
-/** The first unread message, where the reader left the chat, or its end. */
-function startingPlace(
-  chatId: string,
-  { unreadAnchorSequence }: ConversationTimeline,
-  rows: MessageRow[],
-  hasTarget: boolean,
-): { place: EntryPlace | null; anchor: MessageRow | null } {
-  const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
-  if (anchor) return { place: { key: stableKey(anchor), top: UNREAD_GAP }, anchor };
-  const saved = hasTarget ? null : savedPosition(chatId);
-  if (!saved) return { place: null, anchor: null };
-  const isThere = buildTimelineEntries(rows, null).some((entry) => entry.key === saved.key);
-  return { place: isThere ? { key: saved.key, top: saved.top } : null, anchor: null };
+function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: () => void) {
+  const view = useChatView();
+  const settle = useEffectEvent(() => {
+    hold();
+    view.store.setState({ unreadAnchorKey: start.unreadAnchorKey, unreadBelow: start.unreadCount });
+    onPositioned?.();
+  });
+  useEffect(() => {
+    settle();
+    return () => {
+      // Nothing is new to whoever opens the chat again.
+      liveArrivalIds.clear();
+      awayArrivalKeys.clear();
+    };
+  }, []);
+}
+
+function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
+  const goThere = useEffectEvent(() => target && void jump(target));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
+  useEffect(() => {
+    goThere();
+  }, [target, jumpAt]);
 }
 
 function rememberPosition(chatId: string, { visible }: ViewReport, atLiveEnd: boolean) {
@@ -168,22 +224,9 @@ function rememberPosition(chatId: string, { visible }: ViewReport, atLiveEnd: bo
   savePosition(chatId, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
 }
 
-function loadMore(
-  context: Parameters<ReturnType<typeof useMessageStore.getState>['loadOlderHistory']>[0],
-  timeline: ConversationTimeline,
-  { height, toStart, toEnd }: ViewReport,
-) {
-  const ahead = height * PAGE_AHEAD_VIEWS;
-  const store = useMessageStore.getState();
-  if (toStart < ahead && timeline.hasMoreOlder && !timeline.isLoadingOlder) {
-    void store.loadOlderHistory(context, { limit: PAGE_ROWS });
-  }
-  if (toEnd < ahead && timeline.hasMoreNewer && !timeline.isLoadingNewer)
-    void store.loadNewerHistory(context);
-}
-
 const useStyles = makeStyles(() => ({
   timeline: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   loadingOlder: { position: 'absolute', top: 8, alignSelf: 'center' },
+  loadingNewer: { position: 'absolute', alignSelf: 'center' },
 }));

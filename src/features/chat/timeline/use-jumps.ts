@@ -1,9 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
-import { buildTimelineEntries, indexOfMessage } from './entries';
+import { stableKey } from './entries';
 import type { TimelineListHandle } from './timeline-list-types';
-import { shownRows } from './visible-rows';
 
 /** How long a message stays marked after a jump, the fade included. */
 const HIGHLIGHT_MS = 6100;
@@ -16,9 +15,9 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, hold:
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const keyOf = (messageId: string) => {
-    const rows = useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
-    const entries = buildTimelineEntries(shownRows(rows, view.store.getState().detail), null);
-    return entries[indexOfMessage(entries, messageId)]?.key ?? null;
+    const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
+    const row = rows?.find((candidate) => candidate.messageId === messageId && !candidate.isDeleted);
+    return row ? stableKey(row) : null;
   };
 
   const highlight = (messageId: string) => {

@@ -2,7 +2,6 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { ChatRouteParams } from '@/messaging/types';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { ConnectionBanner } from '@/ui/connection-banner';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -16,8 +15,10 @@ import { Timeline } from '../timeline/timeline';
 import { createChatView } from './create-chat-view';
 import type { ChatOrigin } from './leave-chat';
 import { useChatDetail } from './use-chat-detail';
-import { useChatFocus } from './use-chat-focus';
+import { useChatFocus, useOpening } from './use-chat-focus';
 import { useChatPeople } from './use-chat-people';
+import { useChatSurroundings } from './use-chat-surroundings';
+import { useDiscussionParent } from './use-discussion-parent';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
 
@@ -33,7 +34,10 @@ interface ConversationMessageViewProps {
 /** One chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
   const { chatId, embedded = false } = props;
-  const [view] = useState(() => createChatView({ chatId, embedded }));
+  const { initialUnreadCount } = useLocalSearchParams<ChatRouteParams>();
+  const [view] = useState(() =>
+    createChatView({ chatId, embedded, initialUnreadCount: embedded ? undefined : initialUnreadCount }),
+  );
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />
@@ -41,27 +45,23 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
   );
 }
 
-function ShownChat({
-  chatId,
-  targetMessageId,
-  embedded,
-  onInitialPositionReady,
-}: ConversationMessageViewProps) {
+function ShownChat({ targetMessageId, embedded, onInitialPositionReady }: ConversationMessageViewProps) {
   const styles = useStyles();
   const params = useLocalSearchParams<ChatRouteParams>();
-  const [unreadCount] = useState(() =>
-    initialUnreadCount(chatId, embedded ? undefined : params.initialUnreadCount),
-  );
+  const unreadAtOpen = useChatState((state) => state.unreadAtOpen);
   const origin: ChatOrigin = {
     fromPush: !embedded && Boolean(params.fromPush),
     fromFeed: params.from === 'feed',
   };
   // A chat opened from a notification with unread messages opens at the first of them.
-  const target = origin.fromPush && unreadCount > 0 ? undefined : targetMessageId;
+  const target = origin.fromPush && unreadAtOpen ? undefined : targetMessageId;
 
   useChatDetail();
-  useChatFocus(target ? 0 : unreadCount);
+  useDiscussionParent();
+  useOpening(target !== undefined);
+  useChatFocus();
   useChatPeople();
+  useChatSurroundings();
   useHardwareBack(origin);
   useHiddenChatGuard();
 
@@ -73,7 +73,6 @@ function ShownChat({
       <ChatBody
         target={target}
         jumpAt={embedded ? undefined : params.jumpAt}
-        unreadCount={unreadCount}
         onPositioned={onInitialPositionReady}
       />
       <MessageMenuLayer />
@@ -84,11 +83,10 @@ function ShownChat({
 interface ChatBodyProps {
   target?: string;
   jumpAt?: string;
-  unreadCount: number;
   onPositioned?(): void;
 }
 
-function ChatBody({ target, jumpAt, unreadCount, onPositioned }: ChatBodyProps) {
+function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId } = useChatView();
@@ -112,7 +110,7 @@ function ChatBody({ target, jumpAt, unreadCount, onPositioned }: ChatBodyProps) 
   }
   return (
     <>
-      <Timeline target={target} jumpAt={jumpAt} unreadCount={unreadCount} onPositioned={onPositioned} />
+      <Timeline target={target} jumpAt={jumpAt} onPositioned={onPositioned} />
       <ErrorLine />
       <BottomSlot />
     </>
@@ -123,25 +121,29 @@ function ChatBody({ target, jumpAt, unreadCount, onPositioned }: ChatBodyProps) 
 function ErrorLine() {
   const styles = useStyles();
   const text = useChatState((state) => state.errorLine);
+  const composerHeight = useChatState((state) => state.composerHeight);
   if (!text) return null;
   return (
-    <Text style={styles.errorLine} accessibilityRole="alert">
+    <Text style={[styles.errorLine, { bottom: composerHeight }]} accessibilityRole="alert">
       {text}
     </Text>
   );
-}
-
-function initialUnreadCount(chatId: string, fromRoute: string | undefined): number {
-  if (fromRoute && /^\d+$/.test(fromRoute)) return Number(fromRoute);
-  const record = useConversationListStore
-    .getState()
-    .conversations.find((conversation) => conversation.conversationId === chatId);
-  return record?.unreadCount ?? 0;
 }
 
 const useStyles = makeStyles((colors) => ({
   view: { flex: 1, overflow: 'hidden', backgroundColor: colors.chatBackground },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   error: { color: colors.text, fontSize: 15, textAlign: 'center' },
-  errorLine: { paddingVertical: 4, color: colors.danger, fontSize: 12, textAlign: 'center' },
+  errorLine: {
+    position: 'absolute',
+    alignSelf: 'center',
+    maxWidth: '92%',
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+    color: colors.danger,
+    fontSize: 12,
+    textAlign: 'center',
+  },
 }));

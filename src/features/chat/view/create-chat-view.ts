@@ -3,27 +3,36 @@ import { getPreparedConversationOpenDetail } from '@/messaging/open-chat';
 import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { lastComposerHeight } from '../bars/floating-composer';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 
 export interface ChatViewInputs {
   chatId: string;
   embedded: boolean;
+  /** What the route says was unread when the chat was opened. */
+  initialUnreadCount?: string;
 }
 
 /** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
-export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
+export function createChatView({ chatId, embedded, initialUnreadCount }: ChatViewInputs): ChatView {
   const store = createStore<ChatViewState>()(() => ({
     detail: localDetail(chatId),
     groupTitle: null,
     loadError: null,
     errorLine: null,
     people: EMPTY_PEOPLE,
+    unreadAtOpen: /^\d+$/.test(initialUnreadCount ?? '')
+      ? Number(initialUnreadCount)
+      : (listedChat(chatId)?.unreadCount ?? null),
+    isOpened: false,
+    discussionParent: null,
     replyTarget: null,
     editTarget: null,
+    composerHeight: lastComposerHeight(),
     menu: null,
     selectedIds: null,
     highlight: null,
-    atLiveEnd: true,
+    atLiveEnd: false,
     unreadAnchorKey: null,
     unreadBelow: 0,
   }));
@@ -45,12 +54,15 @@ export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
   };
 }
 
+const listedChat = (chatId: string) =>
+  useConversationListStore
+    .getState()
+    .conversations.find((conversation) => conversation.conversationId === chatId);
+
 function localDetail(chatId: string) {
   if (isDecoyConversationId(chatId)) return getDecoyConversationDetail(chatId);
   const prepared = getPreparedConversationOpenDetail(chatId);
   if (prepared) return prepared;
-  const record = useConversationListStore
-    .getState()
-    .conversations.find((conversation) => conversation.conversationId === chatId);
+  const record = listedChat(chatId);
   return record ? conversationDetailFromRecord(record, []) : null;
 }

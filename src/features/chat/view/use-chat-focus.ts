@@ -5,40 +5,45 @@ import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
-/** While the screen is in front, its chat is the one whose arrivals count as read at once. */
-export function useChatFocus(unreadCount: number) {
+/** Asks for the chat's messages once, as soon as it is known what the chat is and what is unread in it. */
+export function useOpening(hasTarget: boolean) {
+  const view = useChatView();
+  const isKnown = useChatState(({ detail, unreadAtOpen }) => detail !== null && unreadAtOpen !== null);
+  const open = useEffectEvent(() => {
+    const unreadCount = hasTarget ? 0 : (view.store.getState().unreadAtOpen ?? 0);
+    void useMessageStore.getState().openConversation(view.context(), { unreadCount });
+    view.store.setState({ isOpened: true });
+  });
+  useEffect(() => {
+    if (isKnown) open();
+  }, [isKnown]);
+}
+
+/** While the screen is in front, its chat is the one whose arrivals count as read at its end. */
+export function useChatFocus() {
   const view = useChatView();
   const focused = useIsFocused() || view.embedded;
-  const hasDetail = useChatState((state) => state.detail !== null);
   // Another type, key state or person makes another context for the store.
   const contextKey = useChatState(({ detail }) =>
     [detail?.type, detail?.groupStateVersion, detail?.participant?.id].join(),
   );
 
-  const open = useEffectEvent(() => {
-    const store = useMessageStore.getState();
-    const known = store.byConversation[view.chatId];
-    void store.openConversation(view.context(), {
-      unreadCount: known && !known.isLoadingInitial ? 0 : unreadCount,
-    });
-  });
-  useEffect(() => {
-    if (hasDetail) open();
-  }, [hasDetail]);
-
   const enter = useEffectEvent(() => {
     const store = useMessageStore.getState();
+    const { atLiveEnd, isOpened } = view.store.getState();
     void loadDetail(view);
     store.setActiveConversation(view.chatId, view.context());
     // The store takes a chat it makes active to stand at its end: say where the reader really is.
-    store.setActiveConversationAtBottom(view.store.getState().atLiveEnd);
-    if (hasDetail && !store.byConversation[view.chatId])
-      void store.openConversation(view.context(), { unreadCount: 0 });
+    store.setActiveConversationAtBottom(atLiveEnd);
+    // Only the chats visited last keep their messages in memory.
+    if (isOpened && !store.byConversation[view.chatId]) void store.openConversation(view.context());
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
+    if (atLiveEnd) view.timeline?.readToNewest();
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the store must hear of another context
   useEffect(() => {
-    if (!focused || !contextKey) return;
+    if (!focused) return;
     enter();
     return () => {
       if (useMessageStore.getState().activeConversationId === view.chatId) {

@@ -1,0 +1,50 @@
+import { Text, View } from 'react-native';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ConversationRow } from '../bubble/conversation-row';
+import { useChatState } from '../contract';
+
+/** The post above its comments. It is there to be read: it answers and opens nothing. */
+export function DiscussionParentPost() {
+  const styles = useStyles();
+  const parent = useChatState((state) => state.discussionParent);
+  const isPost = useConversationListStore((state) =>
+    state.conversations.some(
+      (conversation) => conversation.conversationId === parent?.chatId && conversation.isChannel,
+    ),
+  );
+  if (!parent) return null;
+  const { row } = parent;
+  return (
+    <View style={styles.column}>
+      <View style={styles.post}>
+        <ConversationRow
+          row={{
+            ...row,
+            messageId: null,
+            isOwn: row.isOwn && !isPost,
+            senderId: isPost ? null : row.senderId,
+            discussionConversationId: null,
+            discussionCommentCount: null,
+            discussionUnreadCount: null,
+          }}
+        />
+      </View>
+      <Text style={styles.label}>Начало обсуждения</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  column: { alignItems: 'center', gap: 10, paddingTop: 8, paddingBottom: 16 },
+  post: { width: '100%' },
+  label: {
+    paddingHorizontal: 12,
+    paddingVertical: 5,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+    color: colors.textSecondary,
+    fontSize: 12,
+    fontWeight: '600',
+  },
+}));

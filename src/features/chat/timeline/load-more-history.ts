@@ -1,0 +1,29 @@
+import type { ConversationContext } from '@/messaging/types';
+import { useMessageStore } from '@/store/message-store';
+import type { ViewReport } from './timeline-list-types';
+
+/** In views. More history is asked for when the reader is so near to its edge. */
+const PAGE_AHEAD = 2.5;
+
+/** Two views full of messages. */
+export function historyPageLimit({ height, visible }: Pick<ViewReport, 'height' | 'visible'>): number {
+  if (visible.length < 5 || height === 0) return 40;
+  const average = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
+  return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
+}
+
+export function loadMoreHistory(context: ConversationContext, report: ViewReport) {
+  const store = useMessageStore.getState();
+  const timeline = store.byConversation[context.conversationId];
+  if (!timeline) return;
+  const ahead = report.height * PAGE_AHEAD;
+  if (report.toStart < ahead && timeline.hasMoreOlder && !timeline.isLoadingOlder) {
+    const limit = historyPageLimit(report);
+    void store
+      .loadOlderHistory(context, { limit })
+      .then(() => store.prefetchOlderHistory(context, { rowsAhead: 2 * limit }));
+  }
+  if (report.toEnd < ahead && timeline.hasMoreNewer && !timeline.isLoadingNewer) {
+    void store.loadNewerHistory(context);
+  }
+}

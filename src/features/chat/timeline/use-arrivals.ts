@@ -1,0 +1,34 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { MessageRow } from '@/messaging/types';
+import { stableKey } from './entries';
+import { newestSequence } from './visible-rows';
+
+export interface Arrivals {
+  /** The user has just written this on this device. */
+  onWritten(): void;
+  /** New to the chat, newest first; own ones come from another device of the user. */
+  onArrival(arrived: MessageRow[]): void;
+}
+
+/** Tells the messages that are newer than everything shown before from older pages and other windows. */
+export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten, onArrival }: Arrivals) {
+  const shown = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
+  const written = useEffectEvent(onWritten);
+  const arrival = useEffectEvent(onArrival);
+  useEffect(() => {
+    const before = shown.current;
+    shown.current = { rows, isDetached };
+    const [newest] = rows;
+    const last = before?.rows[0];
+    if (!newest || !last) return;
+    const key = stableKey(newest);
+    if (stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
+    if (newest.sequence === null) return written();
+    // Below a window of the history come more of the history, not news.
+    if (before.isDetached) return;
+    const reached = newestSequence(before.rows);
+    if (reached && BigInt(newest.sequence) <= BigInt(reached)) return;
+    const index = rows.findIndex((row) => stableKey(row) === stableKey(last));
+    arrival(index > 0 ? rows.slice(0, index) : [newest]);
+  }, [rows, isDetached]);
+}

@@ -1,0 +1,2 @@
+/** Browsers make the page itself smaller. */
+export const useKeyboardRoom = () => 0;

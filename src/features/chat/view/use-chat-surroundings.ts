@@ -1,0 +1,22 @@
+import { useEffect } from 'react';
+import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useUnreadStore } from '@/store/unread-store';
+import { useChatState, useChatView } from '../contract';
+
+/** What the rest of the app learns from the chat that is open. */
+export function useChatSurroundings() {
+  const { embedded } = useChatView();
+  const type = useChatState(({ detail }) => detail?.type);
+  const spaceId = useChatState(({ detail }) => detail && (detail.spaceId ?? LEGACY_SPACE_ID));
+
+  // Going back leads to the list in which the chat stands.
+  useEffect(() => {
+    if (!embedded && spaceId) useSpacesStore.getState().setActiveSpace(spaceId);
+  }, [embedded, spaceId]);
+  useEffect(() => {
+    if (type === 'direct') void useContactsStore.getState().refresh();
+    if (type === 'system') void useUnreadStore.getState().refresh();
+  }, [type]);
+}
