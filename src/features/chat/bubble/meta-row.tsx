@@ -50,7 +50,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
           accessibilityLabel="Отправляется"
         />
       ) : null}
-      {row.isOwn && row.sendStatus === 'delivered' ? (
+      {row.isOwn && row.sendStatus === 'delivered' && views === undefined ? (
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
       {row.isOwn && row.sendStatus === 'failed' ? (

@@ -7,34 +7,49 @@ import { openMessageMenu } from '../actions/open-menu';
 import { toggleReaction } from '../actions/react';
 import { enterSelection, toggleSelected } from '../actions/select';
 import { useChatState, useChatView } from '../contract';
+import { endPressWithoutClick } from './without-click';
 
 /** A second tap within this time reacts; a single one opens the menu after it. */
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_CLICK_MS = 400;
 const TAP_SLOP = 10;
 
+interface Tap {
+  at: number;
+  x: number;
+  y: number;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
 /** What taps, clicks and long presses on a row do. */
 export function useRowPresses(row: MessageRow) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const quickEmoji = useThemeStore((state) => (state.quickReactionEnabled ? state.quickReactionEmoji : null));
-  const tap = useRef<{ at: number; x: number; y: number; timer?: ReturnType<typeof setTimeout> }>({
-    at: 0,
-    x: 0,
-    y: 0,
-  });
+  const tap = useRef<Tap>({ at: 0, x: 0, y: 0 });
   const isMouse = isMouseDevice();
+
+  // A finger that presses long calls for the same menu of the browser as the other button of a mouse.
+  const onRightClick = (handler: Parameters<typeof rightClick>[0]) => rightClick(isMouse ? handler : null);
+
+  const reactsTo = quickEmoji && row.messageId && !row.isDeleted && !row.systemNoticeType ? quickEmoji : null;
+
+  const onPressIn = ({ nativeEvent }: GestureResponderEvent) => {
+    tap.current.x = nativeEvent.pageX;
+    tap.current.y = nativeEvent.pageY;
+  };
+  /** A scroll, or text that was selected. */
+  const beganElsewhere = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
+    Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
 
   if (selecting) {
     const toggle = () => toggleSelected(view, row);
-    return { onPress: toggle, ...rightClick(toggle) };
+    return { onPress: toggle, ...onRightClick(toggle) };
   }
-  const reactsTo = quickEmoji && row.messageId && !row.isDeleted && !row.systemNoticeType ? quickEmoji : null;
 
   const onPress = (event: GestureResponderEvent) => {
+    if (beganElsewhere(event)) return;
     const { pageX, pageY } = event.nativeEvent;
-    const moved = Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
-    if (moved) return; // a scroll, or text that was selected
     const now = Date.now();
     if (reactsTo && now - tap.current.at < (isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
       clearTimeout(tap.current.timer);
@@ -48,13 +63,14 @@ export function useRowPresses(row: MessageRow) {
     if (reactsTo) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
     else open();
   };
+  const onLongPress = () => {
+    endPressWithoutClick();
+    enterSelection(view, row);
+  };
   return {
-    onPressIn: ({ nativeEvent }: GestureResponderEvent) => {
-      tap.current.x = nativeEvent.pageX;
-      tap.current.y = nativeEvent.pageY;
-    },
+    onPressIn,
     onPress,
-    onLongPress: isMouse ? undefined : () => enterSelection(view, row),
-    ...rightClick((place) => openMessageMenu(view, row, place)),
+    onLongPress: isMouse ? undefined : onLongPress,
+    ...onRightClick((place) => openMessageMenu(view, row, place)),
   };
 }

@@ -1,0 +1,2 @@
+/** Phones report a long press once. */
+export function endPressWithoutClick() {}
