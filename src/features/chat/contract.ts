@@ -55,8 +55,8 @@ export interface ChatViewState {
 
   /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
   highlight: { messageId: string; tick: number } | null;
-  /** The newest message is in view, as measured last. */
-  atLiveEnd: boolean;
+  /** The newest message is in view, as measured last. Null before anything was measured. */
+  atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
   unreadAnchorKey: string | null;
   /** On the button that leads down. */

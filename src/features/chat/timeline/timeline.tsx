@@ -10,7 +10,7 @@ import { useChatState, useChatView } from '../contract';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { buildTimelineEntries, stableKey } from './entries';
-import { JumpDownButton } from './jump-down-button';
+import { JumpButtons } from './jump-buttons';
 import { loadMoreHistory } from './load-more-history';
 import { type ChatPosition, savedPosition, savePosition } from './positions';
 import { chooseStart, type TimelineStart } from './start';
@@ -18,6 +18,7 @@ import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
 import { useArrivals } from './use-arrivals';
+import { useAttention } from './use-attention';
 import { useJumps } from './use-jumps';
 import { useKeyboardRoom } from './use-keyboard-room';
 import { useReading } from './use-reading';
@@ -105,6 +106,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const entries = buildTimelineEntries(rows, unreadAnchorKey, opensDiscussion);
   const reading = useReading(rows, isDetached, start.readTo, start.unreadCount);
   const jump = useJumps(list, reading.hold);
+  const attention = useAttention(rows, start.readTo, jump);
   const datePill = useDatePill();
   const lastReport = useRef<ViewReport | null>(null);
 
@@ -154,6 +156,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     useMessageStore.getState().setActiveConversationAtBottom(atLiveEnd);
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
+    attention.see(seen.visible.map(({ entry }) => entry.row));
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen);
   };
@@ -184,10 +187,11 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
         <ActivityIndicator style={[styles.loadingNewer, { bottom: endRoom + 8 }]} color={colors.accent} />
       ) : null}
       <DatePill pill={datePill} />
-      <JumpDownButton
+      <JumpButtons
         bottom={endRoom + 12}
         isDetached={isDetached}
-        onPress={() => void goToEnd(false).then(reading.readToEnd)}
+        attention={attention}
+        onGoDown={() => void goToEnd(false).then(reading.readToEnd)}
       />
     </View>
   );

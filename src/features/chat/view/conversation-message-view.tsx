@@ -8,6 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { BottomSlot } from '../bars/bottom-slot';
+import { PinnedBanner } from '../bars/pinned-banner';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
@@ -110,6 +111,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   }
   return (
     <>
+      <PinnedBanner />
       <Timeline target={target} jumpAt={jumpAt} onPositioned={onPositioned} />
       <ErrorLine />
       <BottomSlot />

@@ -32,7 +32,7 @@ export function createChatView({ chatId, embedded, initialUnreadCount }: ChatVie
     menu: null,
     selectedIds: null,
     highlight: null,
-    atLiveEnd: false,
+    atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,
   }));

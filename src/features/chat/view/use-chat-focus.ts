@@ -34,7 +34,7 @@ export function useChatFocus() {
     void loadDetail(view);
     store.setActiveConversation(view.chatId, view.context());
     // The store takes a chat it makes active to stand at its end: say where the reader really is.
-    store.setActiveConversationAtBottom(atLiveEnd);
+    store.setActiveConversationAtBottom(atLiveEnd ?? false);
     // Only the chats visited last keep their messages in memory.
     if (isOpened && !store.byConversation[view.chatId]) void store.openConversation(view.context());
     void dismissNotificationsForConversation(view.chatId);

@@ -1,0 +1,129 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+import { PinnedSheet } from './pinned-sheet';
+import { unpin, unpinAll, usePins } from './use-pins';
+
+const MAX_BARS = 4;
+
+/** Under the header. Each press leads to the pinned message it names and goes on to the next one. */
+export function PinnedBanner() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const pins = usePins();
+  const mayUnpin = useChatState(
+    ({ detail }) =>
+      detail?.type === 'direct' || (detail?.type === 'group' && canPostInChannel(detail.myRole)),
+  );
+  const [cursor, setCursor] = useState(0);
+  const [isListOpen, setListOpen] = useState(false);
+  const active = cursor % Math.max(1, pins.length);
+  const pin = pins[active];
+  if (!pin) return null;
+
+  const goTo = (messageId: string) => void view.timeline?.scrollToMessage(messageId);
+  return (
+    <View style={styles.banner}>
+      <Pressable
+        accessibilityRole="button"
+        style={styles.pin}
+        onPress={() => {
+          goTo(pin.messageId);
+          setCursor((active + 1) % pins.length);
+        }}
+      >
+        {pins.length > 1 ? (
+          <Bars count={pins.length} active={active} />
+        ) : (
+          <Feather name="bookmark" size={18} color={colors.accent} />
+        )}
+        <View style={styles.texts}>
+          <Text style={styles.label} numberOfLines={1}>
+            {pins.length > 1
+              ? `Закреплённое сообщение ${active + 1}/${pins.length}`
+              : 'Закреплённое сообщение'}
+          </Text>
+          <Text style={styles.preview} numberOfLines={1}>
+            {pin.preview}
+          </Text>
+        </View>
+      </Pressable>
+      {pins.length > 1 ? (
+        <IconButton icon="list" label="Все закреплённые сообщения" onPress={() => setListOpen(true)} />
+      ) : null}
+      {mayUnpin ? (
+        <IconButton icon="x" label="Открепить" onPress={() => void unpin(view, pin.messageId)} />
+      ) : null}
+      <PinnedSheet
+        visible={isListOpen}
+        pins={pins}
+        onClose={() => setListOpen(false)}
+        onSelect={(messageId) => {
+          setListOpen(false);
+          goTo(messageId);
+        }}
+        onUnpin={mayUnpin ? (messageId) => void unpin(view, messageId) : undefined}
+        onUnpinAll={
+          mayUnpin
+            ? async () => {
+                if (await unpinAll(view)) setListOpen(false);
+              }
+            : undefined
+        }
+      />
+    </View>
+  );
+}
+
+function Bars({ count, active }: { count: number; active: number }) {
+  const styles = useStyles();
+  const bars = Array.from({ length: Math.min(count, MAX_BARS) }, (_, index) => index);
+  return (
+    <View style={styles.bars} aria-hidden>
+      {bars.map((bar) => (
+        <View key={bar} style={[styles.bar, bar === active % MAX_BARS && styles.activeBar]} />
+      ))}
+    </View>
+  );
+}
+
+function IconButton({ icon, label, onPress }: { icon: 'list' | 'x'; label: string; onPress(): void }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable hitSlop={8} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
+      <Feather name={icon} size={20} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+    paddingRight: 16,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  pin: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingVertical: 7,
+    paddingLeft: 16,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  label: { color: colors.accent, fontSize: 12, fontWeight: '600' },
+  preview: { marginTop: 1, color: colors.text, fontSize: 14 },
+  bars: { width: 3, height: 32, gap: 2 },
+  bar: { flex: 1, borderRadius: 1.5, backgroundColor: colors.border },
+  activeBar: { backgroundColor: colors.accent },
+}));

@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react';
+import { unpinAllMessages, unpinMessage } from '@/messaging/conversations-api';
+import { stripMarkup } from '@/messaging/markup';
+import type { MessageRow, PinnedMessage } from '@/messaging/types';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import { setConversationEventHandlers } from '@/session/realtime-events';
+import { setLocalConversationPins } from '@/storage/conversations';
+import { useAuthStore } from '@/store/auth-store';
+import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { stripQuoteRange } from '../sends/quote-range';
+
+const NO_PINS: PinnedMessage[] = [];
+
+export interface Pin {
+  messageId: string;
+  /** One line, never empty. */
+  preview: string;
+}
+
+function textOf(row: MessageRow): string {
+  if (row.isDeleted) return 'Сообщение удалено';
+  return row.renderText === null ? 'Сообщение' : stripMarkup(stripQuoteRange(row.renderText));
+}
+
+const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
+
+/** The pinned messages of the shown chat with what they say. */
+export function usePins(): Pin[] {
+  const view = useChatView();
+  const { chatId } = view;
+  const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
+  const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
+  const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
+
+  useEffect(() => {
+    setConversationEventHandlers({
+      onPinChanged: ({ conversationId, pinnedMessages }) => {
+        if (conversationId === chatId) setPins(view, () => pinnedMessages.map(withoutPreview));
+      },
+    });
+    return () => setConversationEventHandlers({});
+  }, [chatId, view]);
+
+  const texts = pinned.map(({ messageId, previewText }) => {
+    const row = rows?.find((candidate) => candidate.messageId === messageId);
+    return row ? textOf(row) : (fetched[messageId] ?? previewText);
+  });
+  const unknown = pinned.find((_, index) => texts[index] === null)?.messageId;
+  useEffect(() => {
+    if (!unknown || !rows) return;
+    const ownId = useAuthStore.getState().user?.id ?? null;
+    loadStandaloneMessageRow(chatId, unknown, ownId)
+      .then((row) => (row ? textOf(row) : 'Сообщение'))
+      .catch(() => 'Сообщение')
+      .then((text) => setFetched((known) => ({ ...known, [unknown]: text })));
+  }, [chatId, unknown, rows]);
+
+  // The next opening shows them before anything is fetched.
+  const kept = JSON.stringify(pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })));
+  const hasDetail = useChatState(({ detail }) => detail !== null);
+  useEffect(() => {
+    if (!hasDetail || isDecoyConversationId(chatId)) return;
+    setLocalConversationPins(chatId, JSON.parse(kept)).catch(() => {}); // they come again with the detail
+  }, [chatId, kept, hasDetail]);
+
+  return pinned.map(({ messageId }, index) => ({ messageId, preview: oneLine(texts[index]) }));
+}
+
+const withoutPreview = (pin: { messageId: string; pinnedAt: string; pinnedBy: string | null }) => ({
+  ...pin,
+  pinnedBy: pin.pinnedBy ?? '',
+  previewText: null,
+});
+
+function setPins(view: ChatView, change: (pins: PinnedMessage[]) => PinnedMessage[]) {
+  view.store.setState(({ detail }) => ({
+    detail: detail && { ...detail, pinnedMessages: change(detail.pinnedMessages ?? []) },
+  }));
+}
+
+export async function unpin(view: ChatView, messageId: string) {
+  try {
+    await unpinMessage(view.chatId, messageId);
+    setPins(view, (pins) => pins.filter((pin) => pin.messageId !== messageId));
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось открепить сообщение' });
+  }
+}
+
+/** False when the server refused or could not be reached. */
+export async function unpinAll(view: ChatView): Promise<boolean> {
+  try {
+    await unpinAllMessages(view.chatId);
+    setPins(view, () => []);
+    return true;
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось открепить все сообщения' });
+    return false;
+  }
+}

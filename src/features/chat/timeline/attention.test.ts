@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/messaging/types';
+import { type AttentionInputs, ChatAttention, mentionsUser } from './attention';
+
+const row = (sequence: number, change: Partial<MessageRow> = {}) =>
+  ({
+    messageId: `m${sequence}`,
+    sequence: String(sequence),
+    isOwn: false,
+    reactions: [],
+    ...change,
+  }) as MessageRow;
+const own = (sequence: number, ...emojis: string[]) =>
+  row(sequence, { isOwn: true, reactions: emojis.map((emoji) => ({ userId: 'igor', emoji })) });
+const inputs = (change: Partial<AttentionInputs> = {}): AttentionInputs => ({
+  mentionsReader: (message) => message.renderText === '@me',
+  ownId: 'me',
+  readTo: 99n,
+  unseenReactions: new Set(),
+  ...change,
+});
+const ids = (rows: MessageRow[]) => rows.map(({ messageId }) => messageId);
+const me = { renderText: '@me' };
+
+test('a mention counts when it is unread or newer than everything seen before', () => {
+  const attention = new ChatAttention();
+  const rows = [row(3, me), row(2, me), row(1)];
+  expect(ids(attention.find(rows, inputs({ readTo: 2n })).mentions)).toEqual(['m3']);
+  const later = [row(4, me), ...rows];
+  expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m4', 'm3']);
+  expect(attention.see([later[0]!], inputs()).changed).toBe(true);
+  expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m3']);
+});
+
+test('reactions count when they are new, and until their message came into view', () => {
+  const attention = new ChatAttention();
+  expect(attention.find([own(1, '❤️')], inputs()).reactions).toEqual([]);
+  expect(ids(attention.find([own(1, '❤️', '👍')], inputs()).reactions)).toEqual(['m1']);
+  expect(attention.see([own(1, '❤️', '👍')], inputs()).reacted).toEqual(['m1']);
+  expect(attention.find([own(1, '❤️', '👍')], inputs()).reactions).toEqual([]);
+  expect(attention.find([own(1)], inputs()).reactions).toEqual([]);
+});
+
+test('the server tells of reactions that came while the chat was closed', () => {
+  const attention = new ChatAttention();
+  const unseen = inputs({ unseenReactions: new Set(['m1']) });
+  attention.find([own(1, '❤️')], inputs());
+  attention.forgetReactions('m1');
+  expect(ids(attention.find([own(1, '❤️')], unseen).reactions)).toEqual(['m1']);
+  expect(attention.see([own(1, '❤️')], unseen).reacted).toEqual(['m1']);
+});
+
+test('more comments on a post count anew', () => {
+  const attention = new ChatAttention();
+  const post = (discussionUnreadCount: number) => row(1, { isOwn: true, discussionUnreadCount });
+  expect(ids(attention.find([post(2)], inputs()).comments)).toEqual(['m1']);
+  attention.seeComments(post(2));
+  expect(attention.find([post(2)], inputs()).comments).toEqual([]);
+  expect(ids(attention.find([post(3)], inputs()).comments)).toEqual(['m1']);
+});
+
+test.each([
+  ['Спроси @Marina_V.', true],
+  ['marina_v@example.com', false],
+  ['@marina_vetrova', false],
+])('%s', (text, expected) => {
+  expect(mentionsUser(text, { marina_v: 'me' }, 'me')).toBe(expected);
+});

@@ -1,0 +1,119 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useMessageStore } from '@/store/message-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+import type { useAttention } from './use-attention';
+
+interface JumpButtonsProps {
+  /** From the lower edge of the timeline. */
+  bottom: number;
+  /** The rows end before the newest message. */
+  isDetached: boolean;
+  attention: ReturnType<typeof useAttention>;
+  onGoDown(): void;
+}
+
+/** Above the composer: to the newest message, and to what deserves attention. */
+export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpButtonsProps) {
+  const styles = useStyles();
+  const { chatId } = useChatView();
+  const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
+  const unreadBelow = useChatState((state) => state.unreadBelow);
+  const arrived = useMessageStore((state) => state.byConversation[chatId]?.pendingNewerCount ?? 0);
+  const { mentions, reactions, comments } = attention;
+  return (
+    <View pointerEvents="box-none" style={[styles.stack, { bottom }]}>
+      <JumpButton
+        icon="message-circle"
+        label="К новым комментариям"
+        count={comments.length}
+        onPress={attention.goToComments}
+      />
+      <JumpButton
+        icon="heart"
+        label="К новым реакциям"
+        count={reactions.length}
+        onPress={attention.goToReaction}
+      />
+      <JumpButton
+        icon="at-sign"
+        label="К упоминанию"
+        count={mentions.length}
+        onPress={attention.goToMention}
+      />
+      {isAbove ? (
+        <JumpButton
+          icon="chevron-down"
+          label="К последнему сообщению"
+          count={unreadBelow + (isDetached ? arrived : 0)}
+          always
+          onPress={onGoDown}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface JumpButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  count: number;
+  /** Also without anything to count. */
+  always?: boolean;
+  onPress(): void;
+}
+
+function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  if (count === 0 && !always) return null;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={count > 0 ? `${label}, новых: ${count}` : label}
+      hitSlop={{ left: 6, right: 6 }}
+      style={styles.place}
+      onPress={onPress}
+    >
+      <View style={styles.circle}>
+        <Feather name={icon} size={icon === 'chevron-down' ? 22 : 18} color={colors.text} />
+      </View>
+      {count > 0 ? (
+        <View style={styles.badge}>
+          <Text style={styles.badgeText}>{count > 99 ? '99+' : count}</Text>
+        </View>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  stack: { position: 'absolute', right: 6, gap: 4 },
+  place: { width: 58, height: 50, alignItems: 'center', justifyContent: 'flex-end' },
+  circle: {
+    width: 42,
+    height: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 21,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+  },
+  badge: {
+    position: 'absolute',
+    top: 0,
+    right: 4,
+    minWidth: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 5,
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '700' },
+}));

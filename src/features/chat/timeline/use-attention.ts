@@ -1,0 +1,103 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/messaging/conversations-api';
+import type { MessageRow } from '@/messaging/types';
+import { onAccountScopeChange } from '@/session/account-scope';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import { createDevLogger } from '@/session/dev-logger';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
+import { useChatState, useChatView } from '../contract';
+import { type AttentionInputs, type AttentionRows, ChatAttention, mentionsUser } from './attention';
+
+const log = createDevLogger('attention');
+const NOTHING: AttentionRows = { mentions: [], reactions: [], comments: [] };
+
+const chats = new Map<string, ChatAttention>();
+onAccountScopeChange(() => chats.clear());
+
+function attentionOf(chatId: string): ChatAttention {
+  const known = chats.get(chatId) ?? new ChatAttention();
+  chats.set(chatId, known);
+  return known;
+}
+
+const oldest = (rows: MessageRow[]) => rows.at(-1);
+
+/** What waits for the reader elsewhere in the chat: who named him, reacted to him, answered his posts. */
+export function useAttention(
+  rows: MessageRow[],
+  readBefore: bigint,
+  jump: (messageId: string) => Promise<boolean>,
+) {
+  const { chatId } = useChatView();
+  const ownId = useAuthStore((state) => state.user?.id ?? null);
+  const mentions = useChatState(({ people }) => people.mentions);
+  const readTo = useMessageStore(
+    (state) => state.readCursorsByConversation[chatId]?.[ownId ?? '']?.lastReadSeq,
+  );
+  const [found, setFound] = useState(NOTHING);
+
+  const inputs = (): AttentionInputs => ({
+    mentionsReader: (row) => mentionsUser(row.renderText, mentions, ownId),
+    ownId,
+    readTo: readTo ? BigInt(readTo) : readBefore,
+    unseenReactions: unreadReactionMessageIds.get(chatId) ?? new Set(),
+  });
+  const look = useEffectEvent(() => setFound(attentionOf(chatId).find(rows, inputs())));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
+  useEffect(() => look(), [rows, mentions, readTo]);
+
+  useEffect(() => {
+    if (isDecoyConversationId(chatId)) return;
+    let dropped = false;
+    getUnseenReactionMessageIds(chatId).then(
+      (messageIds) => {
+        if (dropped || messageIds.length === 0) return;
+        unreadReactionMessageIds.set(
+          chatId,
+          new Set([...(unreadReactionMessageIds.get(chatId) ?? []), ...messageIds]),
+        );
+        for (const messageId of messageIds) attentionOf(chatId).forgetReactions(messageId);
+        look();
+      },
+      () => {}, // the next opening asks again
+    );
+    return () => {
+      dropped = true;
+    };
+  }, [chatId]);
+
+  const see = (seen: MessageRow[]) => {
+    const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
+    if (reacted.length > 0) reportSeen(chatId, reacted);
+    if (changed) setFound(attentionOf(chatId).find(rows, inputs()));
+  };
+  const goTo = (row: MessageRow | undefined) => {
+    if (!row?.messageId) return;
+    see([row]);
+    void jump(row.messageId);
+  };
+  return {
+    ...found,
+    see,
+    goToMention: () => goTo(oldest(found.mentions)),
+    goToReaction: () => goTo(oldest(found.reactions)),
+    goToComments: () => {
+      const post = oldest(found.comments);
+      if (!post) return;
+      attentionOf(chatId).seeComments(post);
+      setFound(attentionOf(chatId).find(rows, inputs()));
+      goTo(post);
+    },
+  };
+}
+
+function reportSeen(chatId: string, messageIds: string[]) {
+  const unseen = unreadReactionMessageIds.get(chatId);
+  for (const messageId of messageIds) unseen?.delete(messageId);
+  markConversationReactionsSeen(chatId, messageIds).catch((error) =>
+    log('mark seen failed', { chatId, error }),
+  );
+  if (!unseen?.size) void useConversationListStore.getState().setUnreadReaction(chatId, false);
+}
