@@ -1,0 +1,28 @@
+import { beforeAll, expect, test } from '@jest/globals';
+import { screen, waitFor } from '@testing-library/react-native/pure';
+import { useMessageStore } from '@/store/message-store';
+import { signIn, startApp, user } from './app';
+
+const TEXT = 'Привет с телефона';
+
+beforeAll(async () => {
+  await startApp();
+  await signIn('marina_v@example.com', 'demo-pass-1');
+  await user.press(await screen.findByText('Игорь Соколов'));
+  await screen.findByLabelText('Сообщение');
+});
+
+test('what is typed is shown and reaches the server', async () => {
+  await user.type(screen.getByLabelText('Сообщение'), TEXT);
+  await user.press(screen.getByLabelText('Отправить'));
+  await screen.findByText(TEXT);
+  const timelines = () => Object.values(useMessageStore.getState().byConversation);
+  const sent = () => timelines().flatMap(({ rows }) => rows.find((row) => row.renderText === TEXT) ?? []);
+  await waitFor(() => expect(sent()).toEqual([expect.objectContaining({ messageId: expect.any(String) })]));
+});
+
+test('a message that is pressed shows its menu, and the menu answers it', async () => {
+  await user.press(screen.getByText(TEXT));
+  await user.press(await screen.findByLabelText('Ответить'));
+  await screen.findByLabelText('Не отвечать');
+});

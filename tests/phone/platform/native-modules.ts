@@ -1,0 +1,90 @@
+/**
+ * What a phone's own code offers to the app's, done with Node's means. The packages around it and all of
+ * our code run as they are. A module that is missing here is missing for the app, as it would be on a phone
+ * whose build lacks it.
+ */
+import { randomFillSync, randomUUID } from 'node:crypto';
+import * as FileSystem from '../../../node_modules/expo-file-system/mocks/FileSystem';
+import { ExpoFetchModule, ExpoNetwork } from './network';
+import { ExpoSQLite } from './sqlite';
+
+type NativeModule = Record<string, unknown>;
+
+const entries = new Map<string, string>();
+
+const ExpoSecureStore = {
+  getValueWithKeyAsync: async (name: string) => entries.get(name) ?? null,
+  getValueWithKeySync: (name: string) => entries.get(name) ?? null,
+  setValueWithKeyAsync: async (value: string, name: string) => void entries.set(name, value),
+  deleteValueWithKeyAsync: async (name: string) => void entries.delete(name),
+};
+
+const ExpoCrypto = {
+  getRandomValues: (bytes: Uint8Array) => randomFillSync(bytes),
+  randomUUID: () => randomUUID(),
+};
+
+const ExpoDevice = {
+  isDevice: true,
+  manufacturer: 'Acme',
+  modelName: 'Phone 1',
+  osName: 'Android',
+  osVersion: '17',
+};
+const ExpoApplication = {
+  nativeApplicationVersion: '1.0.0',
+  nativeBuildVersion: '1',
+  applicationId: 'app.kestrup',
+};
+const ExponentConstants = { manifest: { name: 'Kestrup', slug: 'kestrup', scheme: 'kestrup' } };
+
+/** A module of which the screens need no answer: every call ends well and says nothing. */
+const silent = new Proxy({} as NativeModule, {
+  get(_, name) {
+    if (typeof name === 'symbol' || name === 'then') return undefined;
+    return name === 'addListener' ? () => ({ remove() {} }) : async () => undefined;
+  },
+});
+
+const SILENT = [
+  'ExpoAsset',
+  'ExpoBackgroundNotificationTasksModule',
+  'ExpoBadgeModule',
+  'ExpoCamera',
+  'ExpoClipboard',
+  'ExpoHaptics',
+  'ExpoImage',
+  'ExpoKeepAwake',
+  'ExpoLinking',
+  'ExpoLocalAuthentication',
+  'ExpoNotificationCategoriesModule',
+  'ExpoNotificationChannelGroupManager',
+  'ExpoNotificationChannelManager',
+  'ExpoNotificationPermissionsModule',
+  'ExpoNotificationPresenter',
+  'ExpoNotificationScheduler',
+  'ExpoNotificationsEmitter',
+  'ExpoNotificationsHandlerModule',
+  'ExpoPushTokenManager',
+  'ExpoScreenOrientation',
+  'ExpoSplashScreen',
+  'ExpoSystemUI',
+  'ExpoTaskManager',
+  'ExpoWebBrowser',
+  'NotificationsServerRegistrationModule',
+];
+
+export const nativeModules: Record<string, NativeModule> = {
+  ExpoSQLite,
+  ExpoSecureStore,
+  ExpoCrypto,
+  ExpoCryptoAES: { EncryptionKey: class {}, SealedData: class {} },
+  FileSystem,
+  ExpoFetchModule,
+  ExpoNetwork,
+  ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
+  ExpoDevice,
+  ExpoApplication,
+  ExponentConstants,
+  ...Object.fromEntries(SILENT.map((name) => [name, silent])),
+};

@@ -1,0 +1,35 @@
+/** Runs before each test file: the app finds a phone around it. */
+import path from 'node:path';
+import { jest } from '@jest/globals';
+import { NativeModules } from 'react-native';
+import { nativeModules } from './native-modules';
+import { Libsodium } from './sodium';
+
+Object.assign(NativeModules, { Libsodium }); // not one of Expo's
+
+jest.resetModules(); // what the preset has loaded still knows the modules that it made up itself
+jest.doMock('expo-modules-core', () => ({
+  ...jest.requireActual<object>('expo-modules-core'),
+  requireOptionalNativeModule: (name: string) => nativeModules[name] ?? null,
+  requireNativeModule: (name: string) => {
+    if (nativeModules[name]) return nativeModules[name];
+    throw new Error(`Cannot find native module '${name}'`);
+  },
+}));
+
+// The bundler hands the router all files of a folder.
+jest.doMock('expo-router/_ctx', () => {
+  const { requireContext } = require('expo-router/build/testing-library/context-stubs');
+  return { ctx: requireContext(path.resolve('src/routes')) };
+});
+
+// These two bring a stand-in of their own for the part that moves and measures.
+jest.doMock('react-native-worklets', () => require('react-native-worklets/src/mock'));
+jest.doMock('react-native-keyboard-controller', () => require('react-native-keyboard-controller/jest'));
+
+require('./layout');
+
+// Development logs of the app and of its packages.
+console.log = () => {};
+// The app works on by itself all the time, not only while a test does something.
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });

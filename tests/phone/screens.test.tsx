@@ -1,0 +1,41 @@
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { beforeAll, expect, jest, test } from '@jest/globals';
+import { screen } from '@testing-library/react-native/pure';
+import { router } from 'expo-router';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { signIn, startApp } from './app';
+
+/** Long enough for a screen to read the phone's database and to ask the server. */
+const LOOK_MS = 300;
+
+const ROUTES = path.resolve('src/routes');
+const addresses = readdirSync(ROUTES, { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.tsx') && !/[[+_]|^index/.test(file))
+  .map((file) => `/${file.replace('.tsx', '').replace('(tabs)/', '')}`);
+
+const complaints = jest.spyOn(console, 'error');
+
+beforeAll(async () => {
+  await startApp();
+  await signIn('marina_v@example.com', 'demo-pass-1');
+  await screen.findByText('Игорь Соколов');
+});
+
+/** An error while drawing leaves nothing on the phone's screen. */
+async function draw(address: string) {
+  complaints.mockClear();
+  router.push(address);
+  await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+  expect(screen.toJSON()).not.toBeNull();
+  expect(complaints.mock.calls).toEqual([]);
+  if (router.canGoBack()) router.back();
+}
+
+test.each(addresses)('%s draws', draw);
+
+test.each(['direct', 'group', 'system'])('a %s chat draws', async (type) => {
+  const chats = useConversationListStore.getState().conversations;
+  const chat = chats.find((candidate) => candidate.type === type);
+  await draw(`/chats/${chat!.conversationId}`);
+});
