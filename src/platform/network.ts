@@ -4,8 +4,9 @@ let online = true;
 const listeners = new Set<(online: boolean) => void>();
 
 function hear(state: NetworkState) {
-  // Unknown counts as connected: a wrong "offline" would hold back work that could succeed.
-  const next = state.isConnected !== false && state.isInternetReachable !== false;
+  // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
+  // reaches its own test page says nothing about our server: many networks block that page.
+  const next = state.isConnected !== false;
   if (next === online) return;
   online = next;
   for (const listener of listeners) listener(online);
