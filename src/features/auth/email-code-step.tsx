@@ -1,5 +1,5 @@
 import { Feather } from '@expo/vector-icons';
-import { useRouter } from 'expo-router';
+import { useCanGoBack, useRouter } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
 import { authService } from '@/session/auth-service';
@@ -34,6 +34,7 @@ interface EmailCodeStepProps {
 export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
+  const canGoBack = useCanGoBack();
   const [email, setEmail] = useState('');
   const [code, setCode] = useState('');
   const [sent, setSent] = useState(false);
@@ -141,9 +142,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
           )}
         </View>
       ) : null}
-      {router.canGoBack() ? null : (
-        <AuthLink label="Назад ко входу" onPress={() => router.replace('/login')} />
-      )}
+      {canGoBack ? null : <AuthLink label="Назад ко входу" onPress={() => router.replace('/login')} />}
     </View>
   );
 }

@@ -70,6 +70,7 @@ export function TimelineList({
       keyExtractor={(entry) => entry.key}
       renderItem={({ item }) => <View>{renderEntry(item)}</View>}
       estimatedItemSize={72}
+      recycleItems={false}
       initialScrollAtEnd={startIndex < 0}
       initialScrollIndex={
         startIndex < 0
