@@ -90,7 +90,9 @@ export function ProfileReminderBanners() {
     null,
   );
 
+  const userId = user?.id;
   useEffect(() => {
+    if (!userId) return; // the list is drawn before it is known whose it is
     let closed = false;
     getProfileReminderDismissals().then(
       (stored) => !closed && setDismissed(stored),
@@ -99,7 +101,7 @@ export function ProfileReminderBanners() {
     return () => {
       closed = true;
     };
-  }, []);
+  }, [userId]);
 
   if (!user || !dismissed) return null;
   const confirmPhone = hasUnconfirmedPhone(user);

@@ -5,9 +5,12 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { hostKind } from '@/platform/device-info';
 import { openAppSettings, openUrl } from '@/platform/links';
+import { getNotificationPermission } from '@/platform/notifications';
 import { openFullScreenIntentSettings } from '@/session/native-push';
 import { settings } from '@/settings';
+import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardDivider } from '@/ui/cards';
@@ -109,15 +112,24 @@ function useOpenPage() {
   };
 }
 
+async function allowNotifications() {
+  await openAppSettings().catch(() => {});
+  // A browser that was told no once does not ask again.
+  if (hostKind === 'web' && (await getNotificationPermission()) === 'denied') {
+    appAlert('Уведомления запрещены', 'Разрешите их для этого сайта в настройках браузера.');
+  }
+}
+
 function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
   const { colors } = useTheme();
-  const issues = useImportantIssues();
+  const [answers, setAnswers] = useState(0);
+  const issues = useImportantIssues(answers);
   const [choosing, setChoosing] = useState(false);
   if (issues.length === 0) return null;
 
   const solve = (issue: ImportantIssue) => {
     setChoosing(false);
-    if (issue.kind === 'notifications') openAppSettings().catch(() => {});
+    if (issue.kind === 'notifications') void allowNotifications().then(() => setAnswers(answers + 1));
     else if (issue.kind === 'callScreen') void openFullScreenIntentSettings();
     else openPage('account');
   };

@@ -11,8 +11,11 @@ export interface ImportantIssue {
   title: string;
 }
 
-/** What keeps the app from working fully, looked at again whenever the screen or the app comes to the front. */
-export function useImportantIssues(): ImportantIssue[] {
+/**
+ * What keeps the app from working fully, looked at again whenever the screen or the app comes to the front.
+ * Another `version` is a further reason to look.
+ */
+export function useImportantIssues(version = 0): ImportantIssue[] {
   const user = useAuthStore((state) => state.user);
   const [notificationsOff, setNotificationsOff] = useState(false);
   const [callScreenOff, setCallScreenOff] = useState(false);
@@ -26,6 +29,8 @@ export function useImportantIssues(): ImportantIssue[] {
     if (isNativeMessagePushAvailable) setCallScreenOff(!canUseFullScreenIntent());
   }, []);
   useFocusEffect(check);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to look again
+  useEffect(check, [check, version]);
   useEffect(() => onAppStateChange((state) => state === 'active' && check()), [check]);
 
   const issues: ImportantIssue[] = [];
