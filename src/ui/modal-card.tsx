@@ -21,6 +21,7 @@ export function ModalCard(props: ModalCardProps) {
     <Modal
       transparent
       statusBarTranslucent
+      navigationBarTranslucent
       animationType="fade"
       visible={visible}
       onRequestClose={onRequestClose}
