@@ -1,4 +1,4 @@
-import { usePathname } from 'expo-router';
+import { router, usePathname } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useEffect } from 'react';
 import { View } from 'react-native';
@@ -14,12 +14,14 @@ export function TabsLayout() {
   const styles = useStyles();
   const wide = useWideLayout();
   const listWidth = useWideChatListWidth();
-  const clearPane = useWidePaneStore((state) => state.clear);
 
-  // A chat picked in the pane must not linger behind a narrow window.
+  // A narrow window has no pane: the chat in it goes on as a screen of its own.
   useEffect(() => {
-    if (!wide) clearPane();
-  }, [wide, clearPane]);
+    if (wide) return;
+    const { chatId, clear } = useWidePaneStore.getState();
+    clear();
+    if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
+  }, [wide]);
 
   return (
     <View style={styles.row}>
