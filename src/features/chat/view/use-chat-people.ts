@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
-import type { Contact, ConversationDetail, MessageRow, UserSummary } from '@/messaging/types';
+import type { Contact, ConversationDetail, UserSummary } from '@/messaging/types';
 import { getPublicProfile } from '@/messaging/users-api';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
@@ -45,34 +45,41 @@ export function useChatPeople() {
     const byId = new Map(contacts.map((contact) => [contact.id, contact]));
     view.store.setState(({ people }) => {
       const fresh = peopleOf(detail, byId);
-      // Names that were asked for stay, unless the chat itself knows better now.
-      return { people: { ...fresh, names: { ...people.names, ...fresh.names } } };
+      // Who was asked for stays, unless the chat itself knows better now.
+      const names = { ...people.names, ...fresh.names };
+      const avatars = { ...people.avatars, ...fresh.avatars };
+      return { people: { ...fresh, names, avatars } };
     });
   }, [view, detail, contacts]);
-  useForwardedAuthors();
+  useStrangers();
 }
 
-/** Authors of forwarded messages need not belong to the chat: their public names are asked for, once. */
-function useForwardedAuthors() {
+/** Who wrote under a post, was forwarded or has left need not be a member: their profiles are asked for, once. */
+function useStrangers() {
   const view = useChatView();
+  const isGroup = useChatState(({ detail }) => detail?.type === 'group');
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const asked = useRef(new Set<string>());
   useEffect(() => {
-    for (const id of unknownAuthors(rows ?? [], view.store.getState().people.names)) {
-      if (asked.current.has(id)) continue;
+    const { names } = view.store.getState().people;
+    const authors = (rows ?? []).flatMap((row) => [
+      row.forwardedFromSenderId,
+      isGroup && !row.isOwn ? row.senderId : null,
+    ]);
+    for (const id of new Set(authors)) {
+      if (!id || names[id] || asked.current.has(id)) continue;
       asked.current.add(id);
       getPublicProfile(id).then(
         (profile) =>
           view.store.setState(({ people }) => ({
-            people: { ...people, names: { ...people.names, [id]: getDisplayName(profile) } },
+            people: {
+              ...people,
+              names: { ...people.names, [id]: getDisplayName(profile) },
+              avatars: { ...people.avatars, [id]: resolveAvatarUri(profile, null) },
+            },
           })),
-        () => {}, // the label says only that the message was forwarded
+        () => {}, // the message shows without a name
       );
     }
-  }, [view, rows]);
-}
-
-function unknownAuthors(rows: MessageRow[], names: Readonly<Record<string, string>>): string[] {
-  const ids = rows.map((row) => row.forwardedFromSenderId);
-  return [...new Set(ids)].filter((id): id is string => Boolean(id) && !names[id!]);
+  }, [view, rows, isGroup]);
 }
