@@ -1,5 +1,6 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
+import type { RowMotions } from './row-motions';
 
 /**
  * A message with what stands above it. One entry, not three: lists hold on to an entry while older messages come in,
@@ -13,6 +14,7 @@ export interface TimelineEntry {
   isFirstUnread: boolean;
   /** The first comment stands under the post it belongs to. */
   opensDiscussion: boolean;
+  motion: 'fold' | 'unfold' | null;
 }
 
 /** An own message keeps its place while it is confirmed: its client id outlives the pending row. */
@@ -23,16 +25,17 @@ export function stableKey(row: MessageRow): string {
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
 /** The same object for the same row, so that nothing is drawn again for a neighbour's change. */
-function entryOfRow(row: MessageRow, above: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
+function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
   const known = entriesOfRows.get(row);
   if (
-    known?.date === above.date &&
-    known.isFirstUnread === above.isFirstUnread &&
-    known.opensDiscussion === above.opensDiscussion
+    known?.date === looks.date &&
+    known.isFirstUnread === looks.isFirstUnread &&
+    known.opensDiscussion === looks.opensDiscussion &&
+    known.motion === looks.motion
   ) {
     return known;
   }
-  const entry = { key: stableKey(row), row, ...above };
+  const entry = { key: stableKey(row), row, ...looks };
   entriesOfRows.set(row, entry);
   return entry;
 }
@@ -42,6 +45,7 @@ export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,
   opensDiscussion: boolean,
+  { folding, unfolding }: RowMotions,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
   for (let index = rows.length - 1; index >= 0; index--) {
@@ -54,6 +58,7 @@ export function buildTimelineEntries(
         date,
         isFirstUnread: row.key === unreadAnchorKey,
         opensDiscussion: opensDiscussion && !older,
+        motion: folding.has(row.key) ? 'fold' : unfolding.has(row.key) ? 'unfold' : null,
       }),
     );
   }

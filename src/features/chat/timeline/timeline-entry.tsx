@@ -6,6 +6,7 @@ import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
+import { FoldingRow } from './folding-row';
 
 const HIGHLIGHT_STAYS_MS = 3000;
 const HIGHLIGHT_FADES_MS = 3000;
@@ -17,7 +18,13 @@ export function renderTimelineEntry(entry: TimelineEntry) {
       {entry.opensDiscussion ? <DiscussionParentPost /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
       {entry.isFirstUnread ? <UnreadRule /> : null}
-      <HighlightedRow row={entry.row} />
+      {entry.motion ? (
+        <FoldingRow unfolds={entry.motion === 'unfold'}>
+          <ConversationRow row={entry.row} />
+        </FoldingRow>
+      ) : (
+        <HighlightedRow row={entry.row} />
+      )}
     </>
   );
 }

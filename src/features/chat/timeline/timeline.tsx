@@ -22,6 +22,7 @@ import { useAttention } from './use-attention';
 import { useJumps } from './use-jumps';
 import { useKeyboardRoom } from './use-keyboard-room';
 import { useReading } from './use-reading';
+import { useRowMotions } from './use-row-motions';
 import { shownRows } from './visible-rows';
 
 interface TimelineProps {
@@ -103,7 +104,8 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const [start] = useState(() => chooseStart(view, timeline, rows, left));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
-  const entries = buildTimelineEntries(rows, unreadAnchorKey, opensDiscussion);
+  const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
+  const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions);
   const reading = useReading(rows, isDetached, start.readTo, start.unreadCount);
   const jump = useJumps(list, reading.hold);
   const attention = useAttention(rows, start.readTo, jump);

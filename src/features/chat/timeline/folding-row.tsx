@@ -1,0 +1,39 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Animated, Easing, View } from 'react-native';
+
+export const FOLD_MS = 260;
+
+/** Gives its content room little by little, or takes it away. */
+export function FoldingRow({ unfolds, children }: { unfolds: boolean; children: ReactNode }) {
+  const [height, setHeight] = useState<number | null>(null);
+  const [room] = useState(() => new Animated.Value(unfolds ? 0 : 1));
+  useEffect(() => {
+    if (height === null) return;
+    const motion = Animated.timing(room, {
+      toValue: unfolds ? 1 : 0,
+      duration: FOLD_MS,
+      easing: unfolds ? Easing.out(Easing.cubic) : Easing.inOut(Easing.cubic),
+      useNativeDriver: false,
+    });
+    motion.start();
+    return () => motion.stop();
+  }, [height, room, unfolds]);
+
+  const natural = unfolds ? 0 : undefined;
+  return (
+    <Animated.View
+      style={{
+        overflow: 'hidden',
+        opacity: room,
+        height: height === null ? natural : Animated.multiply(room, height),
+      }}
+    >
+      <View
+        style={{ flexShrink: 0 }}
+        onLayout={({ nativeEvent }) => setHeight((known) => known ?? nativeEvent.layout.height)}
+      >
+        {children}
+      </View>
+    </Animated.View>
+  );
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/messaging/types';
+import { findMotions, withFolding } from './row-motions';
+
+const row = (key: string, isDeleted = false) => ({ key, isDeleted }) as MessageRow;
+const rows = (...keys: string[]) => keys.map((key) => row(key));
+
+test('a deleted message folds away where it stood, as it was shown last', () => {
+  const before = rows('c', 'b', 'a');
+  const now = [before[0]!, before[2]!];
+  const stored = [before[0]!, row('b', true), before[2]!, row('long gone', true)];
+  const motions = findMotions(before, now, stored);
+  expect(withFolding(now, stored, motions)).toEqual(before);
+});
+
+test.each([
+  ['between others', ['c', 'new', 'b', 'a'], ['new']],
+  ['at the end', ['new', 'c', 'b', 'a'], []],
+  ['older history', ['c', 'b', 'a', 'new'], []],
+  ['another window', ['x', 'c', 'new', 'y'], []],
+])('new messages %s', (_, keys, unfolding) => {
+  const now = rows(...keys);
+  expect([...findMotions(rows('c', 'b', 'a'), now, now).unfolding]).toEqual(unfolding);
+});

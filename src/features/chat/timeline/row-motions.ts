@@ -1,0 +1,41 @@
+import type { MessageRow } from '@/messaging/types';
+
+/** What changes in the midst of the messages on screen is seen to change; the ends have a motion of their own. */
+export interface RowMotions {
+  /** Deleted ones fold away as they were shown last, by row key. */
+  folding: ReadonlyMap<string, MessageRow>;
+  /** Keys of those that have come between others. */
+  unfolding: ReadonlySet<string>;
+}
+
+export const NO_MOTIONS: RowMotions = { folding: new Map(), unfolding: new Set() };
+
+/** More new messages than this are a piece of history, not a change to watch. */
+const MAX_UNFOLDING = 10;
+
+/** `stored` holds deleted messages too, `before` and `now` only what is shown; all newest first. */
+export function findMotions(before: MessageRow[], now: MessageRow[], stored: MessageRow[]): RowMotions {
+  const shown = new Map(before.map((row) => [row.key, row]));
+  const folding = new Map<string, MessageRow>();
+  for (const { isDeleted, key } of stored) {
+    const row = shown.get(key);
+    if (isDeleted && row) folding.set(key, row);
+  }
+  const isKnown = (row: MessageRow) => shown.has(row.key);
+  const first = now.findIndex(isKnown);
+  const between =
+    first < 0 ? [] : now.slice(first, now.findLastIndex(isKnown)).filter((row) => !isKnown(row));
+  const stayed = now.length - now.filter((row) => !isKnown(row)).length;
+  const isSameWindow = stayed >= before.length / 2;
+  const unfolding = new Set(
+    isSameWindow && between.length <= MAX_UNFOLDING ? between.map((row) => row.key) : [],
+  );
+  return folding.size + unfolding.size > 0 ? { folding, unfolding } : NO_MOTIONS;
+}
+
+/** The shown rows with the folding ones where they stood. */
+export function withFolding(rows: MessageRow[], stored: MessageRow[], { folding }: RowMotions): MessageRow[] {
+  if (folding.size === 0) return rows;
+  const shown = new Set(rows);
+  return stored.flatMap((row) => folding.get(row.key) ?? (shown.has(row) ? row : []));
+}

@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import type { MessageRow } from '@/messaging/types';
+import { FOLD_MS } from './folding-row';
+import { findMotions, NO_MOTIONS, type RowMotions, withFolding } from './row-motions';
+
+/** The rows to draw, with those that are just folding away. */
+export function useRowMotions(rows: MessageRow[], stored: MessageRow[]): [MessageRow[], RowMotions] {
+  const [shown, setShown] = useState({ rows, motions: NO_MOTIONS });
+  if (shown.rows !== rows) {
+    const found = findMotions(shown.rows, rows, stored);
+    setShown({ rows, motions: found === NO_MOTIONS ? shown.motions : found });
+  }
+  const { motions } = shown;
+  useEffect(() => {
+    if (motions === NO_MOTIONS) return;
+    const end = setTimeout(() => setShown((current) => ({ ...current, motions: NO_MOTIONS })), FOLD_MS + 40);
+    return () => clearTimeout(end);
+  }, [motions]);
+  return [withFolding(rows, stored, motions), motions];
+}
