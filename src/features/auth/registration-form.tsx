@@ -161,7 +161,10 @@ export function RegistrationForm({ email }: { email: string }) {
           phone={values.phone}
           mode="registration"
           verified={phoneConfirmed}
-          onVerified={() => setConfirmedDigits(phoneDigits(values.phone))}
+          onVerified={() => {
+            setConfirmedDigits(phoneDigits(values.phone));
+            setBanner(null);
+          }}
         />
         {fields('birthday', 'bio')}
         {fields('password', 'passwordConfirmation')}

@@ -5,6 +5,7 @@ import {
   getPasswordBackupStatus,
   type PasswordBackupStatus,
 } from '@/crypto/account-key';
+import { waitForAccountScope } from '@/session/account-scope';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -18,7 +19,11 @@ export function KeyBackupSection() {
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
 
-  const readStatus = () => getPasswordBackupStatus().then(setStatus, () => {});
+  // After a reload the page is there before it is known whose it is.
+  const readStatus = () =>
+    waitForAccountScope()
+      .then(getPasswordBackupStatus)
+      .then(setStatus, () => {});
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     void readStatus();
