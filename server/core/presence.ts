@@ -17,7 +17,7 @@ export function presenceChanged(core: Core, userId: string) {
     return;
   }
   const timer = setTimeout(() => {
-    if (core.events.isOnline(userId) || !toldOnline(core).delete(userId)) return;
+    if (core.isClosed || core.events.isOnline(userId) || !toldOnline(core).delete(userId)) return;
     const lastSeenAt = findAccount(core, userId)?.lastSeenAt ?? null;
     core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
   }, OFFLINE_GRACE_MS);
