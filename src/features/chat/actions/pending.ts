@@ -4,7 +4,7 @@ import type { ChatView } from '../contract';
 import { splitQuoteRange } from '../sends/quote-range';
 import { giveBack } from '../sends/send-message';
 import { closeMessageMenu } from './open-menu';
-import { focusComposer, replyTargetFor } from './reply-edit';
+import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';
 
 const PENDING = 'pending:';
 const localIdOf = (row: MessageRow) => (row.key.startsWith(PENDING) ? row.key.slice(PENDING.length) : null);
@@ -14,19 +14,30 @@ export async function retryMessage(view: ChatView, row: MessageRow): Promise<voi
   if (localId) await useMessageStore.getState().retrySend(view.context(), localId);
 }
 
+const rowsOf = (view: ChatView) => useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
+
+/** The message may have arrived while its menu was open. */
+const arrivedRow = (view: ChatView, { clientMessageId }: MessageRow) =>
+  rowsOf(view).find((row) => row.messageId && clientMessageId && row.clientMessageId === clientMessageId);
+
 /** Takes a message back; should it still arrive, the store removes it there too. */
 export async function cancelMessage(view: ChatView, row: MessageRow): Promise<void> {
   closeMessageMenu(view);
+  const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
+  const arrivedId = arrivedRow(view, row)?.messageId;
   const localId = localIdOf(row);
-  if (localId) await useMessageStore.getState().discardPendingMessage(view.chatId, localId);
+  if (arrivedId) await deleteMessageAction(view.chatId, arrivedId);
+  else if (localId) await discardPendingMessage(view.chatId, localId);
 }
 
 /** Makes an unsent message a draft again, with the message it answers. */
 export async function recallMessage(view: ChatView, row: MessageRow): Promise<void> {
-  if (!localIdOf(row)) return closeMessageMenu(view);
+  const arrived = arrivedRow(view, row);
+  if (arrived) return beginEdit(view, arrived);
   await cancelMessage(view, row);
-  const rows = useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
-  const answered = rows.find(({ messageId }) => messageId !== null && messageId === row.replyToMessageId);
+  const answered = rowsOf(view).find(
+    ({ messageId }) => messageId !== null && messageId === row.replyToMessageId,
+  );
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   giveBack(view, text);
   view.store.setState({

@@ -124,7 +124,7 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
         style={styles.checkLine}
         onPress={toggle || undefined}
         accessibilityRole={toggle ? 'checkbox' : undefined}
-        accessibilityState={{ checked: done }}
+        aria-checked={toggle ? done : undefined}
       >
         <Ionicons
           name={done ? 'checkbox' : 'square-outline'}
