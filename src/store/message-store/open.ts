@@ -28,6 +28,7 @@ import { currentSnapshotKey } from './snapshot-refresh';
 import { mergeSyncState } from './sync-state';
 import { readAndPaint } from './timelines';
 import type { GetStore, OpenActions, Slice, TimelinePaint } from './types';
+import { joinTail } from './window';
 
 const log = createDevLogger('message-store');
 
@@ -83,6 +84,7 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
     context: ConversationContext,
     newestPage: MessagePage,
     wanted: number,
+    onPage: () => void,
   ): Promise<string | null> {
     const { conversationId } = context;
     const userId = ownUserId();
@@ -98,6 +100,7 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
         }),
       );
       if (page.messages.length === 0) break;
+      onPage();
       await storeEnvelopes(page.messages, context.conversationType);
       anchor = await find();
     }
@@ -146,12 +149,13 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
           if (preloaded) {
             return { isLoadingInitial: false, isLoadingOlder: false, isLoadingNewer: false };
           }
-          const rows = wanted === 0 ? timeline.rows : [];
+          if (wanted > 0) return { ...FRESH_TIMELINE, unreadAnchorPending: true };
           return {
-            ...FRESH_TIMELINE,
-            rows,
-            isLoadingInitial: rows.length === 0,
-            unreadAnchorPending: wanted > 0,
+            isLoadingInitial: timeline.rows.length === 0,
+            isLoadingOlder: false,
+            isLoadingNewer: false,
+            unreadAnchorSequence: null,
+            unreadAnchorPending: false,
           };
         },
         { create: true },
@@ -159,8 +163,19 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
 
       const snapshotKey = currentSnapshotKey(conversationId, wanted);
       const snapshot = snapshotKey && !preloaded ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
+      // A chat shown before keeps the history it has loaded: the reader may have left it far up.
+      const paintLocal = (paint: TimelinePaint) => {
+        const timeline = get().byConversation[conversationId];
+        const isShown = wanted === 0 && timeline !== undefined && timeline.rows.length > 0;
+        if (isShown && timeline.hasMoreNewer) return;
+        const joined = isShown ? joinTail(timeline.rows, paint.rows) : null;
+        applyPaint(
+          conversationId,
+          joined ? { ...paint, rows: joined, hasMoreOlder: timeline?.hasMoreOlder ?? true } : paint,
+        );
+      };
       if (snapshot) {
-        applyPaint(conversationId, snapshot);
+        paintLocal(snapshot);
         markPreload();
       }
 
@@ -176,7 +191,7 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
           },
           ({ paint }) => {
             if (!mayPaint()) return;
-            applyPaint(conversationId, paint);
+            paintLocal(paint);
             markPreload();
           },
         );
@@ -209,7 +224,11 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
       let onUnreadWindow = local?.openedOnUnread ?? false;
       const stopWaitingForAnchor = () =>
         get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
-      const waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
+      let waiting: ReturnType<typeof setTimeout> | undefined;
+      const waitForAnswer = () => {
+        clearTimeout(waiting);
+        waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
+      };
       const paintUnreadWindow = async (anchor: string): Promise<boolean> => {
         const paint = await readUnreadWindow(conversationId, anchor, userId);
         // Once the chat's end is shown instead, the reader stays there.
@@ -219,9 +238,11 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
       };
 
       try {
+        waitForAnswer();
         const page = await fetchNewestPage(context);
         if (wanted > 0 && !onUnreadWindow) {
-          const anchor = await searchUnreadAnchor(context, page, wanted);
+          waitForAnswer();
+          const anchor = await searchUnreadAnchor(context, page, wanted, waitForAnswer);
           if (anchor) onUnreadWindow = await paintUnreadWindow(anchor);
         }
         const isLatest = openGeneration.get(conversationId) === generation;
