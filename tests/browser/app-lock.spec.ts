@@ -1,0 +1,46 @@
+import { expect, type Page, test } from '@playwright/test';
+import { newPerson } from './control.ts';
+import { signIn } from './people.ts';
+
+async function typePin(page: Page, pin: string) {
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
+}
+
+test('each PIN opens its own chats, and the password opens the door for a forgotten one', async ({
+  page,
+  baseURL,
+}) => {
+  const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  await signIn(page, anna.email, anna.password);
+  const realChat = page.getByRole('button', { name: /Уведомления/ });
+  await expect(realChat).toBeVisible();
+
+  await page.goto('/profile/security');
+  await page.getByRole('switch', { name: 'PIN-код' }).click();
+  await page.getByLabel('Пароль', { exact: true }).fill(anna.password);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Придумайте PIN-код')).toBeVisible();
+  await typePin(page, '1234');
+  await expect(page.getByText('Повторите PIN-код')).toBeVisible();
+  await typePin(page, '1234');
+  await expect(page.getByText('Фейковый PIN-код')).toBeVisible();
+  await typePin(page, '9876');
+  await typePin(page, '9876');
+  await expect(page.getByText('Включён')).toBeVisible();
+
+  await page.goto('/chats');
+  await expect(page.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
+  await typePin(page, '9876');
+  await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
+  await expect(realChat).toHaveCount(0);
+
+  await page.reload();
+  await typePin(page, '1234');
+  await expect(realChat).toBeVisible();
+
+  await page.reload();
+  await page.getByRole('button', { name: 'Выйти из аккаунта' }).click();
+  await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
+  await signIn(page, anna.email, anna.password);
+  await expect(realChat).toBeVisible();
+});

@@ -1,0 +1,46 @@
+/**
+ * The server's control port, which stands in for mailboxes and telephones:
+ *
+ *   const anna = await newPerson(baseURL);        // an account of its own, ready to sign in
+ *   await mailedCode(baseURL, anna.email);
+ */
+interface Person {
+  email: string;
+  password: string;
+  username: string;
+  displayName: string;
+}
+
+/** The page, the API and the control port have three ports in a row. */
+async function control<Answer>(pageUrl: string | undefined, method: string, path: string, body?: object) {
+  const url = new URL(path, pageUrl);
+  url.port = String(Number(url.port) + 2);
+  const answer = await fetch(url, {
+    method,
+    headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
+    body: body && JSON.stringify(body),
+  });
+  if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`);
+  return (await answer.json()) as Answer;
+}
+
+export const newPerson = (pageUrl: string | undefined, wishes: Partial<Person> = {}) =>
+  control<Person>(pageUrl, 'POST', '/accounts', wishes);
+
+/** The newest code in somebody's mailbox. */
+export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
+  const path = `/mails?to=${encodeURIComponent(email)}`;
+  const { mails } = await control<{ mails: { code?: string }[] }>(pageUrl, 'GET', path);
+  const code = mails.find((mail) => mail.code)?.code;
+  if (!code) throw new Error(`no code was mailed to ${email}`);
+  return code;
+}
+
+/** The call that proves whose number it is. */
+export const callFrom = (pageUrl: string | undefined, phone: string) =>
+  control(pageUrl, 'POST', '/phone-calls', { phone });
+
+/** Somebody writes to another person without a window of his own, as long as nobody has made a key for their chat. */
+export async function say(pageUrl: string | undefined, as: string, to: string, texts: string[]) {
+  for (const text of texts) await control(pageUrl, 'POST', '/say', { as, to, text });
+}
