@@ -1,0 +1,143 @@
+import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
+import { newPerson, say } from './control.ts';
+import { composer, send, signIn, WIDE } from './people.ts';
+
+const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
+
+/** Somebody with a chat in which another person has written so many messages. */
+async function readerOf(browser: Browser, count: number, options: BrowserContextOptions = {}) {
+  const { baseURL } = test.info().project.use;
+  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const write = (texts: string[]) => say(baseURL, writer.username, reader.username, texts);
+  await write(numbered(1, count));
+  const page = await (await browser.newContext(options)).newPage();
+  await signIn(page, reader.email, reader.password);
+  const chat = page.getByRole('button').filter({ hasText: writer.displayName });
+  return { page, chat, write };
+}
+
+const log = (page: Page) => page.getByRole('log');
+const downButton = (page: Page) => page.getByRole('button', { name: /К последнему сообщению/ });
+
+/** The messages in view from above (each followed by its time), with the distance of each from the top of the timeline. */
+const inView = (page: Page) =>
+  log(page).evaluate((element) => {
+    const box = element.getBoundingClientRect();
+    return [...element.querySelectorAll('[data-index]')]
+      .map((row) => ({ box: row.getBoundingClientRect(), text: row.textContent }))
+      .filter((row) => row.box.bottom > box.top && row.box.top < box.bottom)
+      .sort((a, b) => a.box.top - b.box.top)
+      .map((row) => ({
+        number: Number(/Сообщение (\d+?)(?=\d\d:\d\d)/.exec(row.text ?? '')?.[1]),
+        top: Math.round(row.box.top - box.top),
+      }));
+  });
+
+async function scroll(page: Page, distance: number) {
+  await log(page).hover();
+  await page.mouse.wheel(0, distance);
+  await page.waitForTimeout(300);
+}
+
+test('a chat opens at its first unread message, and only what was seen counts as read', async ({
+  browser,
+}) => {
+  const { page, chat } = await readerOf(browser, 150);
+  await expect(chat).toContainText('99+');
+  await chat.click();
+  await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
+  await expect(downButton(page)).toHaveAccessibleName(/новых: 1[34]\d/);
+  expect((await inView(page))[0]!.number).toBe(1);
+
+  await scroll(page, 2000);
+  const seen = (await inView(page)).at(-1)!.number;
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await chat.click();
+  await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
+  expect(Math.abs((await inView(page))[0]!.number - seen)).toBeLessThan(4);
+
+  await downButton(page).click();
+  await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
+  await expect(downButton(page)).toHaveCount(0);
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(chat).not.toContainText(/\d\+|\n\d+$/);
+});
+
+test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {
+  const { page, chat } = await readerOf(browser, 260);
+  await chat.click();
+  await downButton(page).click();
+  await expect(log(page).getByText('Сообщение 260')).toBeInViewport();
+  let before = await inView(page);
+  for (let step = 0; before[0]!.number > 1 && step < 80; step++) {
+    await scroll(page, -400);
+    const now = await inView(page);
+    expect(now.map(({ number }) => number)).toEqual(now.map((_, index) => now[0]!.number + index));
+    for (const { number, top } of now) {
+      const earlier = before.find((row) => row.number === number);
+      if (earlier && now[0]!.number > 1) expect(top - earlier.top).toBe(400);
+    }
+    before = now;
+  }
+  expect(before[0]!.number).toBe(1);
+});
+
+test('messages that arrive do not move who reads above, and an own one leads to the end', async ({
+  browser,
+}) => {
+  const { page, chat, write } = await readerOf(browser, 60);
+  await chat.click();
+  await downButton(page).click();
+  await expect(downButton(page)).toHaveCount(0);
+  await write(['Сообщение 61']);
+  await expect(log(page).getByText('Сообщение 61')).toBeInViewport();
+
+  await scroll(page, -1500);
+  const before = await inView(page);
+  await write(numbered(62, 64));
+  await expect(downButton(page)).toHaveAccessibleName(/новых: 3/);
+  expect(await inView(page)).toEqual(before);
+
+  await send(page, 'Своё');
+  await expect(log(page).getByText('Своё')).toBeInViewport();
+  await expect(downButton(page)).toHaveCount(0);
+});
+
+test('the place is kept over a reload, another chat and other widths of the window', async ({ browser }) => {
+  const { page, chat } = await readerOf(browser, 120, WIDE);
+  await chat.click();
+  await downButton(page).click();
+  await scroll(page, -3000);
+  const [top] = await inView(page);
+  const expectSamePlace = () => expect.poll(async () => (await inView(page))[0]).toEqual(top);
+
+  await page.getByRole('button', { name: 'Закрыть чат' }).click();
+  await chat.click();
+  await expectSamePlace();
+  await page.setViewportSize({ width: 390, height: 800 });
+  await expect(page).toHaveURL(/chats\/./);
+  await expectSamePlace();
+  await page.reload();
+  await expectSamePlace();
+  await page.setViewportSize(WIDE.viewport);
+  await expectSamePlace();
+});
+
+test('the newest message stays in view while the composer grows', async ({ browser }) => {
+  const { page, chat } = await readerOf(browser, 40);
+  await chat.click();
+  await downButton(page).click();
+  const lowerEdge = async () => {
+    const [message, field] = await Promise.all([
+      log(page).getByText('Сообщение 40').boundingBox(),
+      composer(page).boundingBox(),
+    ]);
+    return Math.round(field!.y - message!.y);
+  };
+  await expect(downButton(page)).toHaveCount(0);
+  const distance = await lowerEdge();
+  await composer(page).click();
+  for (let line = 0; line < 4; line++) await page.keyboard.press('Shift+Enter');
+  await expect.poll(lowerEdge).toBe(distance);
+});
