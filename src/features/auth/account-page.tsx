@@ -144,11 +144,7 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
   const general = getDisplayName(user).split(' ')[0];
   return (
-    <AccountSection
-      label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'}
-      required={missing}
-      error={form.errors.name}
-    >
+    <AccountSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
       <Card invalid={missing}>
         <CardTextInput
           placeholder={(form.space && general) || 'Имя'}
@@ -162,6 +158,7 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
           onChangeText={(text) => form.change('lastName', stripInvalidPersonNameChars(text))}
         />
       </Card>
+      {form.errors.name ? <FieldError>{form.errors.name}</FieldError> : null}
       {form.space ? (
         <FieldHint>
           Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
