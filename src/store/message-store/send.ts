@@ -155,9 +155,10 @@ async function settleDelivered(
   const reactions = (await readReactions([message.messageId])).get(message.messageId);
   const row = toRowFromMessage(message, result, ownUserId(), reactions);
   get().updateTimeline(conversationId, (timeline) => {
-    const isShown = timeline.rows.some((other) => other.key === row.key);
-    // The echo was here first and its row may have changed since.
-    if (!isShown && !timeline.hasMoreNewer) return { rows: placeRow(timeline.rows, row) };
+    const shown = timeline.rows.find((other) => other.key === row.key);
+    // The echo was here first and its row may have changed since, unless its text was still unread.
+    const isRead = shown && shown.decodeStatus !== 'pending';
+    if (!isRead && !timeline.hasMoreNewer) return { rows: placeRow(timeline.rows, row) };
     return { rows: timeline.rows.filter((other) => other.key !== pendingRowKey(record.localPendingId)) };
   });
   useConversationListStore
