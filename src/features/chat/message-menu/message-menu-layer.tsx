@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { rightClick } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { closeMessageMenu } from '../actions/open-menu';
@@ -48,6 +49,7 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
         accessibilityRole="button"
         accessibilityLabel="Закрыть меню"
         onPress={() => closeMessageMenu(view)}
+        {...rightClick(() => closeMessageMenu(view))}
       />
       {frame ? <PlacedMenu target={target} frame={frame} /> : null}
     </View>
