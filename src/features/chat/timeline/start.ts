@@ -27,7 +27,10 @@ export function chooseStart(
   left: ChatPosition | null,
 ): TimelineStart {
   const unreadCount = Math.min(view.store.getState().unreadAtOpen ?? 0, UNREAD_ANCHOR_MAX);
-  const anchor = rows.find((row) => row.sequence !== null && row.sequence === unreadAnchorSequence);
+  const anchor =
+    unreadCount > 0 && unreadAnchorSequence
+      ? rows.find((row) => row.sequence === unreadAnchorSequence)
+      : undefined;
   if (anchor?.sequence) {
     const place = { key: stableKey(anchor), top: UNREAD_GAP };
     return { place, unreadAnchorKey: anchor.key, unreadCount, readTo: BigInt(anchor.sequence) - 1n };

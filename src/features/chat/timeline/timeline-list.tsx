@@ -4,6 +4,8 @@ import { View } from 'react-native';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 const PADDING = 12;
+/** Of an entry that is taller than the view. */
+const TALL_ENTRY_TOP = 8;
 
 export function TimelineList({
   entries,
@@ -17,14 +19,23 @@ export function TimelineList({
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
 
+  /** In the middle of what the composer leaves free, unless all of it is there to be seen. */
+  const middle = (index: number) => {
+    const state = list.current?.getState();
+    const height = (state?.scrollLength ?? 0) - endRoom;
+    const size = state?.sizeAtIndex(index) ?? 0;
+    const top = (state?.positionAtIndex(index) ?? 0) - (state?.scroll ?? 0);
+    if (top >= 0 && top + size <= height) return top;
+    return Math.max(TALL_ENTRY_TOP, (height - size) / 2);
+  };
   const place = async (wanted: EntryPlace) => {
     const index = entries.findIndex((entry) => entry.key === wanted.key);
     if (index < 0) return;
-    const position =
-      'middle' in wanted ? { index, viewPosition: 0.5 } : { index, viewPosition: 0, viewOffset: wanted.top };
     // The first call may land short while rows above are unmeasured; a second one corrects it.
-    await list.current?.scrollToIndex({ ...position, animated: false });
-    await list.current?.scrollToIndex({ ...position, animated: false });
+    for (let attempt = 0; attempt < 2; attempt++) {
+      const viewOffset = 'top' in wanted ? wanted.top : middle(index);
+      await list.current?.scrollToIndex({ index, viewPosition: 0, viewOffset, animated: false });
+    }
   };
 
   useImperativeHandle(ref, () => ({
@@ -79,6 +90,7 @@ export function TimelineList({
       }
       alignItemsAtEnd
       maintainScrollAtEnd={followsEnd}
+      maintainScrollAtEndThreshold={0.15}
       maintainVisibleContentPosition
       contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
       keyboardShouldPersistTaps="handled"

@@ -12,7 +12,7 @@ import { EmptyChat } from './empty-chat';
 import { buildTimelineEntries, stableKey } from './entries';
 import { JumpButtons } from './jump-buttons';
 import { loadMoreHistory } from './load-more-history';
-import { type ChatPosition, savedPosition, savePosition } from './positions';
+import { type ChatPosition, savePosition } from './positions';
 import { chooseStart, type TimelineStart } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
@@ -21,6 +21,7 @@ import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
 import { useJumps } from './use-jumps';
 import { useKeyboardRoom } from './use-keyboard-room';
+import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { useReading } from './use-reading';
 import { useRowMotions } from './use-row-motions';
 import { shownRows } from './visible-rows';
@@ -40,13 +41,10 @@ export function Timeline(props: TimelineProps) {
   const detail = useChatState((state) => state.detail);
   const rows = shownRows(timeline?.rows ?? [], detail);
   const left = useLeftPlace(timeline, rows, props.target !== undefined);
+  const isOutdated = useIsOutdated(props.target !== undefined);
 
-  if (
-    !timeline ||
-    left.isLoading ||
-    timeline.unreadAnchorPending ||
-    (timeline.isLoadingInitial && rows.length === 0)
-  ) {
+  const isEmptyYet = !timeline || (timeline.isLoadingInitial && rows.length === 0);
+  if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
         <ActivityIndicator color={colors.accent} />
@@ -55,36 +53,6 @@ export function Timeline(props: TimelineProps) {
   }
   if (rows.length === 0) return <EmptyChat onShown={props.onPositioned} />;
   return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
-}
-
-/** Where the reader left the chat. The history around it is loaded first when the rows do not reach there. */
-function useLeftPlace(timeline: ConversationTimeline | undefined, rows: MessageRow[], hasTarget: boolean) {
-  const view = useChatView();
-  const isOpened = useChatState((state) => state.isOpened);
-  const [place, setPlace] = useState<ChatPosition | null>(() =>
-    hasTarget ? null : savedPosition(view.chatId),
-  );
-  const [isFound, setFound] = useState(place === null);
-  const isAnchored = timeline !== undefined && timeline.unreadAnchorSequence !== null;
-  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
-
-  const load = useEffectEvent(async () => {
-    const messageId = place?.messageId;
-    const index =
-      messageId &&
-      (await useMessageStore
-        .getState()
-        .jumpToMessage(view.context(), messageId)
-        .catch(() => null));
-    if (typeof index !== 'number') setPlace(null);
-    setFound(true);
-  });
-  const mustLoad =
-    isOpened && !isFound && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
-  useEffect(() => {
-    if (mustLoad) void load();
-  }, [mustLoad]);
-  return { place, isLoading: !isFound };
 }
 
 type MessageTimelineProps = TimelineProps & {

@@ -8,6 +8,7 @@ import { ApiError } from '@/session/api-client';
 import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
 import {
   setLocalConversationDiscussionsEnabled,
+  setLocalConversationTopics,
   upsertLocalConversationMembers,
 } from '@/storage/conversations';
 import { useConnectionStore } from '@/store/connection-store';
@@ -62,6 +63,10 @@ async function keepOnDevice(detail: ConversationDetail) {
   if (detail.type !== 'group') return;
   if (detail.discussionsEnabled !== undefined) {
     await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
+  }
+  if (detail.topicsEnabled !== undefined) {
+    const layout = detail.topicsLayout ?? 'tabs';
+    await setLocalConversationTopics(detail.id, detail.topicsEnabled, layout).catch(ignore);
   }
   if (detail.groupStateVersion)
     await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);

@@ -6,17 +6,15 @@ import { useChatView } from '../contract';
 import { type ChatOrigin, leaveChat } from './leave-chat';
 import { useEscapeKey } from './use-escape-key';
 
-/** Closes what is open, one thing a press, and leaves the chat last. */
+/** Closes what lies over the chat, one thing a press, and leaves the chat last. */
 export function useHardwareBack(origin: ChatOrigin) {
   const view = useChatView();
   const focused = useIsFocused();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { selectedIds, menu, editTarget, replyTarget } = view.store.getState();
+    const { selectedIds, menu } = view.store.getState();
     if (menu) view.store.setState({ menu: null });
     else if (selectedIds) view.store.setState({ selectedIds: null });
-    else if (editTarget) view.store.setState({ editTarget: null });
-    else if (replyTarget) view.store.setState({ replyTarget: null });
     else return false;
     return true;
   });
@@ -32,6 +30,10 @@ export function useHardwareBack(origin: ChatOrigin) {
     return () => subscription.remove();
   }, [focused]);
   useEscapeKey(() => {
-    if (!closeOne() && view.embedded) leaveChat(view, origin);
+    const { editTarget, replyTarget } = view.store.getState();
+    if (closeOne()) return;
+    if (editTarget) view.store.setState({ editTarget: null });
+    else if (replyTarget) view.store.setState({ replyTarget: null });
+    else if (view.embedded) leaveChat(view, origin);
   });
 }

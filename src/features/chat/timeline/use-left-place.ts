@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { ConversationTimeline, MessageRow } from '@/messaging/types';
+import { hasFreshPreload, useMessageStore } from '@/store/message-store';
+import { useChatState, useChatView } from '../contract';
+import { stableKey } from './entries';
+import { type ChatPosition, savedPosition } from './positions';
+
+/** Rows of an earlier visit do not show where the unread messages of this one begin. */
+export function useIsOutdated(hasTarget: boolean): boolean {
+  const { chatId, store } = useChatView();
+  const isOpened = useChatState((state) => state.isOpened);
+  const [isPrepared] = useState(() => {
+    const unreadCount = store.getState().unreadAtOpen ?? 0;
+    return hasTarget || unreadCount === 0 || hasFreshPreload(chatId, unreadCount);
+  });
+  return !isOpened && !isPrepared;
+}
+
+/** Where the reader left the chat. The history around it is loaded first when the rows do not reach there. */
+export function useLeftPlace(
+  timeline: ConversationTimeline | undefined,
+  rows: MessageRow[],
+  hasTarget: boolean,
+) {
+  const view = useChatView();
+  const isOpened = useChatState((state) => state.isOpened);
+  const [place, setPlace] = useState<ChatPosition | null>(() =>
+    hasTarget ? null : savedPosition(view.chatId),
+  );
+  const [isFound, setFound] = useState(place === null);
+  const isAnchored = useChatState(({ unreadAtOpen }) => !hasTarget && Boolean(unreadAtOpen));
+  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
+
+  const load = useEffectEvent(async () => {
+    const messageId = place?.messageId;
+    const index =
+      messageId &&
+      (await useMessageStore
+        .getState()
+        .jumpToMessage(view.context(), messageId)
+        .catch(() => null));
+    if (typeof index !== 'number') setPlace(null);
+    setFound(true);
+  });
+  const mustLoad =
+    isOpened && !isFound && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
+  useEffect(() => {
+    if (mustLoad) void load();
+  }, [mustLoad]);
+  return { place, isLoading: !isFound };
+}
