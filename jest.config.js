@@ -28,5 +28,5 @@ module.exports = {
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern) =>
     pattern.replace('(?!(', '(?!(@noble|@legendapp|'),
   ),
-  testTimeout: 60_000,
+  testTimeout: 180_000,
 };

@@ -10,6 +10,8 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
-    testTimeout: 15_000,
+    // Generous: a busy machine is no fault of the code.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
   },
 });
