@@ -1,0 +1,144 @@
+import { expect, type Page, test } from '@playwright/test';
+import { composer, openAs, send, WIDE } from './people.ts';
+
+const log = (page: Page) => page.getByRole('log');
+// biome-ignore lint/performance/useDomNodeTextContent: line breaks count
+const written = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
+
+/** The styled runs of the field, as "text:look". */
+const runs = (page: Page) =>
+  composer(page).evaluate((field) =>
+    [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.look}`),
+  );
+
+let page: Page;
+test.beforeEach(async ({ browser }) => {
+  page = await openAs(browser, 'igor_sokolov', WIDE);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await composer(page).click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+});
+
+test('words are styled by keys, taken back and sent as they look', async () => {
+  await page.keyboard.type('жирный курсив');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.keyboard.press('Control+I');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Control+Shift+ArrowRight');
+  await page.keyboard.press('Control+B');
+  expect((await runs(page)).at(0)).toMatch(/^жирный ?:bold$/);
+  expect((await runs(page)).at(-1)).toBe('курсив:italic');
+  await page.keyboard.press('Control+Z');
+  expect(await runs(page)).toEqual(['жирный :', 'курсив:italic']);
+  await page.keyboard.press('Control+Y');
+
+  await page.keyboard.press('Enter');
+  await expect(log(page).getByText('жирный').last()).toHaveCSS('font-weight', '700');
+  await expect(log(page).getByText('курсив').last()).toHaveCSS('font-style', 'italic');
+  expect((await written(page)).trim()).toBe('');
+});
+
+test('selected words are styled and linked by the menu', async () => {
+  await page.keyboard.type('мой сайт');
+  await page.keyboard.press('Control+A');
+  await page.getByRole('button', { name: 'Форматирование' }).click();
+  await page.getByRole('menuitem', { name: /Зачёркнутый/ }).click();
+  expect(await runs(page)).toEqual(['мой сайт:strike']);
+
+  await page.keyboard.press('Control+K');
+  await page.getByLabel('Адрес').fill('example.com');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText(/Ссылка должна начинаться/)).toBeVisible();
+  await page.getByLabel('Адрес').fill('https://example.com');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => runs(page)).toEqual(['мой сайт:link strike']);
+  await page.keyboard.type(' тут');
+  await expect.poll(() => written(page)).toBe('мой сайт тут');
+});
+
+test('lists go on and end by themselves', async () => {
+  const lines = async (...texts: string[]) => {
+    for (const [index, text] of texts.entries()) {
+      if (index > 0) await page.keyboard.press('Shift+Enter');
+      await page.keyboard.type(text);
+    }
+  };
+  await lines('1. хлеб', 'соль', '', 'конец');
+  expect(await written(page)).toBe('1. хлеб\n2. соль\nконец');
+  await page.keyboard.press('Control+A');
+  await lines('[] раз', 'два');
+  expect(await written(page)).toBe('☐ раз\n☐ два');
+});
+
+test('a word that is being composed is neither sent nor lost', async () => {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 });
+  // Enter that chooses a word reports the input method's key code.
+  await input.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+  expect(await written(page)).toBe('nih');
+  await input.send('Input.insertText', { text: '你好' });
+  await page.keyboard.type(', Марина');
+  expect(await written(page)).toBe('你好, Марина');
+  await page.keyboard.press('Enter');
+  await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
+});
+
+test('pastes keep styles, or the white space of plain text', async () => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(async () => {
+    const blob = (type: string, text: string) => new Blob([text], { type });
+    await navigator.clipboard.write([
+      new ClipboardItem({
+        'text/html': blob('text/html', '<p>да <b>нет</b> <a href="https://a.ru/">тут</a></p>'),
+        'text/plain': blob('text/plain', 'да нет тут'),
+      }),
+    ]);
+  });
+  await page.keyboard.press('Control+V');
+  expect(await runs(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
+
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+X');
+  expect((await written(page)).trim()).toBe('');
+  await page.keyboard.press('Control+V');
+  expect(await runs(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
+
+  await page.keyboard.press('Control+A');
+  await page.evaluate(() => navigator.clipboard.writeText('раз\r\n  два   три'));
+  await page.keyboard.press('Control+V');
+  expect(await written(page)).toBe('раз\n  два   три');
+});
+
+test('a draft outlives other chats and edits; a refused edit comes back', async () => {
+  await send(page, 'Сообщение с опечатк');
+  await expect(log(page).getByText('Сообщение с опечатк')).toBeVisible();
+  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
+  await page.keyboard.type('Начатая мысль');
+  await page.getByRole('button', { name: /Поход в Карелию/ }).click();
+  await expect(composer(page)).not.toHaveText('Начатая мысль');
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await expect(composer(page)).toHaveText('Начатая мысль');
+
+  const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
+  await page.route(/\/messages\/[^/]+$/, (route) =>
+    route.request().method() === 'PATCH' ? route.fulfill(refuse) : route.fallback(),
+  );
+  await log(page).getByText('Сообщение с опечатк').last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Изменить' }).click();
+  await expect(composer(page)).toHaveText('Сообщение с опечатк');
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type('ой');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toBeVisible();
+  await expect(composer(page)).toHaveText('Сообщение с опечаткой');
+
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(log(page).getByText('Сообщение с опечаткой').last()).toBeVisible();
+  await expect(composer(page)).toHaveText('Начатая мысль');
+});

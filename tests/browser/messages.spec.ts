@@ -1,0 +1,186 @@
+import { type Browser, expect, type Page, test } from '@playwright/test';
+import { composer, openAs, send as type, WIDE } from './people.ts';
+
+const log = (page: Page) => page.getByRole('log');
+const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
+
+/** Sends a text and waits until it has arrived and stands still. */
+async function send(page: Page, text: string) {
+  await type(page, text);
+  await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
+  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
+}
+
+async function choose(page: Page, text: string, item: string) {
+  await message(page, text).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+}
+
+async function twoPeople(browser: Browser) {
+  const [igor, marina] = await Promise.all([
+    openAs(browser, 'igor_sokolov', WIDE),
+    openAs(browser, 'marina_v', { hasTouch: true }),
+  ]);
+  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
+  await expect(composer(marina)).toBeVisible();
+  return { igor, marina };
+}
+
+test('a reaction is given, replaced and taken back', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  await send(igor, 'Как тебе идея?');
+  const react = async (emoji: string) => {
+    await message(marina, 'Как тебе идея?').tap();
+    await marina.getByRole('button', { name: `Реакция ${emoji}`, exact: true }).tap();
+  };
+  const pill = (emoji: string) => log(igor).getByRole('button', { name: `Реакция ${emoji}, 1` });
+  await react('🔥');
+  await expect(pill('🔥')).toBeVisible();
+  await react('❤️');
+  await expect(pill('❤️')).toBeVisible();
+  await expect(pill('🔥')).toHaveCount(0);
+  await react('❤️');
+  await expect(pill('❤️')).toHaveCount(0);
+});
+
+test('selected words are quoted', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  await send(igor, 'Берём палатку и котелок');
+  await message(igor, 'Берём палатку и котелок').hover(); // a new message rises into its place first
+  const words = await message(igor, 'Берём палатку и котелок').boundingBox();
+  await igor.mouse.move(words!.x, words!.y + 10);
+  await igor.mouse.down();
+  await igor.mouse.move(words!.x + 50, words!.y + 10, { steps: 4 });
+  await igor.mouse.up();
+  await igor.mouse.click(words!.x + 10, words!.y + 10, { button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Ответить с цитатой' }).click();
+  await expect(composer(igor)).toBeFocused();
+  await send(igor, 'Она уже у меня');
+  await expect(log(marina).getByRole('button', { name: /Ответ на сообщение.*: Берём?$/ })).toBeVisible();
+});
+
+test('picked messages are copied as a record and deleted, own ones for all', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  await send(igor, 'Свое слово');
+  await expect(message(marina, 'Свое слово')).toBeVisible();
+  await composer(marina).pressSequentially('Чужое слово');
+  await marina.getByRole('button', { name: 'Отправить' }).tap();
+
+  const pick = async () => {
+    await choose(igor, 'Свое слово', 'Выбрать');
+    await message(igor, 'Чужое слово').click();
+  };
+  await pick();
+  await igor.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await igor.getByRole('button', { name: 'Копировать', exact: true }).click();
+  await expect(igor.getByRole('button', { name: 'Отменить выбор' })).toBeHidden();
+  expect(await igor.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^\[.+\] @igor_sokolov: Свое слово\n\n\[.+\] @marina_v: Чужое слово$/,
+  );
+  await pick();
+  await igor.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(igor.getByText('Ваши сообщения удалятся у всех, чужие — только у вас.')).toBeVisible();
+  await igor.getByRole('button', { name: 'Удалить', exact: true }).last().click();
+  await expect(message(marina, 'Свое слово')).toHaveCount(0);
+  await expect(message(igor, 'Чужое слово')).toHaveCount(0);
+  await expect(message(marina, 'Чужое слово')).toBeVisible();
+});
+
+test('a box that is ticked in a sent list is ticked for both', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  await send(igor, '[] купить верёвку');
+  const box = (page: Page) => log(page).getByRole('checkbox', { name: /купить верёвку/ });
+  await box(igor).click();
+  await expect(box(igor)).toBeChecked();
+  await expect(log(marina).getByText('изм.').last()).toBeVisible();
+});
+
+test('a refused message waits for another try, as a draft or as it is', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
+  await igor.route(/\/messages$/, (route) =>
+    route.request().method() === 'POST' ? route.fulfill(refuse) : route.fallback(),
+  );
+  await send(igor, 'Сначала нет');
+  await send(igor, 'Совсем нет');
+  await expect(log(igor).getByRole('button', { name: 'Повторить' })).toHaveCount(2);
+  await igor.unrouteAll();
+
+  await choose(igor, 'Совсем нет', 'Изменить');
+  await expect(composer(igor)).toHaveText('Совсем нет');
+  await log(igor).getByRole('button', { name: 'Повторить' }).click();
+  await expect(message(marina, 'Сначала нет')).toBeVisible();
+  await expect(message(marina, 'Совсем нет')).toHaveCount(0);
+});
+
+test('a message that is taken back on its way goes for both, even when it arrives', async ({ browser }) => {
+  const { igor, marina } = await twoPeople(browser);
+  const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
+  await igor.route(/\/messages$/, async (route) => {
+    const answer = await route.fetch();
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.fulfill({ response: answer });
+  });
+  // Its echo would tell of the arrival before the answer does.
+  await igor.routeWebSocket(/.*/, () => {});
+  await type(igor, 'Поторопился');
+  await choose(igor, 'Поторопился', 'Отменить');
+  await deleted;
+  await expect(message(igor, 'Поторопился')).toHaveCount(0);
+  await expect(message(marina, 'Поторопился')).toHaveCount(0);
+});
+
+test('the menu is whole at every place of the window, and works without a mouse', async ({ browser }) => {
+  const igor = await openAs(browser, 'igor_sokolov', WIDE);
+  await igor.getByRole('button', { name: /Поход в Карелию/ }).click();
+  await expect(log(igor).locator('[data-message]').first()).toBeVisible();
+  const menu = igor.getByRole('menu');
+  const texts = await log(igor).locator('[data-message]').all();
+  const rows = (await Promise.all(texts.map((text) => text.boundingBox()))).flatMap((box) =>
+    box && box.y > 80 && box.y < 720 ? box.y + 5 : [],
+  );
+  // A row takes the whole width, so its menu opens at its very ends, too.
+  for (const y of [Math.min(...rows), Math.max(...rows)]) {
+    for (const x of [445, 860, 1270]) {
+      await igor.mouse.click(x, y, { button: 'right' });
+      await expect(menu).toBeVisible();
+      const card = (await menu.boundingBox())!;
+      expect(card.x).toBeGreaterThan(440);
+      expect(card.x + card.width).toBeLessThan(1280);
+      expect(card.y).toBeGreaterThan(69);
+      expect(card.y + card.height).toBeLessThan(800);
+      await igor.keyboard.press('Escape');
+      await expect(menu).toBeHidden();
+    }
+  }
+  await log(igor).getByRole('button', { name: 'Меню сообщения' }).last().focus();
+  await igor.keyboard.press('Enter');
+  await expect(menu).toBeFocused();
+  await igor.keyboard.press('ArrowDown');
+  await expect(igor.getByRole('menuitem', { name: 'Ответить' })).toBeFocused();
+  await igor.keyboard.press('Enter');
+  await expect(composer(igor)).toBeFocused();
+  await expect(igor.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
+});
+
+test('a group shows who has read a message', async ({ browser }) => {
+  const [igor, sonya] = await Promise.all([
+    openAs(browser, 'igor_sokolov', WIDE),
+    openAs(browser, 'sonya_klim'),
+  ]);
+  for (const page of [igor, sonya]) await page.getByRole('button', { name: /Поход в Карелию/ }).click();
+  await send(igor, 'Сбор у вокзала, @sonya_klim');
+  await sonya
+    .getByRole('button', { name: /^Вниз|^К последн|новых/ })
+    .last()
+    .click();
+  await expect(
+    log(igor)
+      .getByLabel(/Прочитали/)
+      .last(),
+  ).toHaveAccessibleName(/[1-3]$/);
+  await message(igor, 'Сбор у вокзала, Соня Климова').click({ button: 'right', position: { x: 5, y: 5 } });
+  await igor.getByRole('menuitem', { name: 'Кто прочитал' }).click();
+  await expect(igor.getByRole('menu').getByText('Соня Климова')).toBeVisible();
+});
