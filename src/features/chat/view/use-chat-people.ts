@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
-import type { Contact, ConversationDetail, UserSummary } from '@/messaging/types';
+import { getSpaceMembers } from '@/messaging/spaces-api';
+import { type Contact, type ConversationDetail, LEGACY_SPACE_ID, type UserSummary } from '@/messaging/types';
 import { getPublicProfile } from '@/messaging/users-api';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
@@ -11,6 +12,7 @@ import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../con
 export function peopleOf(
   detail: ConversationDetail | null,
   contacts: ReadonlyMap<string, Contact>,
+  spaceTags: ReadonlyMap<string, string | null>,
 ): ChatPeople {
   if (!detail) return EMPTY_PEOPLE;
   const people = {
@@ -29,7 +31,7 @@ export function peopleOf(
   if (detail.participant) add(detail.participant);
   for (const member of detail.members ?? []) {
     add(member.user);
-    const tag = resolveEffectiveMemberTag(member);
+    const tag = resolveEffectiveMemberTag(member, spaceTags.get(member.userId));
     if (tag) people.tags[member.userId] = tag;
     const token = getMentionToken(member.user);
     if (detail.type === 'group' && token) people.mentions[token.toLowerCase()] = member.userId;
@@ -41,17 +43,38 @@ export function useChatPeople() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const contacts = useContactsStore((state) => state.contacts);
+  const spaceTags = useSpaceTags();
   useEffect(() => {
     const byId = new Map(contacts.map((contact) => [contact.id, contact]));
     view.store.setState(({ people }) => {
-      const fresh = peopleOf(detail, byId);
+      const fresh = peopleOf(detail, byId, spaceTags);
       // Who was asked for stays, unless the chat itself knows better now.
       const names = { ...people.names, ...fresh.names };
       const avatars = { ...people.avatars, ...fresh.avatars };
       return { people: { ...fresh, names, avatars } };
     });
-  }, [view, detail, contacts]);
+  }, [view, detail, contacts, spaceTags]);
   useStrangers();
+}
+
+const NO_TAGS: ReadonlyMap<string, string | null> = new Map();
+
+/** What the members of the chat's space are called there. */
+function useSpaceTags(): ReadonlyMap<string, string | null> {
+  const spaceId = useChatState(({ detail }) => (detail?.type === 'group' ? detail.spaceId : null));
+  const [tags, setTags] = useState(NO_TAGS);
+  useEffect(() => {
+    if (!spaceId || spaceId === LEGACY_SPACE_ID) return;
+    let dropped = false;
+    getSpaceMembers(spaceId).then(
+      (members) => !dropped && setTags(new Map(members.map(({ userId, tag }) => [userId, tag]))),
+      () => {}, // names stand without them
+    );
+    return () => {
+      dropped = true;
+    };
+  }, [spaceId]);
+  return tags;
 }
 
 /** Who wrote under a post, was forwarded or has left need not be a member: their profiles are asked for, once. */
