@@ -1,7 +1,7 @@
-import { beforeAll, expect, test } from '@jest/globals';
-import { screen, waitFor } from '@testing-library/react-native/pure';
+import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
 import { useMessageStore } from '@/store/message-store';
-import { signIn, startApp, user } from './app';
+import { screen, signIn, startApp, stopApp, user } from './app';
 
 const TEXT = 'Привет с телефона';
 
@@ -11,6 +11,7 @@ beforeAll(async () => {
   await user.press(await screen.findByText('Игорь Соколов'));
   await screen.findByLabelText('Сообщение');
 });
+afterAll(stopApp);
 
 test('what is typed is shown and reaches the server', async () => {
   await user.type(screen.getByLabelText('Сообщение'), TEXT);

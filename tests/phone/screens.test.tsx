@@ -1,10 +1,9 @@
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
-import { beforeAll, expect, jest, test } from '@jest/globals';
-import { screen } from '@testing-library/react-native/pure';
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { router } from 'expo-router';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { signIn, startApp } from './app';
+import { screen, signIn, startApp, stopApp } from './app';
 
 /** Long enough for a screen to read the phone's database and to ask the server. */
 const LOOK_MS = 300;
@@ -21,6 +20,7 @@ beforeAll(async () => {
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('Игорь Соколов');
 });
+afterAll(stopApp);
 
 /** An error while drawing leaves nothing on the phone's screen. */
 async function draw(address: string) {

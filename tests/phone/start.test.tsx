@@ -1,12 +1,22 @@
-import { expect, test } from '@jest/globals';
-import { screen } from '@testing-library/react-native/pure';
+import { expect, jest, test } from '@jest/globals';
 import { getNativeSodium } from '@/crypto/aead';
-import { signIn, startApp } from './app';
+import { screen, signIn, startApp, stopApp } from './app';
 
-test('a first start asks who is there, and lets in who knows the password', async () => {
+const NEWEST_MESSAGE = 'И ещё вопрос: в каком часу электричка?';
+
+test('the first start asks who is there and shows his chats', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
-  // Decrypted on the way from the server to the phone's database.
-  expect(await screen.findByText('И ещё вопрос: в каком часу электричка?')).toBeTruthy();
+  await screen.findByText(NEWEST_MESSAGE);
   expect(getNativeSodium()).not.toBeNull();
+  await stopApp();
+});
+
+test('the next start needs no network for that', async () => {
+  jest.resetModules();
+  process.env.EXPO_PUBLIC_API_URL = 'http://localhost:1';
+  const next: typeof import('./app') = require('./app');
+  await next.startApp();
+  await next.screen.findByText(NEWEST_MESSAGE);
+  await next.stopApp();
 });

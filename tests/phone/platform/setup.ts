@@ -27,9 +27,13 @@ jest.doMock('expo-router/_ctx', () => {
 jest.doMock('react-native-worklets', () => require('react-native-worklets/src/mock'));
 jest.doMock('react-native-keyboard-controller', () => require('react-native-keyboard-controller/jest'));
 
-require('./layout');
-
 // Development logs of the app and of its packages.
 console.log = () => {};
 // The app works on by itself all the time, not only while a test does something.
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+
+// What the app still waits for when a test is over does not hold up the end.
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const start = globalThis[name] as (...args: unknown[]) => NodeJS.Timeout;
+  Object.assign(globalThis, { [name]: (...args: unknown[]) => start(...args).unref() });
+}
