@@ -8,6 +8,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { useMayAnnounce } from '../sends/announce';
 import { FloatingComposer } from './floating-composer';
 
 /** Below the timeline: the composer, or why there is none. */
@@ -15,11 +16,12 @@ export function BottomSlot() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const selecting = useChatState((state) => state.selectedIds !== null);
+  const mayAnnounce = useMayAnnounce();
   const person = detail?.type === 'direct' && !detail.isSaved ? detail.participant : null;
   const blocked = useIsBlocked(person?.id ?? null);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
-  if (selecting || detail?.type === 'system') return <BottomInset />;
+  if (selecting || (detail?.type === 'system' && !mayAnnounce)) return <BottomInset />;
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) {
     const muted = Boolean(detail.muted);
     return (

@@ -15,6 +15,7 @@ import { FormatMenu } from './format-menu';
 import { keepFocusOnPress } from './keep-focus';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
+import { SlashSuggestions } from './slash-suggestions';
 import { useDraftAndTyping } from './use-typing-notices';
 
 interface MessageComposerProps {
@@ -74,6 +75,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
           <ReplyBar />
+          <SlashSuggestions message={message} />
           <View style={styles.row}>
             <FormatMenu message={message} focused={focused} onFormat={format} />
             <RichTextInput

@@ -5,12 +5,14 @@ import { useChatView } from '../contract';
 
 /** Keeps the draft and lets the others see that somebody writes. */
 export function useDraftAndTyping(keepsDraft: boolean) {
-  const { chatId } = useChatView();
+  const view = useChatView();
+  const { chatId } = view;
   const wasBlank = useRef(true);
 
   const report = (markup: string) => {
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(chatId, isBlank ? '' : markup);
+    if (view.store.getState().detail?.type === 'system') return; // nobody else writes there
     if (!isBlank) notifyTypingStart(chatId);
     else if (!wasBlank.current) notifyTypingStop(chatId);
     wasBlank.current = isBlank;

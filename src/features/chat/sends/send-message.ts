@@ -1,6 +1,8 @@
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
+import { announcementOf } from '../composer/slash-commands';
 import type { ChatView, EditTarget } from '../contract';
+import { announce, isSpaceNotices } from './announce';
 import { appendQuoteRange } from './quote-range';
 
 /** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
@@ -9,6 +11,13 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   // Taken before the first wait: a second send must not answer or edit the same message.
   view.store.setState({ errorLine: null, editTarget: null });
   if (editTarget) return saveEdit(view, editTarget, text);
+  const announcement = isSpaceNotices(view) ? announcementOf(text) : null;
+  if (announcement !== null) {
+    const errorLine = await announce(view, announcement);
+    if (errorLine) giveBack(view, `/noty ${announcement}`);
+    view.store.setState({ errorLine });
+    return;
+  }
   view.store.setState({ replyTarget: null });
   try {
     // A refused message keeps its text in its own failed row.

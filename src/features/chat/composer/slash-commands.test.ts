@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { announcementOf, matchSlashCommands } from './slash-commands';
+
+test.each([
+  ['/', 1],
+  ['/NO', 1],
+  ['/noty ', 0],
+  ['noty', 0],
+])('%j offers %d commands', (text, count) => {
+  expect(matchSlashCommands(text)).toHaveLength(count);
+});
+
+test.each([
+  ['/noty', ''],
+  [' /NOTY  Сбор\nв пять ', 'Сбор\nв пять'],
+  ['/notyСбор', null],
+  ['Сбор', null],
+])('%j announces %j', (text, announcement) => {
+  expect(announcementOf(text)).toBe(announcement);
+});

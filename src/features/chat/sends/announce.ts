@@ -1,0 +1,36 @@
+import { postSpaceAnnouncement } from '@/messaging/spaces-api';
+import { type ConversationDetail, LEGACY_SPACE_ID, type Space } from '@/messaging/types';
+import { useSpacesStore } from '@/store/spaces-store';
+import { type ChatView, useChatState } from '../contract';
+
+/** The space whose notices this chat holds; the global one has nobody who announces. */
+function announcingSpaceId(detail: ConversationDetail | null): string | null {
+  const spaceId = detail?.type === 'system' ? detail.spaceId : null;
+  return spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
+}
+
+const mayAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
+
+/** Owners and admins write into the notices of their space, nobody else does. */
+export function useMayAnnounce(): boolean {
+  const spaceId = useChatState(({ detail }) => announcingSpaceId(detail));
+  return useSpacesStore(({ spaces }) => mayAnnounceIn(spaces.find(({ id }) => id === spaceId)));
+}
+
+export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.getState().detail) !== null;
+
+/** Answers what went wrong, or null. */
+export async function announce(view: ChatView, text: string): Promise<string | null> {
+  const spaceId = announcingSpaceId(view.store.getState().detail);
+  const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
+  if (!space || !mayAnnounceIn(space)) {
+    return 'Отправлять уведомления могут только владелец и администраторы пространства';
+  }
+  if (!text) return 'Введите текст уведомления после /noty';
+  try {
+    await postSpaceAnnouncement(space.id, text);
+    return null;
+  } catch {
+    return 'Не удалось отправить уведомление — попробуйте ещё раз';
+  }
+}
