@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { onAccountScopeChange } from '@/session/account-scope';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
@@ -85,6 +86,8 @@ export const useAttachmentTransferStore = create<AttachmentTransferState>()((set
     set({ transfers });
   },
 }));
+
+onAccountScopeChange(() => useAttachmentTransferStore.setState({ transfers: {} }));
 
 export const startUpload = (request: UploadRequest) =>
   useAttachmentTransferStore.getState().startUpload(request);

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { onAccountScopeChange } from '@/session/account-scope';
 
 /** Settings pages that can stand in the right pane of a wide window. */
 export type WidePageId =
@@ -61,6 +62,11 @@ export const useWidePaneStore = create<WidePaneState>()((set) => ({
   clear: () => set(EMPTY_PANE),
   setListFolder: (listFolder) => set({ listFolder }),
 }));
+
+// Nobody finds the chat of whoever was signed in before him.
+onAccountScopeChange((scope) => {
+  if (!scope) useWidePaneStore.setState({ ...EMPTY_PANE, listFolder: null });
+});
 
 interface WideListWidthState {
   width: number | null;
