@@ -14,9 +14,9 @@ import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CodeBlockView } from './code-block';
+import { FitText } from './fit-text';
 import { openMessageLink, openUsername } from './open-link';
 import { splitTextTokens, type TextToken } from './text-tokens';
 
@@ -43,12 +43,11 @@ interface MessageTextProps {
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
   const doc = parseMarkup(text);
-  const selectable = isMouseDevice(); // a finger has other things to do with a message
   if (!hasCodeBlock(doc) && !doc.spans.some((span) => span.type === 'quote')) {
     return (
-      <Text style={style} selectable={selectable}>
+      <FitText style={style}>
         <InlineText doc={doc} context={context} firstBox={0} />
-      </Text>
+      </FitText>
     );
   }
   let boxes = 0;
@@ -64,9 +63,9 @@ export function MessageText({ text, style, context }: MessageTextProps) {
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
             <View key={index} style={styles.quote}>
-              <Text style={style} selectable={selectable}>
+              <FitText style={style}>
                 <InlineText doc={block.doc} context={context} firstBox={countBoxes(block.doc.text)} />
-              </Text>
+              </FitText>
             </View>
           );
         }
@@ -85,9 +84,9 @@ export function MessageText({ text, style, context }: MessageTextProps) {
           }
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
-            <Text key={part} style={style} selectable={selectable}>
+            <FitText key={part} style={style}>
               <InlineText doc={piece.doc} context={context} firstBox={countBoxes(piece.doc.text)} />
-            </Text>
+            </FitText>
           );
         });
       })}
