@@ -1,5 +1,5 @@
 import { useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
 import type { ChatRouteParams } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -59,10 +59,11 @@ function useSlide() {
       useNativeDriver: true,
     }).start();
   };
+  const startAtLast = useEffectEvent(slideIn);
   useEffect(() => {
-    const timer = setTimeout(slideIn, LATEST_START_MS);
+    const timer = setTimeout(startAtLast, LATEST_START_MS);
     return () => clearTimeout(timer);
-  });
+  }, []);
 
   usePreventRemove(!closed, ({ repeat }) => {
     motion.closing = true;

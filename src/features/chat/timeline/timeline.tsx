@@ -26,6 +26,9 @@ import { useReading } from './use-reading';
 import { useRowMotions } from './use-row-motions';
 import { shownRows } from './visible-rows';
 
+/** So near to an edge of the loaded history the reader sees it. */
+const EDGE_PX = 60;
+
 interface TimelineProps {
   /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
   target?: string;
@@ -63,7 +66,6 @@ type MessageTimelineProps = TimelineProps & {
 
 function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }: MessageTimelineProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const view = useChatView();
   const { chatId } = view;
   const isDetached = timeline.hasMoreNewer;
@@ -79,6 +81,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const attention = useAttention(rows, start.readTo, jump);
   const datePill = useDatePill();
   const lastReport = useRef<ViewReport | null>(null);
+  const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
   useSettledStart(start, reading.hold, onPositioned);
   useTarget(jump, target, jumpAt);
@@ -93,7 +96,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     view.timeline = {
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
-      readToNewest: reading.readToEnd,
+      readAgain: () => (view.store.getState().atLiveEnd ? reading.readToEnd() : reading.readInView()),
       countBelowAsSeen: () => {
         if (view.store.getState().atLiveEnd) reading.countAsSeen();
       },
@@ -123,7 +126,10 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     lastReport.current = seen;
     const atLiveEnd = seen.toEnd <= AT_END_PX && !isDetached;
     view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
-    useMessageStore.getState().setActiveConversationAtBottom(atLiveEnd);
+    const store = useMessageStore.getState();
+    // Another chat may lie over this one.
+    if (store.activeConversationId === chatId) store.setActiveConversationAtBottom(atLiveEnd);
+    setEdge(seen.toStart <= EDGE_PX ? 'start' : seen.toEnd <= EDGE_PX ? 'end' : null);
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
     attention.see(seen.visible.map(({ entry }) => entry.row));
@@ -150,12 +156,8 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
         endRoom={endRoom}
         onReport={report}
       />
-      {timeline.isLoadingOlder ? (
-        <ActivityIndicator style={styles.loadingOlder} color={colors.accent} />
-      ) : null}
-      {timeline.isLoadingNewer ? (
-        <ActivityIndicator style={[styles.loadingNewer, { bottom: endRoom + 8 }]} color={colors.accent} />
-      ) : null}
+      {timeline.isLoadingOlder && edge === 'start' ? <PageSpinner place={{ top: 8 }} /> : null}
+      {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
       <DatePill pill={datePill} />
       <JumpButtons
         bottom={endRoom + 12}
@@ -163,6 +165,17 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
         attention={attention}
         onGoDown={() => void goToEnd(false).then(reading.readToEnd)}
       />
+    </View>
+  );
+}
+
+/** Only who has come to the edge of the loaded history waits for more. */
+function PageSpinner({ place }: { place: { top: number } | { bottom: number } }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={[styles.spinner, place]}>
+      <ActivityIndicator color={colors.accent} />
     </View>
   );
 }
@@ -198,9 +211,14 @@ function rememberPosition(chatId: string, { visible }: ViewReport, atLiveEnd: bo
   savePosition(chatId, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
 }
 
-const useStyles = makeStyles(() => ({
+const useStyles = makeStyles((colors) => ({
   timeline: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center' },
-  loadingOlder: { position: 'absolute', top: 8, alignSelf: 'center' },
-  loadingNewer: { position: 'absolute', alignSelf: 'center' },
+  spinner: {
+    position: 'absolute',
+    alignSelf: 'center',
+    padding: 6,
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+  },
 }));

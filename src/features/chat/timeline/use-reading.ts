@@ -51,9 +51,11 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
       timer.current = setTimeout(apply, rest);
       return;
     }
-    if (!seen.current || !isAppInFront() || !progress.see(seen.current)) return;
+    const { activeConversationId, byConversation } = useMessageStore.getState();
+    if (!seen.current || !isAppInFront() || activeConversationId !== view.chatId) return;
+    if (!progress.see(seen.current)) return;
     show();
-    const arrived = useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0;
+    const arrived = byConversation[view.chatId]?.pendingNewerCount ?? 0;
     markConversationReadProgressive(view.chatId, seen.current, progress.count + (isDetached ? arrived : 0));
   });
   useEffect(() => {
@@ -97,5 +99,5 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     view.store.setState({ unreadBelow: progress.count });
   }, [readElsewhere, progress, view]);
 
-  return { hold, noticeView, countAsSeen, readToEnd };
+  return { hold, noticeView, readInView: () => apply(), countAsSeen, readToEnd };
 }

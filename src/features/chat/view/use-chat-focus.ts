@@ -39,7 +39,7 @@ export function useChatFocus() {
     if (isOpened && !store.byConversation[view.chatId]) void store.openConversation(view.context());
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
-    if (atLiveEnd) view.timeline?.readToNewest();
+    view.timeline?.readAgain();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store must hear of another context
   useEffect(() => {
