@@ -231,6 +231,7 @@ const SCROLLER = {
   overflowY: 'auto',
   overflowX: 'hidden',
   overflowAnchor: 'none',
+  scrollbarWidth: 'none',
   overscrollBehavior: 'contain',
   outline: 'none',
 } as const;
