@@ -1,3 +1,4 @@
+import { onAccountScopeChange } from '@/session/account-scope';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
@@ -157,6 +158,9 @@ export function resetChatOpenSnapshots(): void {
   hydration = null;
   hydrated = false;
 }
+
+// A reading that began for one person must not fill the memory of the next.
+onAccountScopeChange(resetChatOpenSnapshots);
 
 function chatsTouchedBy(change: LocalMessagesChange): Set<string> {
   const rows = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/session/account-scope';
+import {
+  beginChatOpenSnapshot,
+  getChatOpenSnapshot,
+  hydrateChatOpenSnapshots,
+  putChatOpenSnapshot,
+  resetChatOpenSnapshots,
+} from './chat-open-snapshots';
+
+const paint = {
+  rows: [],
+  hasMoreOlder: false,
+  hasMoreNewer: false,
+  unreadAnchorSequence: null,
+  unreadAnchorPending: false,
+};
+
+test('snapshots stay with their account, also when it ends while they are read', async () => {
+  setActiveAccountScope('anna');
+  await putChatOpenSnapshot('chat', 'key', paint, beginChatOpenSnapshot('chat'));
+  resetChatOpenSnapshots();
+  const reading = hydrateChatOpenSnapshots();
+  setActiveAccountScope(null);
+  await reading;
+  expect(getChatOpenSnapshot('chat', 'key')).toBeNull();
+  setActiveAccountScope('anna');
+  await hydrateChatOpenSnapshots();
+  expect(getChatOpenSnapshot('chat', 'key')).toEqual(paint);
+});
