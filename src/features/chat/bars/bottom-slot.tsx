@@ -9,7 +9,7 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { useMayAnnounce } from '../sends/announce';
-import { FloatingComposer } from './floating-composer';
+import { FloatingComposer, useNoComposer } from './floating-composer';
 
 /** Below the timeline: the composer, or why there is none. */
 export function BottomSlot() {
@@ -63,6 +63,7 @@ async function setMuted(view: ChatView, muted: boolean) {
 }
 
 function Bar({ children }: { children: ReactNode }) {
+  useNoComposer();
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   return <View style={[styles.bar, { paddingBottom: bottom + 10 }]}>{children}</View>;
@@ -93,6 +94,7 @@ function BarNote({ text }: { text: string }) {
 }
 
 function BottomInset() {
+  useNoComposer();
   const { bottom } = useSafeAreaInsets();
   return <View style={{ height: bottom }} />;
 }

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import { View } from 'react-native';
 import { ComposerArea } from '../composer/composer-area';
 import { useChatView } from '../contract';
@@ -10,7 +10,6 @@ export const lastComposerHeight = () => lastHeight;
 /** The messages run on behind it. */
 export function FloatingComposer() {
   const { store } = useChatView();
-  useEffect(() => () => store.setState({ composerHeight: 0 }), [store]);
   return (
     <View
       pointerEvents="box-none"
@@ -23,6 +22,12 @@ export function FloatingComposer() {
       <ComposerArea />
     </View>
   );
+}
+
+/** For what stands below the timeline instead and covers nothing of it. */
+export function useNoComposer() {
+  const { store } = useChatView();
+  useLayoutEffect(() => store.setState({ composerHeight: 0 }), [store]);
 }
 
 const FLOATING = { position: 'absolute', right: 0, bottom: 0, left: 0 } as const;

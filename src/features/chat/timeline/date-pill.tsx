@@ -5,6 +5,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
+/** A chat that opens still moves to its place by itself. */
+const OPENING_MS = 1000;
 /** The pill and a date in the list are never seen on top of each other. */
 const PILL_ROOM = 44;
 
@@ -13,6 +15,7 @@ export function useDatePill() {
   const [label, setLabel] = useState<string | null>(null);
   const opacity = useRef(new Animated.Value(0)).current;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [openedAt] = useState(Date.now);
   const topmost = useRef<{ key: string; top: number } | null>(null);
   useEffect(() => () => clearTimeout(timer.current), []);
 
@@ -26,7 +29,7 @@ export function useDatePill() {
     const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
     const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
     topmost.current = { key: first.entry.key, top: first.top };
-    if (!moved || toStart <= 0) return;
+    if (!moved || toStart <= 0 || Date.now() - openedAt < OPENING_MS) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
     const covered = visible.some(
       ({ entry, top }) => entry.date !== null && top > -PILL_ROOM && top < PILL_ROOM,
@@ -57,6 +60,7 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 5,
     borderRadius: 12,
     backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 1px 4px rgba(0, 0, 0, 0.3)',
   },
   text: { color: colors.textSecondary, fontSize: 12, fontWeight: '600' },
 }));
