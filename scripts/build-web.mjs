@@ -55,7 +55,20 @@ export function buildWeb(folder = 'dist/web') {
     console.error('The web app could not be built.');
     process.exit(1);
   }
+  listBuiltFiles(output);
   writeFileSync(stamp, wanted);
+}
+
+/** For the service worker, which keeps them all. */
+function listBuiltFiles(output) {
+  const files = readdirSync(output, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.map$|^metadata\.json$|^service-worker\.js$/.test(entry.name))
+    .map((entry) => path.relative(output, path.join(entry.parentPath, entry.name)).split(path.sep).join('/'))
+    .sort();
+  const hash = createHash('sha256');
+  for (const file of files) hash.update(file).update(readFileSync(path.join(output, file)));
+  const build = { version: hash.digest('hex').slice(0, 16), files: files.map((file) => `/${file}`) };
+  writeFileSync(path.join(output, 'built-files.js'), `self.BUILD = ${JSON.stringify(build)};\n`);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb(process.argv[2]);

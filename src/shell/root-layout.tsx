@@ -6,6 +6,8 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ReportSheetHost } from '@/features/people/report-sheet';
+import { AppReviewSheet } from '@/features/updates/app-review-sheet';
+import { AppUpdateSheet } from '@/features/updates/app-update-sheet';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
@@ -39,6 +41,8 @@ export function RootLayout() {
             <InstallBanner />
             <LockedScreens />
             <ReportSheetHost />
+            <AppReviewSheet />
+            <AppUpdateSheet />
             <MediaToast />
             <AppAlertHost />
           </ThemeProvider>

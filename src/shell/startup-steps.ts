@@ -2,8 +2,11 @@ import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
+import { useAppReviewStore } from '@/features/updates/app-review-store';
+import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { startAutoDeleteSweep } from '@/messaging/expiry-sweep';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
@@ -39,6 +42,7 @@ const SIGNED_IN_STEPS: Step[] = [
   () => thenRefresh(useContactsStore.getState()),
   () => thenRefresh(useSpacesStore.getState()),
   startPushWiring,
+  () => void useAppReviewStore.getState().maybePrompt(),
   () => emptyPane,
 ];
 
@@ -75,6 +79,8 @@ function useBootstrap() {
   useEffect(() => {
     void useAuthStore.getState().bootstrap();
     void useAppLockStore.getState().bootstrap();
+    keepPageForOffline();
+    void useAppUpdateStore.getState().checkForUpdate();
   }, []);
 }
 

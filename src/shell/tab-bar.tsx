@@ -40,12 +40,16 @@ function OwnAvatar({ color }: { color: string }) {
   );
 }
 
+export function useTabBarHeight(): number {
+  const { bottom } = useSafeAreaInsets();
+  return (useWideLayout() ? CHAT_CHROME_FOOTER_HEIGHT : PHONE_BAR_HEIGHT) + bottom;
+}
+
 export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const wide = useWideLayout();
-  const height = (wide ? CHAT_CHROME_FOOTER_HEIGHT : PHONE_BAR_HEIGHT) + bottom;
+  const height = useTabBarHeight();
 
   return (
     <View style={[styles.bar, { height, paddingBottom: bottom }]} accessibilityRole="tablist">

@@ -3,10 +3,11 @@ import { Tabs } from 'expo-router/js-tabs';
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
+import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
-import { TabBar } from './tab-bar';
+import { TabBar, useTabBarHeight } from './tab-bar';
 import { WideChatPane } from './wide-chat-pane';
 
 /** The main screens under one tab bar; on wide windows beside the pane of the open chat. */
@@ -23,6 +24,7 @@ export function TabsLayout() {
     if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
   }, [wide]);
 
+  const barHeight = useTabBarHeight();
   return (
     <View style={styles.row}>
       <View style={wide ? [styles.navigation, { width: listWidth }] : styles.whole}>
@@ -33,6 +35,7 @@ export function TabsLayout() {
           <WideChatPane />
         </View>
       ) : null}
+      <DesktopUpdateBar bottom={barHeight} />
     </View>
   );
 }

@@ -1,0 +1,127 @@
+import { MaterialCommunityIcons } from '@expo/vector-icons';
+import { useState } from 'react';
+import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import appIcon from '../../../assets/icon.png';
+import { useAppReviewStore } from './app-review-store';
+import { HeaderButton } from './app-update-sheet';
+import { APP_STORES } from './install-source';
+import { LIGHT, LightButton, LightSheet } from './light-sheet';
+
+const CAPTIONS = [
+  ' ',
+  'Очень жаль',
+  'Нам есть над чем работать',
+  'Неплохо, но можно лучше',
+  'Рады, что нравится',
+  'Спасибо, это приятно!',
+];
+const MAX_COMMENT = 1000;
+
+/** Now and then asks how the app is liked. */
+export function AppReviewSheet() {
+  const visible = useAppReviewStore((state) => state.visible);
+  return visible ? <OpenSheet /> : null;
+}
+
+function OpenSheet() {
+  const { sent, sending, store, dismiss, openStoreReview } = useAppReviewStore();
+  const name = APP_STORES[store ?? 'play'].name;
+  return (
+    <LightSheet onBack={dismiss} onPressOutside={() => !sending && dismiss()}>
+      <View style={styles.header}>
+        <Image source={appIcon} style={styles.icon} accessible={false} />
+        <View style={styles.texts}>
+          <Text style={styles.title} accessibilityRole="header">
+            {sent ? 'Спасибо вам!' : 'Нравится Kestrup?'}
+          </Text>
+          <Text style={styles.text}>
+            {sent
+              ? `Ваш ответ у нас. Если не сложно, оставьте отзыв и в ${name}: так о нас узнают другие.`
+              : 'Ваше мнение помогает нам становиться лучше. Поставьте оценку — это займёт полминуты.'}
+          </Text>
+        </View>
+        <HeaderButton icon="x" label="Закрыть" onPress={dismiss} />
+      </View>
+      {sent ? (
+        <>
+          <LightButton label={`Оставить отзыв в ${name}`} onPress={() => void openStoreReview()} />
+          <LightButton label="Позже" quiet onPress={dismiss} />
+        </>
+      ) : (
+        <RatingForm />
+      )}
+    </LightSheet>
+  );
+}
+
+function RatingForm() {
+  const { sending, errorMessage, submit, dismiss } = useAppReviewStore();
+  const [rating, setRating] = useState(0);
+  const [comment, setComment] = useState('');
+  return (
+    <>
+      <View style={styles.stars}>
+        {[1, 2, 3, 4, 5].map((star) => (
+          <Pressable
+            key={star}
+            onPress={() => setRating(star)}
+            accessibilityRole="button"
+            accessibilityLabel={`Оценка ${star}`}
+          >
+            <MaterialCommunityIcons
+              name={star <= rating ? 'star' : 'star-outline'}
+              size={44}
+              color={star <= rating ? '#F5B301' : '#C7C7CC'}
+            />
+          </Pressable>
+        ))}
+      </View>
+      <Text style={styles.caption}>{CAPTIONS[rating]}</Text>
+      {rating > 0 ? (
+        <TextInput
+          style={styles.comment}
+          multiline
+          maxLength={MAX_COMMENT}
+          value={comment}
+          onChangeText={setComment}
+          placeholder={
+            rating >= 4
+              ? 'Что вам больше всего нравится? (необязательно)'
+              : 'Что нам улучшить? (необязательно)'
+          }
+          placeholderTextColor={LIGHT.secondary}
+          accessibilityLabel="Отзыв"
+        />
+      ) : null}
+      {errorMessage ? <Text style={styles.error}>{errorMessage}</Text> : null}
+      <LightButton
+        label="Отправить"
+        busy={sending}
+        disabled={rating === 0}
+        onPress={() => void submit(rating, comment)}
+      />
+      <LightButton label="Не сейчас" quiet disabled={sending} onPress={dismiss} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  icon: { width: 48, height: 48, borderRadius: 12 },
+  texts: { flex: 1, gap: 4 },
+  title: { color: LIGHT.text, fontSize: 19, lineHeight: 25, fontWeight: '700' },
+  text: { color: LIGHT.secondary, fontSize: 14, lineHeight: 20 },
+  stars: { flexDirection: 'row', justifyContent: 'center', gap: 8, paddingTop: 8 },
+  caption: { color: LIGHT.text, fontSize: 15, lineHeight: 20, textAlign: 'center' },
+  comment: {
+    minHeight: 88,
+    maxHeight: 160,
+    padding: 12,
+    borderRadius: 12,
+    backgroundColor: LIGHT.box,
+    color: LIGHT.text,
+    fontSize: 15,
+    textAlignVertical: 'top',
+  },
+  error: { color: LIGHT.danger, fontSize: 14, lineHeight: 20 },
+});

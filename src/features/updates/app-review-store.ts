@@ -1,0 +1,104 @@
+import { create } from 'zustand';
+import { appVersion } from '@/platform/device-info';
+import { openUrl } from '@/platform/links';
+import { getItem, setItem } from '@/platform/secure-store';
+import { storeUpdate } from '@/platform/store-update';
+import { apiClient } from '@/session/api-client';
+import { createDevLogger } from '@/session/dev-logger';
+import { useAppUpdateStore } from './app-update-store';
+import { APP_STORES, type AppStore, getAppStore } from './install-source';
+import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';
+
+const log = createDevLogger('app-review');
+
+const RECORD = 'kestrup_review_prompt_v1';
+const DELAY_MS = 6000;
+const AUTH = { auth: true };
+
+interface AppReviewState {
+  visible: boolean;
+  store: AppStore | null;
+  sent: boolean;
+  sending: boolean;
+  errorMessage: string | null;
+  /** Asks for a rating when the time is right. Never fails. */
+  maybePrompt(): Promise<void>;
+  submit(rating: number, comment: string): Promise<void>;
+  openStoreReview(): Promise<void>;
+  dismiss(): void;
+}
+
+async function readRecord(): Promise<ReviewPromptState> {
+  const text = await getItem(RECORD).catch(() => null);
+  return parseRecord(text, Date.now()) ?? freshRecord(Date.now());
+}
+
+const writeRecord = (record: ReviewPromptState) => setItem(RECORD, JSON.stringify(record)).catch(() => {});
+
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+export const useAppReviewStore = create<AppReviewState>()((set, get) => ({
+  visible: false,
+  store: null,
+  sent: false,
+  sending: false,
+  errorMessage: null,
+
+  async maybePrompt() {
+    const store = getAppStore();
+    if (!store) return;
+    const record = withToday(await readRecord(), Date.now());
+    await writeRecord(record);
+    if (!mayPrompt(record, Date.now())) return;
+    try {
+      const { submitted } = await apiClient.get<{ submitted: boolean }>('/app-feedback/status', AUTH);
+      if (submitted) return await writeRecord({ ...record, submitted });
+    } catch (error) {
+      log('status failed', { error: String(error) }); // the next start asks again
+      return;
+    }
+    clearTimeout(waiting);
+    waiting = setTimeout(() => {
+      if (useAppUpdateStore.getState().availableVersion) return;
+      void writeRecord({ ...record, lastPromptAt: Date.now() });
+      set({ visible: true, store, sent: false, sending: false, errorMessage: null });
+    }, DELAY_MS);
+  },
+
+  async submit(rating, comment) {
+    const { sending, store } = get();
+    if (sending || rating < 1) return;
+    set({ sending: true, errorMessage: null });
+    const feedback = {
+      rating,
+      text: comment.trim() || undefined,
+      store: store ?? undefined,
+      platform: 'android',
+      appVersion: appVersion || undefined,
+    };
+    try {
+      await apiClient.post('/app-feedback', feedback, AUTH);
+    } catch (error) {
+      log('submit failed', { error: String(error) });
+      const errorMessage = 'Не удалось отправить. Проверьте соединение и попробуйте ещё раз.';
+      set({ sending: false, errorMessage });
+      return;
+    }
+    await writeRecord({ ...(await readRecord()), submitted: true });
+    set({ sending: false, sent: true });
+  },
+
+  async openStoreReview() {
+    const { store } = get();
+    set({ visible: false });
+    if (!store) return;
+    const request = store === 'play' ? storeUpdate?.requestPlayReview : storeUpdate?.requestRuStoreReview;
+    const wasShown = await request?.().catch((error) => {
+      log('store review failed', { error: String(error) });
+      return false;
+    });
+    if (!wasShown) await openUrl(APP_STORES[store].page).catch(() => {}); // nothing more can be offered
+  },
+
+  dismiss: () => set({ visible: false }),
+}));

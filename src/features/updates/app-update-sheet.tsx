@@ -1,0 +1,213 @@
+import { Feather } from '@expo/vector-icons';
+import { type ReactNode, useState } from 'react';
+import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
+import { appVersion as ownVersion } from '@/platform/device-info';
+import { openUrl } from '@/platform/links';
+import { getDesktopShell } from '@/session/desktop-shell';
+import appIcon from '../../../assets/icon.png';
+import { useAppUpdateStore } from './app-update-store';
+import { isNewerVersion } from './app-version';
+import { APP_STORES } from './install-source';
+import { LIGHT, LightButton, LightSheet } from './light-sheet';
+import { explainUpdate, formatUpdateDate, formatUpdateSize } from './offer-texts';
+
+type IconName = React.ComponentProps<typeof Feather>['name'];
+
+/** Offers an update, or demands one. */
+export function AppUpdateSheet() {
+  const isOffered = useAppUpdateStore((state) => state.availableVersion !== null);
+  return isOffered ? <OpenSheet /> : null;
+}
+
+function OpenSheet() {
+  const { installing, updateRequired, dismiss } = useAppUpdateStore();
+  const [showsAutomatic, setShowsAutomatic] = useState(false);
+  const close = () => {
+    if (!installing && !updateRequired) dismiss();
+  };
+  const back = showsAutomatic ? () => setShowsAutomatic(false) : close;
+  return (
+    <LightSheet onBack={back} onPressOutside={back}>
+      {showsAutomatic ? (
+        <AutomaticUpdates onBack={back} onClose={close} />
+      ) : (
+        <Offer onClose={close} onShowAutomatic={() => setShowsAutomatic(true)} />
+      )}
+    </LightSheet>
+  );
+}
+
+/** Who has the new version, and where; nobody when the page itself is all there is. */
+function useSource(): { name: string; icon: IconName; page: string } | null {
+  const { desktopUrl, storeSource, rustoreUrl } = useAppUpdateStore();
+  if (getDesktopShell()) {
+    return desktopUrl ? { name: 'Сайт Kestrup', icon: 'monitor', page: desktopUrl } : null;
+  }
+  if (storeSource === 'play') return { icon: 'play', ...APP_STORES.play };
+  const page = rustoreUrl || APP_STORES.rustore.page;
+  return storeSource === 'rustore' || page
+    ? { icon: 'shopping-bag', name: APP_STORES.rustore.name, page }
+    : null;
+}
+
+function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(): void }) {
+  const update = useAppUpdateStore();
+  const { installing, updateRequired, newVersion, newVersionCode, updateSizeBytes, storeSource } = update;
+  const source = useSource();
+  const current = getDesktopShell()?.appVersion || ownVersion;
+  const version =
+    newVersion && isNewerVersion(newVersion, current) ? newVersion : newVersionCode ? 'доступна новая' : null;
+  const press = () => {
+    if (storeSource || !source?.page) void update.installUpdate();
+    else openUrl(source.page).catch(() => {}); // the sheet stays for another try
+  };
+  return (
+    <>
+      <Header
+        name={source?.name ?? 'Обновление'}
+        icon={source?.icon}
+        onClose={updateRequired ? null : onClose}
+      />
+      <Text style={styles.title} accessibilityRole="header">
+        {updateRequired ? 'Версия больше не поддерживается' : 'Обновить приложение Kestrup?'}
+      </Text>
+      <Text style={styles.text}>{explainUpdate(updateRequired, update.updateReason)}</Text>
+      <View style={styles.box}>
+        <View style={styles.app}>
+          <Image source={appIcon} style={styles.appIcon} accessible={false} />
+          <Text style={styles.appName}>Kestrup</Text>
+        </View>
+        <InfoRow label="Версия" value={version} />
+        <InfoRow
+          label="Размер обновления"
+          value={updateSizeBytes ? formatUpdateSize(updateSizeBytes) : null}
+        />
+        <InfoRow label="Дата обновления" value={formatUpdateDate(update.publishedAt)} />
+        {storeSource === 'rustore' ? (
+          <Pressable style={[styles.row, styles.lined]} onPress={onShowAutomatic} accessibilityRole="button">
+            <Text style={styles.value}>Автообновление приложений</Text>
+            <Feather name="chevron-right" size={18} color={LIGHT.secondary} />
+          </Pressable>
+        ) : null}
+      </View>
+      {installing ? <Text style={styles.text}>Загрузка… см. панель уведомлений</Text> : null}
+      {update.errorMessage ? <Text style={styles.error}>{update.errorMessage}</Text> : null}
+      <LightButton label="Обновить" busy={installing} onPress={press} />
+      {updateRequired ? null : (
+        <LightButton label="Не сейчас" quiet disabled={installing} onPress={onClose} />
+      )}
+    </>
+  );
+}
+
+const POINTS: [IconName, string][] = [
+  ['refresh-cw', 'Пользуйтесь только актуальными версиями игр и приложений'],
+  ['wifi', 'Сохраните время и трафик: новые версии скачаются сами по Wi-Fi'],
+  ['settings', 'Настройте исключения, если хотите обновлять что-то только вручную'],
+];
+
+function AutomaticUpdates({ onBack, onClose }: { onBack(): void; onClose(): void }) {
+  const source = useSource();
+  return (
+    <>
+      <Header name="RuStore" onBack={onBack} onClose={onClose} />
+      <Feather name="refresh-cw" size={48} color={LIGHT.accent} style={styles.symbol} />
+      <Text style={styles.title} accessibilityRole="header">
+        Включите автообновление приложений
+      </Text>
+      <View style={styles.box}>
+        {POINTS.map(([icon, text], index) => (
+          <View key={icon} style={[styles.row, index > 0 && styles.lined]}>
+            <Feather name={icon} size={20} color={LIGHT.accent} />
+            <Text style={styles.point}>{text}</Text>
+          </View>
+        ))}
+      </View>
+      <LightButton label="Включить" onPress={() => void openUrl(source?.page ?? '').catch(() => {})} />
+      <Text style={styles.footnote}>
+        Откроется страница Kestrup в RuStore: автообновление включается там, в настройках приложений.
+      </Text>
+    </>
+  );
+}
+
+interface HeaderProps {
+  name: string;
+  icon?: IconName;
+  onBack?: () => void;
+  onClose: (() => void) | null;
+}
+
+function Header({ name, icon, onBack, onClose }: HeaderProps) {
+  return (
+    <View style={styles.header}>
+      {onBack ? <HeaderButton icon="arrow-left" label="Назад" onPress={onBack} /> : null}
+      {icon ? (
+        <View style={styles.badge}>
+          <Feather name={icon} size={18} color="#FFFFFF" />
+        </View>
+      ) : null}
+      <Text style={styles.source}>{name}</Text>
+      {onClose ? <HeaderButton icon="x" label="Закрыть" onPress={onClose} /> : null}
+    </View>
+  );
+}
+
+export function HeaderButton({ icon, label, onPress }: { icon: IconName; label: string; onPress(): void }) {
+  return (
+    <Pressable
+      style={styles.headerButton}
+      hitSlop={8}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      <Feather name={icon} size={18} color={LIGHT.secondary} />
+    </Pressable>
+  );
+}
+
+function InfoRow({ label, value }: { label: string; value: string | null }): ReactNode {
+  if (!value) return null;
+  return (
+    <View style={styles.row}>
+      <Text style={styles.label}>{label}</Text>
+      <Text style={styles.value}>{value}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  badge: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    backgroundColor: LIGHT.accent,
+  },
+  source: { flex: 1, color: LIGHT.text, fontSize: 16, fontWeight: '600' },
+  headerButton: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    backgroundColor: LIGHT.box,
+  },
+  title: { color: LIGHT.text, fontSize: 20, lineHeight: 26, fontWeight: '700' },
+  text: { color: LIGHT.secondary, fontSize: 15, lineHeight: 21 },
+  box: { padding: 14, gap: 10, borderRadius: 14, backgroundColor: LIGHT.box },
+  app: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  appIcon: { width: 48, height: 48, borderRadius: 12 },
+  appName: { color: LIGHT.text, fontSize: 17, fontWeight: '600' },
+  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  lined: { paddingTop: 10, borderTopWidth: 1, borderTopColor: LIGHT.line },
+  label: { color: LIGHT.secondary, fontSize: 15 },
+  value: { color: LIGHT.text, fontSize: 15 },
+  point: { flex: 1, color: LIGHT.text, fontSize: 15, lineHeight: 20 },
+  symbol: { alignSelf: 'center', paddingVertical: 8 },
+  error: { color: LIGHT.danger, fontSize: 14, lineHeight: 20 },
+  footnote: { color: LIGHT.secondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+});

@@ -1,0 +1,134 @@
+import { create } from 'zustand';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { openUrl } from '@/platform/links';
+import { loadNewestPage } from '@/platform/page-cache';
+import { storeUpdate } from '@/platform/store-update';
+import { setUpdateRequiredHandler } from '@/session/api-client';
+import { createDevLogger } from '@/session/dev-logger';
+import { settings } from '@/settings';
+import { getServerAppVersion, isSafeAddress } from './app-version';
+import { APP_STORES, type AppStore, getAppStore } from './install-source';
+
+const log = createDevLogger('app-update');
+
+const RECHECK_AFTER_MS = 3 * 60 * 60 * 1000;
+
+interface AppUpdateState {
+  /** "store": the store has an update; "latest": the server demands one. */
+  availableVersion: 'store' | 'latest' | null;
+  installing: boolean;
+  /** The server no longer speaks with this version: the offer cannot be waved away. */
+  updateRequired: boolean;
+  updateReason: string | null;
+  /** The page of the app in RuStore, as the server names it. */
+  rustoreUrl: string | null;
+  desktopUrl: string | null;
+  errorMessage: string | null;
+  storeSource: AppStore | null;
+  newVersion: string | null;
+  newVersionCode: number | null;
+  updateSizeBytes: number | null;
+  publishedAt: string | null;
+
+  checkForUpdate(): Promise<void>;
+  installUpdate(): Promise<void>;
+  dismiss(): void;
+}
+
+let checking = false;
+
+export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
+  /** What the offer says of itself; each answer may come or not. */
+  async function describe(store: AppStore) {
+    const details =
+      store === 'play' ? storeUpdate?.getPlayUpdateDetails : storeUpdate?.getRuStoreUpdateDetails;
+    const [server, own] = await Promise.allSettled([getServerAppVersion(), details?.() ?? null]);
+    const known = server.status === 'fulfilled' ? server.value : null;
+    const offered = own.status === 'fulfilled' ? own.value : null;
+    set({
+      newVersion: offered?.versionName || known?.version || null,
+      newVersionCode: offered && offered.versionCode > 0 ? offered.versionCode : null,
+      updateSizeBytes: offered && offered.sizeBytes > 0 ? offered.sizeBytes : null,
+      publishedAt: known?.publishedAt ?? null,
+    });
+  }
+
+  return {
+    availableVersion: null,
+    installing: false,
+    updateRequired: false,
+    updateReason: null,
+    rustoreUrl: null,
+    desktopUrl: null,
+    errorMessage: null,
+    storeSource: null,
+    newVersion: null,
+    newVersionCode: null,
+    updateSizeBytes: null,
+    publishedAt: null,
+
+    async checkForUpdate() {
+      const store = getAppStore();
+      if (!storeUpdate || !store || checking || get().installing || get().availableVersion) return;
+      checking = true;
+      try {
+        const hasUpdate = await (store === 'play'
+          ? storeUpdate.checkPlayUpdate()
+          : storeUpdate.checkRuStoreUpdate());
+        if (!hasUpdate) return;
+        set({ availableVersion: 'store', storeSource: store, errorMessage: null });
+        void describe(store);
+      } catch (error) {
+        log('checkForUpdate failed (non-fatal)', { error: String(error) });
+      } finally {
+        checking = false;
+      }
+    },
+
+    async installUpdate() {
+      const { storeSource, installing } = get();
+      if (installing) return;
+      if (!storeSource || !storeUpdate) {
+        set({ installing: true });
+        await loadNewestPage(); // a browser has the new version with the next page
+        set({ installing: false });
+        return;
+      }
+      set({ installing: true, errorMessage: null });
+      const start = storeSource === 'play' ? storeUpdate.startPlayUpdate() : storeUpdate.startRuStoreUpdate();
+      const wentAhead = await start.catch((error) => {
+        log('store update failed', { error: String(error) });
+        return false;
+      });
+      set({ installing: false });
+      if (wentAhead) set({ availableVersion: null, storeSource: null });
+      else await openUrl(APP_STORES[storeSource].page).catch(() => {}); // the offer remains for another try
+    },
+
+    dismiss() {
+      if (!get().updateRequired) set({ availableVersion: null, storeSource: null, errorMessage: null });
+    },
+  };
+});
+
+setUpdateRequiredHandler((_apkUrl, { reason, rustoreUrl, desktopUrl }) => {
+  useAppUpdateStore.setState({
+    availableVersion: 'latest',
+    updateRequired: true,
+    updateReason: reason ?? null,
+    rustoreUrl: isSafeAddress(rustoreUrl) ? rustoreUrl : settings.ruStoreUrl || null,
+    desktopUrl: isSafeAddress(desktopUrl) ? desktopUrl : null,
+    errorMessage: null,
+  });
+});
+
+let leftAt: number | null = getAppState() === 'active' ? null : Date.now();
+onAppStateChange((state) => {
+  if (state !== 'active') {
+    leftAt ??= Date.now();
+    return;
+  }
+  const away = leftAt === null ? 0 : Date.now() - leftAt;
+  leftAt = null;
+  if (away >= RECHECK_AFTER_MS) void useAppUpdateStore.getState().checkForUpdate();
+});

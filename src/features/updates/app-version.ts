@@ -1,0 +1,29 @@
+import { apiClient } from '@/session/api-client';
+
+export interface AppVersionInfo {
+  /** Dotted numbers */
+  version: string;
+  publishedAt?: string;
+  /** Where the desktop application is downloaded. */
+  desktopUrl?: string;
+}
+
+/** The newest version there is. */
+export function getServerAppVersion(): Promise<AppVersionInfo> {
+  return apiClient.get<AppVersionInfo>('/app-version');
+}
+
+/** By the numbers between the dots; what is missing counts as 0. */
+export function isNewerVersion(candidate: string, current: string): boolean {
+  const numbers = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0);
+  const [a, b] = [numbers(candidate), numbers(current)];
+  for (let place = 0; place < Math.max(a.length, b.length); place++) {
+    const difference = (a[place] ?? 0) - (b[place] ?? 0);
+    if (difference !== 0) return difference > 0;
+  }
+  return false;
+}
+
+/** Only what is fetched safely is installed. */
+export const isSafeAddress = (address: string | null | undefined): address is string =>
+  address?.startsWith('https://') ?? false;

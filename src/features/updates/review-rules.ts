@@ -1,0 +1,60 @@
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MIN_AGE_DAYS = 14;
+const WINDOW_DAYS = 30;
+const MIN_ACTIVE_DAYS = 7;
+const FREQUENT_WINDOW_DAYS = 14;
+const FREQUENT_ACTIVE_DAYS = 8;
+
+/** How the device remembers whether to ask for a rating. */
+export interface ReviewPromptState {
+  firstSeenAt: number;
+  lastPromptAt: number | null;
+  /** YYYY-MM-DD in UTC, ascending, none older than a month. */
+  activeDays: string[];
+  submitted: boolean;
+}
+
+export const freshRecord = (now: number): ReviewPromptState => ({
+  firstSeenAt: now,
+  lastPromptAt: null,
+  activeDays: [],
+  submitted: false,
+});
+
+/** Field by field: what is damaged starts anew. Null for no record at all. */
+export function parseRecord(text: string | null, now: number): ReviewPromptState | null {
+  try {
+    const stored = JSON.parse(text ?? 'null');
+    if (!stored) return null;
+    const { firstSeenAt, lastPromptAt, activeDays, submitted } = stored;
+    return {
+      firstSeenAt: typeof firstSeenAt === 'number' ? firstSeenAt : now,
+      lastPromptAt: typeof lastPromptAt === 'number' ? lastPromptAt : null,
+      activeDays: Array.isArray(activeDays) ? activeDays.filter((day) => typeof day === 'string') : [],
+      submitted: submitted === true,
+    };
+  } catch {
+    return null;
+  }
+}
+
+const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10);
+
+export function withToday(record: ReviewPromptState, now: number): ReviewPromptState {
+  const oldest = dayOf(now - WINDOW_DAYS * DAY_MS);
+  const days = new Set([...record.activeDays, dayOf(now)]);
+  return { ...record, activeDays: [...days].filter((day) => day >= oldest).sort() };
+}
+
+/** After two weeks with the app, and not again too soon: who uses it a lot is asked more often. */
+export function mayPrompt(
+  { firstSeenAt, lastPromptAt, activeDays, submitted }: ReviewPromptState,
+  now: number,
+) {
+  if (submitted || activeDays.length < MIN_ACTIVE_DAYS) return false;
+  if (now - firstSeenAt < MIN_AGE_DAYS * DAY_MS) return false;
+  const recent = dayOf(now - FREQUENT_WINDOW_DAYS * DAY_MS);
+  const isFrequent = activeDays.filter((day) => day >= recent).length >= FREQUENT_ACTIVE_DAYS;
+  const interval = isFrequent ? FREQUENT_WINDOW_DAYS : WINDOW_DAYS;
+  return lastPromptAt === null || now - lastPromptAt >= interval * DAY_MS;
+}
