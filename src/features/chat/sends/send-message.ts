@@ -19,6 +19,8 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     return;
   }
   view.store.setState({ replyTarget: null });
+  // Who writes before the chat is drawn wants to see its end, not what was unread.
+  if (!view.timeline) view.store.setState({ unreadAtOpen: 0 });
   try {
     // A refused message keeps its text in its own failed row.
     await sendInCurrentThread(
@@ -29,7 +31,6 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
     giveBack(view, text);
-    return;
   }
 }
 
