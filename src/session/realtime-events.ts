@@ -395,6 +395,7 @@ export function installEventRoutes(socket: EventSource, channel: RoutedChannel) 
 
 /** After every successful connection: the owners fetch what they missed. */
 export function tellReconnected() {
+  inboxChanges.tell();
   messageHandlers.onReconnect?.();
   scheduledMessageHandlers.onReconnect?.();
 }
