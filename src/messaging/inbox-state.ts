@@ -2,6 +2,7 @@ import type { RawDb, SqlValue } from '@/platform/sql';
 import type { PushCount, PushPreview } from '@/session/types';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
+import { readWaitingPrefs } from '@/storage/pending-operations';
 import { flag } from '@/storage/rows';
 import type { MessageEnvelope } from './types';
 
@@ -97,7 +98,9 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   await writeTransaction(async (raw) => {
     const row = await readState(raw);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
-    for (const entry of conversations) {
+    const waiting = await readWaitingPrefs(raw);
+    for (const told of conversations) {
+      const entry = { ...told, ...waiting.get(told.conversationId) };
       const isGone = entry.removed || (entry.hidden && !entry.archived && !entry.secret);
       const { changes } = isGone ? await deleteChat(raw, entry) : await updateChat(raw, entry);
       outcome.changed += changes;

@@ -10,6 +10,7 @@ import {
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
 import { updateConversationPrefs } from './conversations-api';
+import { createKeyedQueue } from './keyed-queue';
 import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from './messages-api';
 import type { ConversationPrefs } from './types';
 
@@ -85,16 +86,21 @@ export async function queueConversationPrefs(
   await queuePrefs(conversationId, prefs, true);
 }
 
+/** Two changes of one chat's settings never travel at once: the server would keep the one that arrives last. */
+const inWishedOrder = createKeyedQueue();
+
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
-export async function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
-  try {
-    await updateConversationPrefs(conversationId, prefs);
-  } catch (error) {
-    if (!isRetriableRequestFailure(error)) throw error;
-    await queueConversationPrefs(conversationId, prefs);
-    return;
-  }
-  await forgetOlderPrefs(conversationId, prefs);
+export function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
+  return inWishedOrder(conversationId, async () => {
+    try {
+      await updateConversationPrefs(conversationId, prefs);
+    } catch (error) {
+      if (!isRetriableRequestFailure(error)) throw error;
+      await queueConversationPrefs(conversationId, prefs);
+      return;
+    }
+    await forgetOlderPrefs(conversationId, prefs);
+  });
 }
 
 /** An older value that still waits must not follow the newer one. */
@@ -137,7 +143,18 @@ export async function flushPendingOperations(): Promise<void> {
   }
 }
 
-async function settle(operation: PendingOperation): Promise<'done' | 'unreachable' | 'failed'> {
+type Outcome = 'done' | 'unreachable' | 'failed';
+
+function settle(operation: PendingOperation): Promise<Outcome> {
+  const { conversationId, kind, operationId } = operation;
+  if (kind !== 'conversation_prefs') return send(operation);
+  return inWishedOrder(conversationId, async () => {
+    const isWaiting = (await listPendingOperations()).some((other) => other.operationId === operationId);
+    return isWaiting ? send(operation) : 'done';
+  });
+}
+
+async function send(operation: PendingOperation): Promise<Outcome> {
   const { operationId, kind, attemptCount } = operation;
   try {
     await perform(operation);

@@ -1,3 +1,5 @@
+import type { ConversationPrefs } from '@/messaging/types';
+import type { RawDb } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';
 import { parseJson } from './rows';
@@ -46,6 +48,25 @@ export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
   return rows.map((row) => ({ ...row, payload: readPayload(row.payload) }));
+}
+
+type WaitingPrefs = Omit<ConversationPrefs, 'mutedUntil'> & { mutedUntil?: string | null };
+
+/**
+ * By chat, the settings that the server has yet to hear of: until then they hold over what it answers. `db` is the
+ * open transaction of who writes that answer.
+ */
+export async function readWaitingPrefs(db: Pick<RawDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
+  const rows = await db.getAll<Pick<StoredOperation, 'conversationId' | 'payload'>>(
+    "SELECT conversationId, payload FROM pending_operations WHERE kind = 'conversation_prefs'",
+  );
+  return new Map(
+    rows.map(({ conversationId, payload }) => {
+      const prefs: WaitingPrefs = readPayload(payload) ?? {};
+      // A mute without an end replaces one that had an end.
+      return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
+    }),
+  );
 }
 
 export async function deletePendingOperation(operationId: string): Promise<void> {

@@ -1,12 +1,13 @@
 import type { ConversationContext } from '@/messaging/types';
+import type { ServerOptions } from '../../server/create-server.ts';
 import { TestClient } from './client.ts';
 import { startServer } from './server.ts';
 
 export type TwoPeople = Awaited<ReturnType<typeof startTwoPeople>>;
 
 /** A server with two people who have a direct chat and a client each. */
-export async function startTwoPeople() {
-  const server = await startServer();
+export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
+  const server = await startServer(options);
   const join = async () => {
     const { email, password } = await server.createAccount();
     const client = await TestClient.start(server.url);

@@ -23,6 +23,8 @@ import {
   setLocalSecretConversations,
   upsertLocalConversation,
 } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
+import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { isDecoyMode, LateAnswerError } from '../message-store/account';
 import { useSpacesStore } from '../spaces-store';
@@ -65,14 +67,19 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const guard = accountGuard();
   const before = countMutations();
   const baseline = await fetchInboxBaselineIfNeeded();
-  const [main, archive, secret] = await Promise.all([
+  const waitingBefore = await readWaitingPrefs(await getLocalDb());
+  const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
     getConversations(true),
     getSecretConversations().catch(() => null),
   ]);
   const systemStreams = main.systemStreams ?? (await fetchSystemStreams());
-  const listed = [...main.conversations, ...systemStreams];
   guard();
+  const waiting = new Map([...waitingBefore, ...(await readWaitingPrefs(await getLocalDb()))]);
+  const { listed, archive, secret } = asWished(
+    { listed: [...main.conversations, ...systemStreams], archive: archived, secret: hidden },
+    waiting,
+  );
 
   const hasArchivedMeanwhile = countMutations().archived !== before.archived;
   if (hasArchivedMeanwhile) log('stale archived snapshot skipped');
@@ -90,6 +97,30 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   guard();
   await commitFullSyncBaseline(baseline);
   return openDescriptions([...listed, ...archive], guard);
+}
+
+interface ServerLists {
+  listed: ConversationDetail[];
+  archive: ConversationDetail[];
+  /** Null: the server did not tell. */
+  secret: ConversationDetail[] | null;
+}
+
+/** The lists as they will be when the server has heard of the changes that wait for it. */
+function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWaitingPrefs>>): ServerLists {
+  if (waiting.size === 0) return lists;
+  const wished = (chats: ConversationDetail[], place: { archived?: boolean; secret?: boolean }) =>
+    chats.map((chat) => ({ ...chat, ...place, hidden: false, ...waiting.get(chat.id) }));
+  const chats = [
+    ...wished(lists.listed, { archived: false, secret: false }),
+    ...wished(lists.archive, { archived: true, secret: false }),
+    ...wished(lists.secret ?? [], { secret: true }),
+  ].filter((chat) => !chat.hidden);
+  return {
+    listed: chats.filter((chat) => !chat.archived && !chat.secret),
+    archive: chats.filter((chat) => chat.archived && !chat.secret),
+    secret: lists.secret && chats.filter((chat) => chat.secret),
+  };
 }
 
 /** Each space has a chat with its notices. */

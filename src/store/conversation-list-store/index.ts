@@ -30,7 +30,9 @@ import {
   updateConversationUnreadCount,
   upsertLocalConversation,
 } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
+import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '../auth-store';
 import { isDecoyMode } from '../message-store/account';
@@ -255,7 +257,10 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
           const archive = await getConversations(true);
           guard();
           archiveFetchedAt = Date.now();
-          if (countMutations().archived === before) await writeArchive(archive, guard);
+          const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
+          const isOutdated =
+            countMutations().archived !== before || waiting.some((prefs) => 'archived' in prefs);
+          if (!isOutdated) await writeArchive(archive, guard);
         } catch (error) {
           log('archive not fetched', { error }); // the device counts its own
         }

@@ -1,4 +1,5 @@
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
+import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { getMessageChanges } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
 import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
@@ -19,7 +20,6 @@ import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
 import { forThisAccount, ownUserId } from './account';
 import { bySequenceAscending } from './chain';
-import { createKeyedQueue } from './keyed-queue';
 import { startPacing } from './pacing';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import {

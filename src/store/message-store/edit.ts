@@ -1,5 +1,6 @@
 import { getActiveKeyVersion } from '@/crypto/group-key-state';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
+import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { encodeAttachmentMessage } from '@/messaging/message-content';
 import {
   deleteMessage,
@@ -32,7 +33,6 @@ import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
 import { ownUserId } from './account';
 import { deletionsUnderWay, toCryptoConversationType, viewOf } from './decode';
-import { createKeyedQueue } from './keyed-queue';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
 import { contentFields, tombstoneFields } from './rows';

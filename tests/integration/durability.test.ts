@@ -1,0 +1,199 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { TestClient } from '../helpers/client.ts';
+import {
+  numbered,
+  openChat,
+  sendAll,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+const serverFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-server-'));
+
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const dropConnections = () => people.server.control('POST', '/drop-connections', {});
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function anotherDevice({ email, password }: { email: string; password: string }) {
+  const client = await TestClient.start(people.server.url);
+  await client.signIn(email, password);
+  return client;
+}
+
+const backupsMade = async () => {
+  const path = '/account-keys/chat-keys';
+  const log = await people.server.control<{ requests: { method: string }[] }>('GET', `/log?path=${path}`);
+  return log.requests.filter(({ method }) => method === 'POST').length;
+};
+
+/** A chat as the list of a client has it. */
+const listed = (client: TestClient, conversationId: string) =>
+  client.run(async ({ list }, id) => {
+    const chat = list().conversations.find((candidate) => candidate.conversationId === id);
+    return chat ? { pinned: chat.pinned, muted: chat.muted } : 'not listed';
+  }, conversationId);
+
+beforeAll(async () => {
+  people = await startTwoPeople({ dataFolder: serverFolder });
+});
+afterEach(() => switches({ failNext: null, delayMs: 0 }));
+afterAll(async () => {
+  await people?.close();
+  rmSync(serverFolder, { recursive: true, force: true });
+});
+
+test('what is written on one device stands on all others, and nowhere in what the server keeps', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const [secondOfAnna, secondOfBoris] = await Promise.all([anotherDevice(anna), anotherDevice(boris)]);
+  const texts = ['Ключ под ковриком', 'Возьму', 'Не забудь полить фикус', 'И кактус'];
+  const writers = [
+    [anna.client, withBoris],
+    [boris.client, withAnna],
+    [secondOfAnna, withBoris],
+    [secondOfBoris, withAnna],
+  ] as const;
+  for (const [index, [writer, chat]] of writers.entries()) {
+    await writer.sendText(chat, texts[index]!);
+    for (const [reader, sameChat] of writers) await reader.waitForText(sameChat, texts[index]!);
+  }
+  for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
+
+  // A key is copied to the account's backup a few seconds after its first use.
+  await expect.poll(backupsMade, { timeout: 10_000 }).toBeGreaterThan(1);
+  await Promise.all([secondOfAnna.close(), secondOfBoris.close(), anna.client.kill(), boris.client.kill()]);
+  const later = await anotherDevice(anna);
+  await later.waitForText(withBoris, texts[0]!);
+  expect(await shownTexts(later, withBoris)).toEqual(texts);
+  await later.close();
+
+  const files = readdirSync(serverFolder).map((name) => readFileSync(path.join(serverFolder, name)));
+  expect(files.some((file) => file.includes(withBoris.conversationId))).toBe(true);
+  for (const text of texts) expect(files.filter((file) => file.includes(text))).toEqual([]);
+
+  anna.client = await TestClient.start(people.server.url, anna.client.folder);
+  boris.client = await TestClient.start(people.server.url, boris.client.folder);
+  await Promise.all([
+    anna.client.signIn(anna.email, anna.password),
+    boris.client.signIn(boris.email, boris.password),
+  ]);
+}, 60_000);
+
+test('a thousand messages over a connection that keeps breaking arrive once each and in order', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
+  const texts = numbered('строка', 1000);
+  let isOver = false;
+  const sending = sendAll(anna.client, withBoris, texts).finally(() => {
+    isOver = true;
+  });
+  const breaking = (async () => {
+    for (let round = 0; !isOver && round < 100; round++) {
+      await pause(700);
+      const status = (['drop', 503, 'drop', 429] as const)[round % 4];
+      await switches({ failNext: { count: 2, status, path: '/conversations' } });
+      await dropConnections();
+    }
+  })();
+  await Promise.all([sending, breaking]);
+  await switches({ failNext: null });
+  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
+  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  for (const [client, chat] of [
+    [anna.client, withBoris],
+    [boris.client, withAnna],
+  ] as const) {
+    await client.run(async ({ messages }, context) => {
+      const timeline = () => messages().byConversation[context.conversationId]!;
+      for (let pages = 0; timeline().hasMoreOlder && pages < 60; pages++) {
+        await messages().loadOlderHistory(context);
+      }
+    }, chat);
+    const shown = (await shownTexts(client, chat)).filter((text) => text.includes('строка'));
+    expect(shown).toEqual(texts);
+  }
+}, 240_000);
+
+test('the list shows what came while the connection was away', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const { conversationId } = withBoris;
+  await anna.client.run(async ({ list, messages }) => {
+    messages().setActiveConversation(null);
+    await list().syncFromServer({ full: true });
+  });
+  await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
+  await boris.client.sendText(withAnna, 'Ты где?');
+  await switches({ muteEvents: [] });
+  await dropConnections();
+  const shown = () =>
+    anna.client.run(
+      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
+      conversationId,
+    );
+  await expect.poll(shown, { timeout: 10_000 }).toBe('Ты где?');
+});
+
+test('of what was changed without the server the last wish stays, on every device', async () => {
+  const { anna, withBoris } = people;
+  const other = await anotherDevice(anna);
+  const { conversationId } = withBoris;
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  await switches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
+  await anna.client.run(async ({ list }, id) => {
+    await list().setPinned(id, true);
+    await list().setMuted(id, true);
+    await list().setPinned(id, false);
+    await list().setPinned(id, true);
+    await list().setMuted(id, false);
+    await list().setMuted(id, true, new Date(Date.now() + 3_600_000).toISOString());
+    await list().syncFromServer({ full: true });
+  }, conversationId);
+  const wanted = { pinned: true, muted: true };
+  expect(await listed(anna.client, conversationId)).toEqual(wanted);
+
+  await switches({ failNext: null });
+  await dropConnections();
+  await expect.poll(() => listed(other, conversationId), { timeout: 10_000 }).toEqual(wanted);
+  expect(await listed(anna.client, conversationId)).toEqual(wanted);
+
+  await switches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
+  await anna.client.run(async ({ list }, id) => {
+    await list().archiveConversation(id);
+    await list().syncFromServer({ full: true });
+  }, conversationId);
+  expect(await listed(anna.client, conversationId)).toBe('not listed');
+  await switches({ failNext: null });
+  await dropConnections();
+  await expect.poll(() => listed(other, conversationId), { timeout: 10_000 }).toBe('not listed');
+  expect(await listed(anna.client, conversationId)).toBe('not listed');
+  await other.close();
+}, 60_000);
+
+test('a reaction given without the server stays and follows later', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
+  const reactions = (client: TestClient) =>
+    client.run(
+      ({ messages }, id) => messages().byConversation[id]!.rows[0]!.reactions.map(({ emoji }) => emoji),
+      withBoris.conversationId,
+    );
+  const path = `/conversations/${withBoris.conversationId}/messages/`;
+  await switches({ failNext: { count: 10_000, status: 503, path } });
+  await anna.client.run(async ({ messages }, context) => {
+    const { messageId } = messages().byConversation[context.conversationId]!.rows[0]!;
+    for (const emoji of ['👍', '🔥', '🎉']) {
+      await messages().setReaction(context.conversationId, messageId!, emoji);
+    }
+    await messages().resyncActiveConversation(context);
+    await messages().openConversation(context);
+  }, withBoris);
+  expect(await reactions(anna.client)).toEqual(['🎉']);
+  await switches({ failNext: null });
+  await dropConnections();
+  await expect.poll(() => reactions(boris.client), { timeout: 10_000 }).toEqual(['🎉']);
+  expect(await reactions(anna.client)).toEqual(['🎉']);
+});
