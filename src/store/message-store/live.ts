@@ -353,8 +353,13 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
     void refreshTotals();
     const position = sequence ?? lastReadSeq;
     if (!position || isOwnReadEcho(conversationId, position)) return;
-    set(({ readElsewhere }) => ({
+    const userId = ownUserId() ?? '';
+    const readAt = new Date().toISOString();
+    set(({ readCursorsByConversation, readElsewhere }) => ({
       readElsewhere: { conversationId, sequence: position, tick: (readElsewhere?.tick ?? 0) + 1 },
+      readCursorsByConversation: advanceReadCursors(readCursorsByConversation, [
+        { conversationId, userId, sequence: position, readAt },
+      ]),
     }));
   },
 });

@@ -2,6 +2,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import { compareSequences, parseSequence } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_ANCHOR_MAX, UNREAD_SCAN_LIMIT } from './constants';
 import { readChainLinks, type StoredLink } from './queries';
+import { ownReadMark } from './read';
 import type { GetStore, TimelinePaint } from './types';
 import { buildRowsFromLocal, buildWindowFromLocal } from './window';
 
@@ -43,7 +44,10 @@ export async function findUnreadAnchorInCache(
     if (last && (!newest || compareSequences(newest, last) < 0)) return null;
   }
   const mark = userId ? get().readCursorsByConversation[conversationId]?.[userId] : undefined;
-  const readUpTo = parseSequence(mark?.lastReadSeq);
+  // The server's mark is from the last time it was asked for.
+  const told = parseSequence(mark?.lastReadSeq);
+  const sent = ownReadMark(conversationId);
+  const readUpTo = told === null || (sent !== null && sent > told) ? sent : told;
   const aboveMark = readUpTo === null ? null : anchorAboveMark(records, readUpTo, userId);
   return aboveMark ?? anchorByCount(records, wanted, userId);
 }

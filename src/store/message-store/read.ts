@@ -21,6 +21,10 @@ export function noteOwnRead(conversationId: string, sequence: string): void {
   if (position > (ownReadMarks.get(conversationId) ?? -1n)) ownReadMarks.set(conversationId, position);
 }
 
+/** How far this device has told the server that its user has read. */
+export const ownReadMark = (conversationId: string): bigint | null =>
+  ownReadMarks.get(conversationId) ?? null;
+
 export function isOwnReadEcho(conversationId: string, sequence: string): boolean {
   const mark = ownReadMarks.get(conversationId);
   const position = parseSequence(sequence);

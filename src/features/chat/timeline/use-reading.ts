@@ -34,6 +34,7 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
   const [progress] = useState(() => new ReadProgress(readTo, unreadCount));
   const heldUntil = useRef(0);
   const seen = useRef<string | null>(null);
+  const hasSeenEnd = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const show = () => view.store.setState({ unreadBelow: progress.count });
@@ -53,7 +54,10 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     }
     const { activeConversationId, byConversation } = useMessageStore.getState();
     if (!seen.current || !isAppInFront() || activeConversationId !== view.chatId) return;
-    if (!progress.see(seen.current)) return;
+    // The device may not know yet that something at the chat's end is unread: the first look there is always told.
+    const isFirstLook = !hasSeenEnd.current && view.store.getState().atLiveEnd === true;
+    hasSeenEnd.current ||= isFirstLook;
+    if (!progress.see(seen.current) && !isFirstLook) return;
     show();
     const arrived = byConversation[view.chatId]?.pendingNewerCount ?? 0;
     markConversationReadProgressive(view.chatId, seen.current, progress.count + (isDetached ? arrived : 0));
@@ -87,6 +91,7 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     const loaded = useMessageStore.getState().byConversation[view.chatId];
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(loaded.rows);
     if (!newest) return;
+    hasSeenEnd.current = true;
     progress.see(newest);
     show();
     markConversationReadLocalFirst(view.chatId, newest);
