@@ -43,7 +43,7 @@ async function scroll(page: Page, distance: number) {
 test('a chat opens at its first unread message, and only what was seen counts as read', async ({
   browser,
 }) => {
-  const { page, chat } = await readerOf(browser, 150);
+  const { page, chat, write } = await readerOf(browser, 150);
   await expect(chat).toContainText('99+');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
@@ -62,6 +62,12 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await expect(downButton(page)).toHaveCount(0);
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat).not.toContainText(/\d\+|\n\d+$/);
+
+  await write(numbered(151, 160));
+  await expect(chat).toContainText('Сообщение 160');
+  await chat.click();
+  const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
+  await expect(firstUnread).toContainText('Сообщение 151');
 });
 
 test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {
