@@ -1,7 +1,11 @@
-import { openDatabase as openFile } from './sql-expo';
+import {
+  copyDatabase as copyIntoFile,
+  openDatabase as openFile,
+  openDatabaseFromImage as openInWorker,
+} from './sql-expo';
 import type { RawDb } from './sql-types';
 
-export { copyDatabase, deleteDatabase, openDatabaseFromImage, openMemoryDatabase } from './sql-expo';
+export { deleteDatabase } from './sql-expo';
 export type { RawDb, SqlValue } from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'browser' };
@@ -34,4 +38,23 @@ export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
 export async function openDatabase(name: string): Promise<RawDb> {
   if (await isDatabaseHeldElsewhere(name)) throw new Error('the database files are in use by another tab');
   return openFile(name);
+}
+
+export async function openMemoryDatabase(): Promise<RawDb> {
+  return (await import('./sql-in-page')).openInPage();
+}
+
+/** The opened database lives in memory; the image itself is not written to. */
+export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
+  return (await import('./sql-in-page')).openInPage(image);
+}
+
+/** Replaces the whole content of the file `to` by that of `from`, which lives in memory. */
+export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
+  const copy = await openInWorker(await from.serialize());
+  try {
+    await copyIntoFile(copy, to);
+  } finally {
+    await copy.close();
+  }
 }

@@ -1,4 +1,5 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/messaging/types';
+import { flushFallbackSavesNow } from '../fallback-db';
 import { getLocalDb } from '../local-db';
 import { insertRows, parseList, takeIncoming } from '../rows';
 import type { PendingOutgoingMessage, PendingSendStatus } from '../types';
@@ -48,6 +49,8 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
   const ending = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(STATUS)}`;
   const values = COLUMNS.map((column) => row[column] ?? null);
   await insertRows(await getLocalDb(), 'pending_outgoing_messages', COLUMNS, [values], ending);
+  // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
+  await flushFallbackSavesNow();
   notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
 }
 
