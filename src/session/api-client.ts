@@ -46,8 +46,11 @@ export function isTransientNetworkError(error: unknown): boolean {
   return error.status >= 500 || error.status === 408 || error.status === 429;
 }
 
-/** Renews the tokens; true when new ones were stored. Never rejects. */
-export type UnauthorizedHandler = () => Promise<boolean>;
+/**
+ * Renews the tokens; true when there are new ones. Never rejects. `refused` is the token that the server did not take:
+ * another one may have come in its place while the request was under way.
+ */
+export type UnauthorizedHandler = (refused: string | null) => Promise<boolean>;
 
 export interface UpdateRequiredDetails {
   reason?: string;
@@ -77,9 +80,9 @@ onAccountScopeChange((scope) => {
   if (!scope) refreshInFlight = null;
 });
 
-function joinRefresh(handler: UnauthorizedHandler): Promise<boolean> {
+function joinRefresh(handler: UnauthorizedHandler, refused: string | null): Promise<boolean> {
   if (refreshInFlight) return refreshInFlight;
-  const refresh = handler().finally(() => {
+  const refresh = handler(refused).finally(() => {
     if (refreshInFlight === refresh) refreshInFlight = null;
   });
   refreshInFlight = refresh;
@@ -89,7 +92,7 @@ function joinRefresh(handler: UnauthorizedHandler): Promise<boolean> {
 export async function refreshAccessTokenNow(): Promise<boolean> {
   if (!unauthorizedHandler) return false;
   const startedHere = !refreshInFlight;
-  const renewed = await joinRefresh(unauthorizedHandler);
+  const renewed = await joinRefresh(unauthorizedHandler, null);
   if (renewed && startedHere) lastRefreshAt = Date.now();
   return renewed;
 }
@@ -157,7 +160,7 @@ async function request<T>(path: string, options: RequestOptions): Promise<T> {
   let response = await send(path, options, token);
 
   if (response.status === 401 && options.auth && unauthorizedHandler) {
-    const renewed = await joinRefresh(unauthorizedHandler);
+    const renewed = await joinRefresh(unauthorizedHandler, token);
     // Never repeat one person's request with the token of the next.
     const sameAccount = scope === null || scope === getActiveAccountScope();
     if (renewed && sameAccount) response = await send(path, options, await getAccessToken());

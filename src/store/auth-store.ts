@@ -319,7 +319,7 @@ export async function hydrateSessionForHeadless(): Promise<boolean> {
 /** The last renewal failed for a reason that may pass. */
 let renewalUnavailable = false;
 
-async function renewTokens(): Promise<boolean> {
+async function renewTokens(refused: string | null): Promise<boolean> {
   const known = await getRefreshToken();
   renewalUnavailable = false;
   if (!known) return false;
@@ -327,8 +327,10 @@ async function renewTokens(): Promise<boolean> {
   return withCrossTabLock('token-refresh', async () => {
     const refreshToken = await getRefreshToken();
     if (!refreshToken) return false;
-    if (refreshToken !== known) {
-      return ((await getCachedUser())?.id ?? null) === getActiveAccountScope(); // another tab was faster
+    const isRenewed = refreshToken !== known || (refused !== null && refused !== (await getAccessToken()));
+    if (isRenewed) {
+      // By an earlier request or another tab, in which somebody else may have signed in.
+      return withSessionEntries(async () => (await getCachedUser())?.id === getActiveAccountScope());
     }
     try {
       const device = await getLocalDeviceState();
@@ -363,8 +365,8 @@ async function renewTokens(): Promise<boolean> {
   });
 }
 
-setUnauthorizedHandler(() =>
-  renewTokens().catch((error) => {
+setUnauthorizedHandler((refused) =>
+  renewTokens(refused).catch((error) => {
     log('renewing the tokens failed', { error: String(error) });
     renewalUnavailable = true;
     return false;

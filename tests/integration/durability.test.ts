@@ -197,3 +197,21 @@ test('a reaction given without the server stays and follows later', async () => 
   await expect.poll(() => reactions(boris.client), { timeout: 10_000 }).toEqual(['🎉']);
   expect(await reactions(anna.client)).toEqual(['🎉']);
 });
+
+test('a token that ran out is renewed once, however many requests it was refused for', async () => {
+  const { anna, boris } = people;
+  await boris.client.kill();
+  await people.server.control('DELETE', '/log');
+  await people.server.control('POST', '/clock', { advanceMs: 3_600_000 });
+  // Some of the refusals come only when the others have been answered with the new token.
+  await switches({ delayMs: 500, delayPath: '/conversations' });
+  await anna.client.run(async ({ conversationsApi, list }) => {
+    await Promise.all([
+      list().syncFromServer(),
+      conversationsApi.getConversations(true),
+      conversationsApi.getSecretConversations(),
+    ]);
+  });
+  const log = await people.server.control<{ requests: { path: string }[] }>('GET', '/log');
+  expect(log.requests.filter(({ path }) => path === '/auth/refresh')).toHaveLength(1);
+});
