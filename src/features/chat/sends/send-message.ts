@@ -19,8 +19,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     return;
   }
   view.store.setState({ replyTarget: null });
-  // Who writes before the chat is drawn wants to see its end, not what was unread.
-  if (!view.timeline) view.store.setState({ unreadAtOpen: 0 });
+  if (!view.timeline) openAtEnd(view);
   try {
     // A refused message keeps its text in its own failed row.
     await sendInCurrentThread(
@@ -32,6 +31,12 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
     giveBack(view, text);
   }
+}
+
+/** Who writes before the messages are there wants to see his own, not the first unread one. */
+function openAtEnd(view: ChatView) {
+  view.store.setState({ unreadAtOpen: 0 });
+  void useMessageStore.getState().openConversation(view.context(), { unreadCount: 0 });
 }
 
 /** Every new message of the chat takes this way. */
