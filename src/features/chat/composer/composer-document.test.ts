@@ -28,6 +28,22 @@ test('lists go on by themselves, and the caret follows', () => {
   expect(moves).toHaveBeenLastCalledWith(true);
 });
 
+test('a new item comes in between two others', () => {
+  const document = new ComposerDocument('• хлеб\n• соль');
+  document.select({ start: 6, end: 6 });
+  type(document, '\n');
+  expect(document.doc.text).toBe('• хлеб\n• \n• соль');
+  expect(document.selection).toEqual({ start: 9, end: 9 });
+});
+
+test('a text that could not be sent comes back in front of what was typed since', () => {
+  const document = new ComposerDocument('');
+  type(document, 'да');
+  document.restore('[b]нет[/b]');
+  expect(document.markup).toBe('[b]нет[/b]\nда');
+  expect(document.selection).toEqual({ start: 6, end: 6 });
+});
+
 test('one step back takes a burst of typing, the styles included', () => {
   vi.useFakeTimers();
   const document = new ComposerDocument('');
