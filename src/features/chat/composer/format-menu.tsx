@@ -2,6 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { useState, useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import { isStyleActive } from '@/messaging/rich-text-editing';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ComposerDocument, ordered } from './composer-document';
@@ -47,7 +48,7 @@ export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
                 >
                   {label}
                 </Text>
-                <Text style={styles.shortcut}>{shortcut}</Text>
+                {isMouseDevice() ? <Text style={styles.shortcut}>{shortcut}</Text> : null}
               </Pressable>
             ))}
           </ScrollView>
