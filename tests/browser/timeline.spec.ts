@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { composer, send, signIn, WIDE } from './people.ts';
@@ -34,10 +35,28 @@ const inView = (page: Page) =>
       }));
   });
 
+/** The messages in view once nothing moves any more. */
+async function atRest(page: Page) {
+  let before = await inView(page);
+  for (;;) {
+    await page.waitForTimeout(200);
+    const now = await inView(page);
+    if (isDeepStrictEqual(now, before)) return now;
+    before = now;
+  }
+}
+
 async function scroll(page: Page, distance: number) {
+  await atRest(page);
   await log(page).hover();
   await page.mouse.wheel(0, distance);
-  await page.waitForTimeout(300);
+  return atRest(page);
+}
+
+async function goToEnd(page: Page) {
+  await downButton(page).click();
+  await expect(downButton(page)).toHaveCount(0);
+  await atRest(page);
 }
 
 test('a chat opens at its first unread message, and only what was seen counts as read', async ({
@@ -50,16 +69,14 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await expect(downButton(page)).toHaveAccessibleName(/новых: 1[34]\d/);
   expect((await inView(page))[0]!.number).toBe(1);
 
-  await scroll(page, 2000);
-  const seen = (await inView(page)).at(-1)!.number;
+  const seen = (await scroll(page, 2000)).at(-1)!.number;
   await page.getByRole('button', { name: 'Назад' }).click();
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
   expect(Math.abs((await inView(page))[0]!.number - seen)).toBeLessThan(4);
 
-  await downButton(page).click();
+  await goToEnd(page);
   await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
-  await expect(downButton(page)).toHaveCount(0);
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat).not.toContainText(/\d\+|\n\d+$/);
 
@@ -73,12 +90,11 @@ test('a chat opens at its first unread message, and only what was seen counts as
 test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 260);
   await chat.click();
-  await downButton(page).click();
-  await expect(log(page).getByText('Сообщение 260')).toBeInViewport();
+  await goToEnd(page);
   let before = await inView(page);
+  expect(before.at(-1)!.number).toBe(260);
   for (let step = 0; before[0]!.number > 1 && step < 80; step++) {
-    await scroll(page, -400);
-    const now = await inView(page);
+    const now = await scroll(page, -400);
     expect(now.map(({ number }) => number)).toEqual(now.map((_, index) => now[0]!.number + index));
     for (const { number, top } of now) {
       const earlier = before.find((row) => row.number === number);
@@ -94,13 +110,11 @@ test('messages that arrive do not move who reads above, and an own one leads to 
 }) => {
   const { page, chat, write } = await readerOf(browser, 60);
   await chat.click();
-  await downButton(page).click();
-  await expect(downButton(page)).toHaveCount(0);
+  await goToEnd(page);
   await write(['Сообщение 61']);
   await expect(log(page).getByText('Сообщение 61')).toBeInViewport();
 
-  await scroll(page, -1500);
-  const before = await inView(page);
+  const before = await scroll(page, -1500);
   await write(numbered(62, 64));
   await expect(downButton(page)).toHaveAccessibleName(/новых: 3/);
   expect(await inView(page)).toEqual(before);
@@ -113,9 +127,8 @@ test('messages that arrive do not move who reads above, and an own one leads to 
 test('the place is kept over a reload, another chat and other widths of the window', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 120, WIDE);
   await chat.click();
-  await downButton(page).click();
-  await scroll(page, -3000);
-  const [top] = await inView(page);
+  await goToEnd(page);
+  const [top] = await scroll(page, -3000);
   const expectSamePlace = () => expect.poll(async () => (await inView(page))[0]).toEqual(top);
 
   await page.getByRole('button', { name: 'Закрыть чат' }).click();
@@ -133,7 +146,7 @@ test('the place is kept over a reload, another chat and other widths of the wind
 test('the newest message stays in view while the composer grows', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 40);
   await chat.click();
-  await downButton(page).click();
+  await goToEnd(page);
   const lowerEdge = async () => {
     const [message, field] = await Promise.all([
       log(page).getByText('Сообщение 40').boundingBox(),
@@ -141,7 +154,6 @@ test('the newest message stays in view while the composer grows', async ({ brows
     ]);
     return Math.round(field!.y - message!.y);
   };
-  await expect(downButton(page)).toHaveCount(0);
   const distance = await lowerEdge();
   await composer(page).click();
   for (let line = 0; line < 4; line++) await page.keyboard.press('Shift+Enter');

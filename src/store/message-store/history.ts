@@ -109,6 +109,12 @@ function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
   return added.filter((row) => !known.has(row.messageId));
 }
 
+/** The reader has gone elsewhere while the chat is still opening: it must not take him back. */
+function overtakeOpening(conversationId: string): void {
+  const generation = openGeneration.get(conversationId);
+  if (generation !== undefined) reanchoredOpen.set(conversationId, generation);
+}
+
 type HistorySlice = HistoryActions & Pick<InternalActions, 'fillHistoryGap'>;
 
 export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
@@ -153,8 +159,7 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
     const index = window.rows.findIndex((row) => row.messageId === messageId);
     if (index === -1) return null;
     beforeRender?.();
-    const generation = openGeneration.get(conversationId);
-    if (generation !== undefined) reanchoredOpen.set(conversationId, generation);
+    overtakeOpening(conversationId);
     get().updateTimeline(conversationId, () => ({
       rows: window.rows,
       hasMoreOlder: true,
@@ -284,6 +289,7 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
 
     async returnToLiveTail({ conversationId }) {
       if (!get().byConversation[conversationId]?.hasMoreNewer) return;
+      overtakeOpening(conversationId);
       await readAndPaint(
         get,
         conversationId,

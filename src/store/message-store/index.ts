@@ -17,7 +17,7 @@ import { wireMessageStore } from './wiring';
 export { JUMP_CONTEXT_BELOW, UNREAD_ANCHOR_MAX } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
 export { fetchOlderHistoryPage, loadStandaloneMessageRow } from './history';
-export { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
+export { isOwnReadEcho, markConversationReadLocalFirst, markConversationReadProgressive } from './read';
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './shared-state';
 export type * from './types';
 export { isAppInFront } from './visibility';

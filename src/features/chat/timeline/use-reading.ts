@@ -3,6 +3,7 @@ import type { MessageRow } from '@/messaging/types';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import {
   isAppInFront,
+  isOwnReadEcho,
   markConversationReadLocalFirst,
   markConversationReadProgressive,
   useMessageStore,
@@ -59,6 +60,8 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     hasSeenEnd.current ||= isFirstLook;
     if (!progress.see(seen.current) && !isFirstLook) return;
     show();
+    // The store itself marks what arrives while the reader is at the end.
+    if (!isFirstLook && isOwnReadEcho(view.chatId, seen.current)) return;
     const arrived = byConversation[view.chatId]?.pendingNewerCount ?? 0;
     markConversationReadProgressive(view.chatId, seen.current, progress.count + (isDetached ? arrived : 0));
   });
