@@ -166,6 +166,8 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
       // A chat shown before keeps the history it has loaded: the reader may have left it far up.
       const paintLocal = (paint: TimelinePaint) => {
         const timeline = get().byConversation[conversationId];
+        const anchor = timeline?.unreadAnchorSequence;
+        if (anchor && anchor === paint.unreadAnchorSequence) return;
         const isShown = wanted === 0 && timeline !== undefined && timeline.rows.length > 0;
         if (isShown && timeline.hasMoreNewer) return;
         const joined = isShown ? joinTail(timeline.rows, paint.rows) : null;
