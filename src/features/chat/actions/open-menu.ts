@@ -2,12 +2,16 @@ import type { MessageRow } from '@/messaging/types';
 import type { ChatView } from '../contract';
 import { selectedTextInMessage } from './selected-text';
 
+/** An invitation is answered, and nothing else can be done with it. */
+export const isInvitation = (row: MessageRow) => row.systemNoticeType === 'SPACE_JOIN_REQUEST';
+
 /** Own messages on their way have a menu too: they can still be changed or pulled back. */
 export function openMessageMenu(
   view: ChatView,
   row: MessageRow,
   place: { pageX: number; pageY: number } | null,
 ) {
+  if (isInvitation(row)) return;
   if (!row.messageId && !(row.isOwn && row.sendStatus !== 'delivered')) return;
   view.timeline?.countBelowAsSeen();
   view.store.setState({

@@ -1,10 +1,10 @@
 import type { MessageRow } from '@/messaging/types';
 import { hapticLongPress } from '@/ui/haptics';
 import type { ChatView } from '../contract';
-import { closeMessageMenu } from './open-menu';
+import { closeMessageMenu, isInvitation } from './open-menu';
 
 export function enterSelection(view: ChatView, row: MessageRow) {
-  if (!row.messageId) return;
+  if (!row.messageId || isInvitation(row)) return;
   hapticLongPress();
   view.timeline?.countBelowAsSeen();
   closeMessageMenu(view);
@@ -14,7 +14,7 @@ export function enterSelection(view: ChatView, row: MessageRow) {
 /** Without a last message selection mode ends. */
 export function toggleSelected(view: ChatView, row: MessageRow) {
   const { messageId } = row;
-  if (!messageId) return;
+  if (!messageId || isInvitation(row)) return;
   view.store.setState(({ selectedIds }) => {
     const ids = new Set(selectedIds);
     if (!ids.delete(messageId)) ids.add(messageId);

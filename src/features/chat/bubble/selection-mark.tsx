@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, View } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { isInvitation } from '../actions/open-menu';
 import { useChatState } from '../contract';
 import { useSelectionShift } from './bubble-width';
 
@@ -15,7 +16,7 @@ export function SelectionMark({ row }: { row: MessageRow }) {
   const selected = useChatState(({ selectedIds }) =>
     Boolean(row.messageId && selectedIds?.has(row.messageId)),
   );
-  if (!selecting || !row.messageId) return null;
+  if (!selecting || !row.messageId || isInvitation(row)) return null;
   return (
     <View style={styles.column} pointerEvents="none">
       <View

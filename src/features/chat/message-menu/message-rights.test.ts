@@ -48,6 +48,12 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     { reply: true, delete: true, edit: false },
   ],
   [
+    'a notice where nobody answers',
+    row({ systemNoticeType: 'KEYS_UPDATED' }),
+    { type: 'system' },
+    { reply: false },
+  ],
+  [
     'a call notice',
     row({ systemNoticeType: 'CALL' }),
     { type: 'direct' },

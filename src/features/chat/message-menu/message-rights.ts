@@ -14,7 +14,7 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
   const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
   const hasThread = row.discussionConversationId !== null;
   return {
-    reply: !isCall && (!detail?.isChannel || canPostInChannel(detail.myRole)),
+    reply: !isCall && detail?.type !== 'system' && (!detail?.isChannel || canPostInChannel(detail.myRole)),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
     edit: sent && row.isOwn && !isNotice && isPlain && isFresh,
