@@ -51,7 +51,13 @@ test('what came while the app was closed is there without a hole, also after it 
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
-  await openChat(boris.client, withAnna);
+  await openChat(boris.client, withAnna, missed.length);
+  const unreadFrom = await boris.client.run(({ messages }, { conversationId }) => {
+    const { rows, unreadAnchorSequence } = messages().byConversation[conversationId]!;
+    return rows.find((row) => row.sequence === unreadAnchorSequence)?.renderText;
+  }, withAnna);
+  expect(missed).toContain(unreadFrom);
+  await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
   expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe(missed.at(-1));
   await scrollToTop(boris.client, withAnna);
   expect(await shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);

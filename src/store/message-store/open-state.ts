@@ -24,8 +24,17 @@ function anchorAboveMark(records: StoredLink[], readUpTo: bigint, userId: string
   return null;
 }
 
+/** From the newest message down to the first hole: what lies below it was read long ago, or never counted. */
+function unbroken(records: StoredLink[]): StoredLink[] {
+  const last = records.findIndex((record, index) => {
+    const older = records[index + 1];
+    return record.prevSequence && older && record.prevSequence !== older.sequence;
+  });
+  return last === -1 ? records : records.slice(0, last + 1);
+}
+
 function anchorByCount(records: StoredLink[], wanted: number, userId: string | null): string | null {
-  const others = records.filter((record) => isFromOthers(record, userId));
+  const others = unbroken(records).filter((record) => isFromOthers(record, userId));
   return others[wanted - 1]?.sequence ?? null;
 }
 
@@ -58,7 +67,7 @@ export async function findOldestFromOthers(
   userId: string | null,
 ): Promise<string | null> {
   const records = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
-  return records.findLast((record) => isFromOthers(record, userId))?.sequence ?? null;
+  return unbroken(records).findLast((record) => isFromOthers(record, userId))?.sequence ?? null;
 }
 
 export interface LocalOpenState {
