@@ -217,3 +217,18 @@ export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promi
   }
   return behind;
 }
+
+/** The chats whose last message has not arrived or was not opened: the app ended while it was catching up. */
+export async function listConversationsLeftBehind(limit: number): Promise<string[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ conversationId: string }>(
+    `SELECT chat.conversationId FROM local_conversations chat
+      LEFT JOIN local_messages message
+        ON message.conversationId = chat.conversationId AND message.sequence = chat.lastMessageSequence
+      LEFT JOIN local_message_views view ON view.messageId = message.messageId
+      WHERE chat.lastMessageSequence IS NOT NULL AND view.messageId IS NULL AND message.deletedAt IS NULL
+      ORDER BY chat.lastMessageAt DESC LIMIT ?`,
+    [limit],
+  );
+  return rows.map(({ conversationId }) => conversationId);
+}

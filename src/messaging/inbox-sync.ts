@@ -12,6 +12,7 @@ import {
   type InboxDelta,
   type InboxDeltaEntry,
   listConversationsBehind,
+  listConversationsLeftBehind,
 } from './inbox-state';
 import type { MessageEnvelope } from './types';
 
@@ -26,6 +27,7 @@ const MAX_PAGES = 10;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
 const TAIL_WORKERS = 3;
+const LEFT_BEHIND_MAX = 20;
 
 export interface InboxSyncResult {
   /** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
@@ -167,7 +169,27 @@ async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncRe
   }
   // What was applied before a pass broke off needs its messages, too.
   progress.changed += await applyContent([...entries.values()], isSameAccount);
+  if (status === 'ok' || status === 'up-to-date') {
+    progress.changed += await finishFormerRun(isSameAccount).catch((error) => {
+      log('chats left behind not looked for (non-fatal)', { error: String(error) });
+      return 0;
+    });
+  }
   return { status, ...progress };
+}
+
+/** The account for which `finishFormerRun` has run. */
+let finishedFor: string | null = null;
+
+/** The revision was stored before the messages: no delta brings what an earlier run of the app did not get to. */
+async function finishFormerRun(isSameAccount: () => boolean): Promise<number> {
+  const scope = getActiveAccountScope();
+  if (finishedFor === scope || !isSameAccount()) return 0;
+  finishedFor = scope;
+  const conversationIds = await listConversationsLeftBehind(LEFT_BEHIND_MAX);
+  const { length } = conversationIds;
+  await fetchTails(conversationIds, isSameAccount);
+  return length;
 }
 
 async function applyPages(

@@ -6,6 +6,7 @@ import * as conversationsApi from '@/messaging/conversations-api';
 import * as messagesApi from '@/messaging/messages-api';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
+import { getLocalDb } from '@/storage/local-db';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -17,6 +18,7 @@ const app: AppAccess = {
   network,
   conversationsApi,
   messagesApi,
+  database: getLocalDb,
   transfers: useAttachmentTransferStore,
   messageStore,
   session: () => useAuthStore.getState(),

@@ -12,6 +12,7 @@ export interface AppAccess {
   messagesApi: typeof import('@/messaging/messages-api');
   messageStore: typeof import('@/store/message-store');
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
+  database: typeof import('@/storage/local-db').getLocalDb;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;
   messages(): ReturnType<typeof import('@/store/message-store').useMessageStore.getState>;

@@ -137,6 +137,26 @@ test('the list shows what came while the connection was away', async () => {
   await expect.poll(shown, { timeout: 10_000 }).toBe('Ты где?');
 });
 
+test('the list shows the last message also when the app ended before it was opened', async () => {
+  const { anna, server, withBoris } = people;
+  const preview = () =>
+    anna.client.run(
+      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
+      withBoris.conversationId,
+    );
+  const before = await preview();
+  expect(before).toBeTruthy();
+  await anna.client.run(async ({ database }) => {
+    const db = await database();
+    await db.exec('DELETE FROM local_message_views');
+    await db.exec("UPDATE local_conversations SET lastPreviewText = NULL, lastPreviewStatus = 'pending'");
+  });
+  await anna.client.kill();
+  anna.client = await TestClient.start(server.url, anna.client.folder);
+  await anna.client.signIn(anna.email, anna.password);
+  await expect.poll(preview, { timeout: 5000 }).toBe(before);
+});
+
 test('of what was changed without the server the last wish stays, on every device', async () => {
   const { anna, withBoris } = people;
   const other = await anotherDevice(anna);
