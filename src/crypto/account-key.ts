@@ -7,9 +7,11 @@ import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices }
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import {
   type AccountKeyArchive,
+  finishSignIn,
   hasSessionPasswordKey,
   openAccountKey,
   type PasswordKdf,
+  recallPasswordKey,
   sealAccountKey,
   sessionPasswordKey,
 } from './password-keys';
@@ -105,6 +107,7 @@ export async function getAccountKey(): Promise<AccountKey | null> {
 }
 
 async function findAccountKey(work: Work): Promise<AccountKey | null> {
+  await recallPasswordKey();
   const state = await lookUpState(work).catch(() => null);
   if (!state?.enabled) return null;
   if (state.keyVersion === null) {
@@ -247,6 +250,7 @@ async function openArchive(work: Work): Promise<OpenedArchive> {
   const key = { keyVersion, kid: keyId, key: bytes };
   await writeStoredKey(work.account, STORE_ID, key);
   work.memory.archivedKid = keyId;
+  await finishSignIn();
   return { status: 'opened', key };
 }
 
@@ -273,6 +277,7 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     await account.put('/account-keys/archive', sealAccountKey(passwordKey, userId, key));
   }
   memory.archivedKid = key.kid;
+  await finishSignIn();
 }
 
 /** The current key or an older one that this device has kept. */

@@ -27,7 +27,7 @@ const SIGNED_PREKEY = 'signed_prekey_v1';
 const ONE_TIME_PREKEYS = 'one_time_prekeys_v1';
 
 /** Take the name once, before the first wait: it must stay that of the account that asked. */
-function itemName(name: string): string {
+export function itemName(name: string): string {
   return `${accountPart()}__${name.replace(/[^A-Za-z0-9_-]/g, '_')}`;
 }
 

@@ -1,15 +1,18 @@
 import { argon2id } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { randomBytes } from '@/platform/random';
+import { setActiveAccountScope } from '@/session/account-scope';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import {
   derivePasswordKeys,
+  finishSignIn,
   forgetPasswordKey,
   hasSessionPasswordKey,
   newKdf,
   openAccountKey,
+  recallPasswordKey,
   rememberPasswordKey,
   sealAccountKey,
   sessionPasswordKey,
@@ -52,4 +55,25 @@ test('the password key serves its own salt and is overwritten when it is forgott
   forgetPasswordKey();
   expect(hasSessionPasswordKey()).toBe(false);
   expect(encKey.every((byte) => byte === 0)).toBe(true);
+});
+
+test('an app that was closed right after a sign-in still has the password key at its next start', async () => {
+  const kdf = newKdf();
+  rememberPasswordKey(new Uint8Array(32).fill(7), kdf);
+  setActiveAccountScope('anna');
+  await vi.waitFor(async () => {
+    forgetPasswordKey(); // as the end of the process does
+    await recallPasswordKey();
+    expect(sessionPasswordKey(kdf.salt)).toEqual(new Uint8Array(32).fill(7));
+  });
+
+  forgetPasswordKey();
+  setActiveAccountScope('boris');
+  await recallPasswordKey();
+  expect(hasSessionPasswordKey()).toBe(false);
+
+  setActiveAccountScope('anna');
+  await finishSignIn();
+  await recallPasswordKey();
+  expect(hasSessionPasswordKey()).toBe(false);
 });

@@ -3,11 +3,13 @@ import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { argon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
 import type { AccountKey } from './account-key';
 import { aeadOpen, aeadSeal, areEqual } from './aead';
-import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
+import { base64ToBytes, bytesToBase64, parseJson, textToBytes } from './encoding';
+import { itemName } from './key-store';
 
 /**
  * A password gives two keys: one proves it to the server, the other never leaves the device and seals the
@@ -111,15 +113,45 @@ export async function prelogin(email: string): Promise<PreloginAnswer> {
   }
 }
 
-/** Known from the moment a password was typed until the session ends, and only in memory. */
+/**
+ * Known from the moment a password was typed until the session ends. The key store keeps it, too, until the account
+ * key is safe: an app that is closed right after a sign-in could not open the archive otherwise.
+ */
 let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
+
+const STORED = 'unfinished_sign_in_v1';
 
 onAccountScopeChange((scope) => {
   if (!scope) forgetPasswordKey();
+  else if (sessionKey) void keepPasswordKey();
 });
 
 export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {
   sessionKey = { encKey, salt: kdf.salt };
+}
+
+async function keepPasswordKey() {
+  if (!sessionKey) return;
+  const { encKey, salt } = sessionKey;
+  // Without it only a closed app is worse off.
+  await setItem(itemName(STORED), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(() => {});
+}
+
+/** Takes up a sign-in that was cut short. */
+export async function recallPasswordKey(): Promise<void> {
+  if (sessionKey) return;
+  const scope = getActiveAccountScope();
+  const stored = parseJson(await getItem(itemName(STORED)).catch(() => null)) as {
+    key?: string;
+    salt?: string;
+  } | null;
+  if (!stored?.key || !stored.salt || sessionKey || getActiveAccountScope() !== scope) return;
+  sessionKey = { encKey: base64ToBytes(stored.key), salt: stored.salt };
+}
+
+/** The account key is here and in the archive. */
+export async function finishSignIn(): Promise<void> {
+  await deleteItem(itemName(STORED)).catch(() => {}); // the next start finishes it again
 }
 
 /**

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-state';
 import { resetChatKeyBackup } from '@/crypto/key-backup';
-import { forgetPasswordKey } from '@/crypto/password-keys';
+import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { getDisplayName } from '@/messaging/people';
 import { updateMyProfile } from '@/messaging/users-api';
 import { reloadPage } from '@/platform/app-state';
@@ -205,6 +205,7 @@ function goOnline(user: SessionUser) {
 /** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
 async function endSession() {
   currentSession++;
+  void finishSignIn();
   forgetPasswordKey();
   resetChatKeyBackup();
   try {
