@@ -160,6 +160,7 @@ async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncRe
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const progress = { changed: 0, revision: null as string | null };
+  const leftBehind = await findLeftBehind();
   let status: InboxSyncResult['status'];
   try {
     status = await applyPages(hint, entries, progress, isSameAccount);
@@ -170,26 +171,31 @@ async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncRe
   // What was applied before a pass broke off needs its messages, too.
   progress.changed += await applyContent([...entries.values()], isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
-    progress.changed += await finishFormerRun(isSameAccount).catch((error) => {
-      log('chats left behind not looked for (non-fatal)', { error: String(error) });
-      return 0;
-    });
+    progress.changed += leftBehind.length;
+    await fetchTails(leftBehind, isSameAccount);
+  } else if (leftBehind.length > 0) {
+    finishedFor = null;
   }
   return { status, ...progress };
 }
 
-/** The account for which `finishFormerRun` has run. */
+/** The account whose chats were looked through by `findLeftBehind`. */
 let finishedFor: string | null = null;
 
-/** The revision was stored before the messages: no delta brings what an earlier run of the app did not get to. */
-async function finishFormerRun(isSameAccount: () => boolean): Promise<number> {
+/**
+ * The revision is stored before the messages: no delta tells of the chats that an earlier run of the app did not get
+ * to. Looks once for each account.
+ */
+async function findLeftBehind(): Promise<string[]> {
   const scope = getActiveAccountScope();
-  if (finishedFor === scope || !isSameAccount()) return 0;
+  if (finishedFor === scope || !maySync()) return [];
   finishedFor = scope;
-  const conversationIds = await listConversationsLeftBehind(LEFT_BEHIND_MAX);
-  const { length } = conversationIds;
-  await fetchTails(conversationIds, isSameAccount);
-  return length;
+  try {
+    return await listConversationsLeftBehind(LEFT_BEHIND_MAX);
+  } catch (error) {
+    log('chats left behind not looked for (non-fatal)', { error: String(error) });
+    return [];
+  }
 }
 
 async function applyPages(
