@@ -1,0 +1,114 @@
+import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
+import { newPerson, say } from './control.ts';
+import { composer, send, signIn, WIDE } from './people.ts';
+
+/** A window of a new person who has a chat with another new one. */
+async function openChatOfTwo(
+  browser: Browser,
+  baseURL: string | undefined,
+  options: BrowserContextOptions = {},
+) {
+  const [anna, boris] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Борис Лунин' }),
+  ]);
+  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  const context = await browser.newContext({ ...WIDE, baseURL, ...options });
+  const page = await context.newPage();
+  await signIn(page, anna.email, anna.password);
+  await openChat(page);
+  return { anna, boris, context, page };
+}
+
+const openChat = (page: Page) => page.getByRole('button', { name: /Борис Лунин/ }).click();
+const shown = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
+
+/** Ends the page's process without a word to the page. */
+async function crash(page: Page) {
+  const crashed = page.waitForEvent('crash');
+  page.goto('chrome://crash').catch(() => {});
+  await crashed;
+}
+
+test('two tabs work side by side, and what was written in them survives their crash', async ({
+  browser,
+  baseURL,
+}) => {
+  // The worker would crash with the pages, and the test's tools do not let it start again.
+  const { context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'block' });
+  const second = await context.newPage();
+  await second.goto('/chats');
+  await openChat(second);
+  await send(second, 'Из второй вкладки');
+  await expect(shown(page, 'Из второй вкладки')).toBeVisible();
+
+  await context.route('**/messages', (route) => route.abort());
+  await send(page, 'Не ушло из первой');
+  await send(second, 'Не ушло из второй');
+  await expect(shown(page, 'Не ушло из первой')).toBeVisible();
+  await expect(shown(second, 'Не ушло из второй')).toBeVisible();
+  const later = await context.newPage();
+  for (const tab of [page, second]) {
+    await crash(tab);
+    await tab.close();
+  }
+  await context.unroute('**/messages');
+  await later.goto('/chats');
+  await openChat(later);
+  for (const text of ['Не ушло из первой', 'Не ушло из второй']) {
+    await expect(shown(later, text)).toHaveCount(1);
+  }
+  await expect(later.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+});
+
+test('whoever signs in next finds nothing of the one before, who finds everything again', async ({
+  browser,
+  baseURL,
+}) => {
+  const { anna, page } = await openChatOfTwo(browser, baseURL);
+  await page.route('**/messages', (route) => route.abort());
+  await send(page, 'Никому не говори');
+  await expect(shown(page, 'Никому не говори')).toBeVisible();
+  await composer(page).pressSequentially('Недописанное');
+  const signOut = async () => {
+    await page.getByText('Профиль', { exact: true }).click();
+    await page.getByRole('button', { name: 'Выйти' }).click();
+    await page.getByText('Выход', { exact: true }).last().click();
+    await expect(page.getByPlaceholder('Email или телефон')).toBeVisible();
+  };
+  await signOut();
+  await page.unroute('**/messages');
+
+  const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
+  await signIn(page, vera.email, vera.password);
+  await expect(page.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
+  await expect(page.getByRole('button', { name: /Уведомления/ })).toBeVisible();
+  await expect(page.getByText(/Борис|Никому не говори|Недописанное/)).toHaveCount(0);
+
+  await signOut();
+  await signIn(page, anna.email, anna.password);
+  await openChat(page);
+  await expect(shown(page, 'Никому не говори')).toHaveCount(1);
+  await expect(composer(page)).toHaveText('');
+});
+
+test('the app starts without a network, and what is written then goes out later', async ({
+  browser,
+  baseURL,
+}) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  await expect(shown(page, 'Привет!')).toBeVisible();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await context.setOffline(true);
+  await page.reload();
+  await openChat(page);
+  await expect(shown(page, 'Привет!')).toBeVisible();
+  await send(page, 'Пишу в самолёте');
+  await expect(shown(page, 'Пишу в самолёте')).toBeVisible();
+  await context.setOffline(false);
+
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(shown(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
+});
