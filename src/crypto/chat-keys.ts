@@ -1,3 +1,4 @@
+import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/session/dev-logger';
@@ -15,7 +16,6 @@ import {
 import { queueChatKeyBackup, restoreChatKeyFromBackup } from './key-backup';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
-import { startPacing } from './pacing';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
 export { type E2eBot, invalidateE2eState } from './e2e-state';

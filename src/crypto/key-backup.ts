@@ -1,3 +1,4 @@
+import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { onAccountScopeChange } from '@/session/account-scope';
 import { ApiError, isTransientNetworkError } from '@/session/api-client';
@@ -7,7 +8,6 @@ import { getAccountKey, getAccountKeyById } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64 } from './encoding';
-import { startPacing } from './pacing';
 
 /**
  * A copy of every chat key, sealed under the account key, so that a new device opens old chats while nobody

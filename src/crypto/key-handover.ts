@@ -1,10 +1,10 @@
+import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { createDevLogger } from '@/session/dev-logger';
 import { ensureDeviceRegistered } from './device-registration';
 import { bytesToHex } from './encoding';
 import { type KeyEnvelopeContext, openChatKey, type SealedKeyEnvelope, sealChatKey } from './envelopes';
 import { type DeviceKeyPair, getOrCreateSigningIdentity } from './key-store';
-import { startPacing } from './pacing';
 import type { VersionedKey } from './stored-keys';
 
 const log = createDevLogger('keys');

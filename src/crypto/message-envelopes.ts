@@ -1,6 +1,7 @@
 import { attachmentPreviewText, parseAttachmentMessage } from '@/messaging/message-content';
 import { getMessages } from '@/messaging/messages-api';
 import type { MessageEnvelope } from '@/messaging/types';
+import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { ApiError, isTransientNetworkError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -30,7 +31,6 @@ import {
 } from './envelopes';
 import { withKeyLock } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope } from './legacy-stub';
-import { startPacing } from './pacing';
 
 const log = createDevLogger('envelopes');
 

@@ -23,10 +23,10 @@ import {
   listLocalContacts,
   upsertLocalContacts,
 } from '@/storage/contacts';
+import { forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { useMediaToastStore } from './media-toast-store';
-import { forThisAccount, isDecoyMode, LateAnswerError } from './message-store/account';
 
 const log = createDevLogger('contacts-store');
 

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { getDisplayName } from '@/messaging/people';
 import { onAccountScopeChange } from '@/session/account-scope';
 import { listAllConversationMemberProfiles } from '@/storage/conversations';
-import { forThisAccount } from './message-store/account';
+import { forThisAccount } from '@/store/this-account';
 
 interface GroupMemberNamesState {
   /** Chat to member to name: the chat list says who wrote the last message. */

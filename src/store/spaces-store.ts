@@ -7,8 +7,8 @@ import { createDevLogger } from '@/session/dev-logger';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
+import { forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
-import { forThisAccount, isDecoyMode, LateAnswerError } from './message-store/account';
 
 const log = createDevLogger('spaces-store');
 

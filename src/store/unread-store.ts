@@ -3,8 +3,8 @@ import { onAppStateChange } from '@/platform/app-state';
 import { apiClient } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
+import { forThisAccount } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
-import { forThisAccount } from './message-store/account';
 
 const log = createDevLogger('unread-store');
 

@@ -3,8 +3,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/messaging/conversations-api';
 import { LEGACY_SPACE_ID } from '@/messaging/types';
 import { appAlert } from '@/store/alert-store';
-import { isDecoyMode } from '@/store/message-store/account';
 import { useSpacesStore } from '@/store/spaces-store';
+import { isDecoyMode } from '@/store/this-account';
 import { ActionMenu } from '@/ui/action-menu';
 
 const BELOW_BUTTON = 58;

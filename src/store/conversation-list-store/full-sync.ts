@@ -11,7 +11,6 @@ import {
   fetchLatestMessagesForAll,
 } from '@/messaging/inbox-sync';
 import { type ConversationContext, type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deleteLocalConversationsNotIn,
@@ -26,7 +25,7 @@ import {
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { isDecoyMode, LateAnswerError } from '../message-store/account';
+import { accountGuard } from '@/store/this-account';
 import { useSpacesStore } from '../spaces-store';
 import { countMutations } from './mutations';
 import { toLocalRecord } from './records';
@@ -39,14 +38,6 @@ type Chat = LocalConversationRecord;
 
 const byId = (chats: Chat[]) => new Map(chats.map((chat) => [chat.conversationId, chat]));
 const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationId);
-
-/** Throws as soon as somebody else is signed in, or the decoy account is shown: their database is not ours to fill. */
-export function accountGuard(): () => void {
-  const scope = getActiveAccountScope();
-  return () => {
-    if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
-  };
-}
 
 type PreviewRefresher = (context: ConversationContext) => Promise<void>;
 let refreshPreview: PreviewRefresher | null = null;

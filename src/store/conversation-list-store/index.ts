@@ -34,10 +34,10 @@ import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { accountGuard, isDecoyMode } from '@/store/this-account';
 import { useAuthStore } from '../auth-store';
-import { isDecoyMode } from '../message-store/account';
 import { useSpacesStore } from '../spaces-store';
-import { accountGuard, fetchFullList, writeArchive } from './full-sync';
+import { fetchFullList, writeArchive } from './full-sync';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import {
   archiveFigures,

@@ -10,7 +10,7 @@ import {
 } from '@/storage/conversations';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode, ownUserId } from './account';
+import { isDecoyMode, ownUserId } from '@/store/this-account';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews, recordFromEnvelope, storeArrivals, toCryptoConversationType } from './decode';

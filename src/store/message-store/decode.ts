@@ -3,6 +3,7 @@ import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { getMessageChanges } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
 import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
+import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
@@ -18,9 +19,8 @@ import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, MessageView, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { forThisAccount, ownUserId } from './account';
+import { forThisAccount, ownUserId } from '@/store/this-account';
 import { bySequenceAscending } from './chain';
-import { startPacing } from './pacing';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import {
   readChainDesc,

@@ -13,7 +13,7 @@ import {
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
-import { forThisAccount } from './account';
+import { forThisAccount } from '@/store/this-account';
 import type { DiscussionActions, InternalActions, Slice } from './types';
 
 const log = createDevLogger('message-store');

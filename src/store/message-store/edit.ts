@@ -31,7 +31,7 @@ import {
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
-import { ownUserId } from './account';
+import { ownUserId } from '@/store/this-account';
 import { deletionsUnderWay, toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';

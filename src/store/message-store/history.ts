@@ -9,7 +9,7 @@ import {
   listMessagesDesc,
   upsertSyncState,
 } from '@/storage/messages';
-import { forThisAccount, ownUserId } from './account';
+import { forThisAccount, ownUserId } from '@/store/this-account';
 import { areNeighbours, compareSequences, highestSequence, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import {

@@ -25,8 +25,8 @@ import {
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { isDecoyMode, ownUserId } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
-import { isDecoyMode, ownUserId } from './account';
 import { bySequenceAscending, compareSequences } from './chain';
 import { ensureDecodedViews, storeArrivals, toCryptoConversationType, viewOf } from './decode';
 import { mentionsOwnUser } from './mentions';

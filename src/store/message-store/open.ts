@@ -9,7 +9,7 @@ import type { ConversationContext, MessagePage } from '@/messaging/types';
 import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
-import { forThisAccount, ownUserId } from './account';
+import { forThisAccount, ownUserId } from '@/store/this-account';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
 import { storeEnvelopes, toCryptoConversationType } from './decode';

@@ -9,7 +9,7 @@ import {
 import { getMessageById } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode } from './account';
+import { isDecoyMode } from '@/store/this-account';
 import { LIST_REPAINT_DELAY_MS } from './constants';
 import { parseSystemNoticePayload } from './rows';
 import type { DecodeResult, DecodeStatus } from './types';

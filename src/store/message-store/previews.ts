@@ -6,7 +6,7 @@ import { getLocalConversation, setConversationPreview } from '@/storage/conversa
 import { getLatestNonDeletedMessage, getMessageById, hideCallNoticesLocally } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { forThisAccount } from './account';
+import { forThisAccount } from '@/store/this-account';
 import { bySequenceDescending } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { storeEnvelopes, toCryptoConversationType } from './decode';

@@ -25,7 +25,7 @@ import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from './account';
+import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
 import { finishUploads, hasUploadResult } from './attachments';
 import { storeArrivals, toCryptoConversationType, viewOf } from './decode';
 import { touchPreview } from './preview-fields';
@@ -87,6 +87,7 @@ async function encryptAndPost(
   context: ConversationContext,
   text: string,
 ): Promise<MessageEnvelope> {
+  const guard = accountGuard();
   const { conversationId, replyToMessageId } = record;
   const conversationType = toCryptoConversationType(context.conversationType);
   const senderId = ownUserId();
@@ -108,6 +109,7 @@ async function encryptAndPost(
       senderId: senderId ?? undefined,
       replyToSenderId: replyTarget?.senderId ?? null,
     });
+    guard(); // the next person's token must not send it
     const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';
     return postMessage(conversationId, {
       clientMessageId: record.clientMessageId,

@@ -1,6 +1,6 @@
 import { resetChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import type { ConversationTimeline } from '@/messaging/types';
-import { ownUserId } from './account';
+import { ownUserId } from '@/store/this-account';
 import { HISTORY_PAGE_SIZE, RETAINED_TIMELINES } from './constants';
 import { countStoredNewer } from './queries';
 import { FRESH_TIMELINE, newestDelivered, shareUnchangedRows } from './rows';

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { UserSummary } from '@/messaging/types';
 import { getSuggestedBotsPage } from '@/messaging/users-api';
-import { isDecoyMode } from '@/store/message-store/account';
+import { isDecoyMode } from '@/store/this-account';
 
 const PAGE_SIZE = 30;
 

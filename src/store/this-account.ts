@@ -14,10 +14,18 @@ export class LateAnswerError extends Error {
   }
 }
 
+/** The answer throws as soon as somebody else is signed in, or the decoy data shown: their database is not ours to fill. */
+export function accountGuard(): () => void {
+  const scope = getActiveAccountScope();
+  return () => {
+    if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
+  };
+}
+
 /** Waits for an answer and refuses it when another account, or the decoy data, has taken the stage meanwhile. */
 export async function forThisAccount<T>(answer: Promise<T>): Promise<T> {
-  const scope = getActiveAccountScope();
+  const guard = accountGuard();
   const result = await answer;
-  if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
+  guard();
   return result;
 }
