@@ -1,4 +1,3 @@
-import jsQR from 'jsqr';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import type { QrCameraProps } from './qr-camera-props';
@@ -6,6 +5,7 @@ import type { QrCameraProps } from './qr-camera-props';
 const LOOK_EVERY_MS = 200;
 /** Codes are read well at this width, and a larger picture takes longer. */
 const READ_WIDTH = 640;
+const DARK_ON_LIGHT = { inversionAttempts: 'dontInvert' } as const;
 
 /** The picture of the back camera and the text of every QR code in it. */
 export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
@@ -29,12 +29,16 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
       await video.current.play().catch(() => {});
       tellAccess(true);
     };
-    const look = () => {
-      const text = video.current && readCode(video.current, canvas);
+    const look = async () => {
+      // Large, and nobody needs it before a camera runs.
+      const { default: jsQR } = await import('jsqr');
+      if (closed || !video.current) return;
+      const picture = takePicture(video.current, canvas);
+      const text = picture && jsQR(picture.data, picture.width, picture.height, DARK_ON_LIGHT)?.data;
       if (text) tellRead(text);
     };
     void open();
-    const timer = setInterval(look, LOOK_EVERY_MS);
+    const timer = setInterval(() => void look().catch(() => {}), LOOK_EVERY_MS); // looks again soon
     return () => {
       closed = true;
       clearInterval(timer);
@@ -61,13 +65,12 @@ function stop(stream: MediaStream | null) {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
-function readCode(video: HTMLVideoElement, canvas: HTMLCanvasElement): string | null {
+function takePicture(video: HTMLVideoElement, canvas: HTMLCanvasElement): ImageData | null {
   if (!video.videoWidth) return null;
   canvas.width = Math.min(READ_WIDTH, video.videoWidth);
   canvas.height = Math.round((canvas.width * video.videoHeight) / video.videoWidth);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;
   context.drawImage(video, 0, 0, canvas.width, canvas.height);
-  const { data, width, height } = context.getImageData(0, 0, canvas.width, canvas.height);
-  return jsQR(data, width, height, { inversionAttempts: 'dontInvert' })?.data ?? null;
+  return context.getImageData(0, 0, canvas.width, canvas.height);
 }
