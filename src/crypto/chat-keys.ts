@@ -120,12 +120,18 @@ async function readKey(
   return key;
 }
 
-async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
+async function storeKey(
+  account: AccountWork,
+  conversationId: string,
+  slot: string,
+  key: ChatKey,
+  { isNew = false } = {},
+) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);
   account.check();
   chatMemory().missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
   if (!slot) rememberKeyedChat(conversationId);
-  queueChatKeyBackup({ conversationId, slot, ...key });
+  queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: isNew });
 }
 
 /** The key for reading, from wherever it can be had. Its id is the caller's to compare. */
@@ -266,7 +272,7 @@ async function makeVersion(
     if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
     throw error;
   }
-  await storeKey(account, conversationId, line.slot, key);
+  await storeKey(account, conversationId, line.slot, key, { isNew: true });
   return key;
 }
 

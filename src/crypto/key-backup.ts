@@ -84,13 +84,18 @@ const sealLabel = ({
 }: Pick<BackupItem, 'conversationId' | 'slot' | 'keyVersion' | 'keyId'>) =>
   `kp-ckb-v1|${conversationId}|${slot}|${keyVersion}|${keyId}`;
 
-export function queueChatKeyBackup(entry: ChatKeyToBackUp) {
+/** `atOnce`: no other device has the key yet, and this one may be closed for good in a moment. */
+export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
   const entryId = entryIdOf(entry);
   const repeatId = `${entryId}|${entry.kid}`;
   if (serverKeepsNoBackups || backup.seen.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
   backup.seen.add(repeatId);
   backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
-  startTimer(backup, UPLOAD_DELAY_MS);
+  if (atOnce && backup.timer) {
+    clearTimeout(backup.timer);
+    backup.timer = null;
+  }
+  startTimer(backup, atOnce ? 0 : UPLOAD_DELAY_MS);
 }
 
 function startTimer(own: Backup, delayMs: number) {

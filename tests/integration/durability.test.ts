@@ -63,8 +63,8 @@ test('what is written on one device stands on all others, and nowhere in what th
   }
   for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
 
-  // A key is copied to the account's backup a few seconds after its first use.
-  await expect.poll(backupsMade, { timeout: 10_000 }).toBeGreaterThan(1);
+  // The device that made the chat's key has copied it to the account's backup at once.
+  await expect.poll(backupsMade, { timeout: 1000 }).toBeGreaterThan(0);
   await Promise.all([secondOfAnna.close(), secondOfBoris.close(), anna.client.kill(), boris.client.kill()]);
   const later = await anotherDevice(anna);
   await later.waitForText(withBoris, texts[0]!);
