@@ -11,6 +11,7 @@ const SOURCES = [
   'public',
   'assets',
   'app.config.ts',
+  'babel.config.js',
   'metro.config.js',
   'index.ts',
   'package-lock.json',
