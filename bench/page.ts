@@ -1,0 +1,145 @@
+/** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+
+const VIEWPORT = { width: 390, height: 844 };
+
+/** Its own process and a real folder, as a person's browser has. */
+export async function openBrowser(folder = ''): Promise<BrowserContext> {
+  const context = await chromium.launchPersistentContext(folder, {
+    executablePath: '/usr/bin/chromium',
+    args: ['--no-sandbox', '--enable-precise-memory-info'],
+    viewport: VIEWPORT,
+    locale: 'ru-RU',
+  });
+  await context.addInitScript(installMeter);
+  return context;
+}
+
+interface Meter {
+  /** When an element with the text was first painted in view. With `event`: how long after that event of the user. */
+  painted(selector: string, text: string, event?: string): Promise<number>;
+  /** Starts to watch the frames; `stop` answers how long each took. */
+  watchFrames(): { stop(): number[] };
+  /** The longest time for which the page did not react, since it was loaded. */
+  longestTask(): number;
+  /** When the page last changed before it was still for a second. */
+  still(): Promise<number>;
+}
+
+declare global {
+  interface Window {
+    meter: Meter;
+    frameWatch: ReturnType<Meter['watchFrames']>;
+    firstRow: Promise<number>;
+  }
+}
+
+function installMeter() {
+  const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  /** A message sent within a frame arrives when the frame has been drawn. */
+  const afterPaint = () =>
+    new Promise<number>((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(performance.now());
+      port2.postMessage(null);
+    });
+  const isInView = (element: Element) => {
+    const { top, bottom, left, right, height } = element.getBoundingClientRect();
+    return (
+      height > 0 &&
+      bottom > 0 &&
+      top < innerHeight &&
+      right > 0 &&
+      left < innerWidth &&
+      element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    );
+  };
+  let longestTask = 0;
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration);
+  }).observe({ type: 'longtask', buffered: true });
+  let changedAt = 0;
+  new MutationObserver(() => {
+    changedAt = performance.now();
+  }).observe(document, { childList: true, subtree: true, characterData: true });
+
+  window.meter = {
+    async painted(selector, text, event) {
+      let since = 0;
+      if (event) {
+        const note = ({ timeStamp }: Event) => {
+          since = timeStamp;
+        };
+        addEventListener(event, note, { capture: true, once: true });
+      }
+      for (;;) {
+        await nextFrame();
+        if (event && !since) continue;
+        const found = [...document.querySelectorAll(selector)].some(
+          (element) => element.textContent?.includes(text) && isInView(element),
+        );
+        if (found) return (await afterPaint()) - since;
+      }
+    },
+    longestTask: () => longestTask,
+    watchFrames() {
+      const frames: number[] = [];
+      let isRunning = true;
+      let last = performance.now();
+      const tick = (now: number) => {
+        frames.push(now - last);
+        last = now;
+        if (isRunning) requestAnimationFrame(tick);
+      };
+      requestAnimationFrame((now) => {
+        last = now;
+        requestAnimationFrame(tick);
+      });
+      return {
+        stop() {
+          isRunning = false;
+          return frames;
+        },
+      };
+    },
+    async still() {
+      while (performance.now() - changedAt < 1000) await nextFrame();
+      return changedAt;
+    },
+  };
+  window.firstRow = window.meter.painted('[role=button]', 'сообщение');
+}
+
+export async function signIn(page: Page, url: string, email: string, password: string) {
+  await page.goto(`${url}/login`);
+  await page.getByPlaceholder('Email или телефон').fill(email);
+  await page.getByPlaceholder('Пароль').fill(password);
+  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  await page.getByPlaceholder('Поиск чатов').waitFor();
+}
+
+/** The app takes over a database that waits for it as an image. */
+export async function bringDatabase(
+  page: Page,
+  url: string,
+  { name, image }: { name: string; image: Buffer },
+) {
+  await page.goto(`${url}/login`);
+  await page.getByPlaceholder('Пароль').waitFor();
+  await page.route('**/device.db', (route) => route.fulfill({ body: image }));
+  await page.evaluate(async (key) => {
+    const bytes = new Uint8Array(await (await fetch('/device.db')).arrayBuffer());
+    const db = await new Promise<IDBDatabase>((resolve, reject) => {
+      const opening = indexedDB.open('kestrup');
+      opening.onsuccess = () => resolve(opening.result);
+      opening.onerror = () => reject(opening.error);
+    });
+    await new Promise((resolve, reject) => {
+      const writing = db.transaction('database-images', 'readwrite');
+      writing.objectStore('database-images').put(bytes, key);
+      writing.oncomplete = resolve;
+      writing.onerror = reject;
+    });
+    db.close();
+  }, name);
+}

@@ -1,0 +1,102 @@
+/**
+ * How fast the app feels, measured in Chromium with the release build of the page:
+ *
+ *   npm run bench            everything, in a few minutes
+ *   npm run bench open       one scenario of scenarios.ts
+ *
+ * It fails no build. What costs what stands in README.md.
+ */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpus, loadavg, tmpdir } from 'node:os';
+import path from 'node:path';
+import { buildWeb } from '../scripts/build-web.mjs';
+import { serveWebApp } from '../server/web-server.ts';
+import { bringDatabase, openBrowser, signIn } from './page.ts';
+import { type Bench, type Figure, scenarios } from './scenarios.ts';
+import { createWorld } from './world.ts';
+
+const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
+const FOLDER = 'dist/web-bench';
+
+const wanted = process.argv.slice(2);
+const names = wanted.length > 0 ? wanted : Object.keys(scenarios);
+const unknown = names.filter((name) => !scenarios[name]);
+if (unknown.length > 0) {
+  console.error(`No scenario ${unknown.join(', ')}; there are: ${Object.keys(scenarios).join(', ')}`);
+  process.exit(1);
+}
+
+const url = `http://localhost:${PORT}`;
+process.env.EXPO_PUBLIC_API_URL = `http://localhost:${PORT + 1}`;
+process.env.EXPO_PUBLIC_SHORT_LINK_SITE = url;
+buildWeb(FOLDER);
+
+console.log('Writing 1,000 chats …');
+const world = await createWorld(PORT + 1, url);
+const web = await serveWebApp({ folder: FOLDER, port: PORT, apiUrl: world.server.url });
+const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-'));
+const context = await openBrowser(path.join(folder, 'reader'));
+const page = context.pages()[0]!;
+const bench: Bench = {
+  url,
+  world,
+  context,
+  page,
+  freshPage: async () => (await openBrowser(mkdtempSync(path.join(folder, 'fresh-')))).pages()[0]!,
+};
+
+const figures: (Figure & { scenario: string })[] = [];
+try {
+  await bringDatabase(page, url, world.device);
+  await signIn(page, url, world.reader.email, world.reader.password!);
+  await page.evaluate(() => window.meter.still());
+  for (const scenario of names) {
+    console.log(`${scenario} …`);
+    try {
+      for (const figure of await scenarios[scenario]!(bench)) figures.push({ scenario, ...figure });
+    } catch (error) {
+      console.error(`${scenario} broke off:`, error);
+    }
+  }
+} finally {
+  await context.close();
+  await web.close();
+  await world.server.close();
+  rmSync(folder, { recursive: true, force: true });
+}
+
+const part = (values: number[], share: number) =>
+  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))]!;
+const rows = figures.map(({ scenario, name, values, unit, target }) => ({
+  scenario,
+  name,
+  unit,
+  minimum: Math.min(...values),
+  median: part(values, 0.5),
+  percentile95: part(values, 0.95),
+  target,
+  isReached: part(values, 0.5) <= target,
+}));
+
+const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
+console.log(
+  `\n${'scenario'.padEnd(10)}${'what'.padEnd(44)}${'min   median      95 %   target'.padStart(36)}`,
+);
+for (const row of rows) {
+  const figures = [row.minimum, row.median, row.percentile95, row.target].map(number).join('');
+  const verdict = row.isReached ? 'reached' : 'NOT reached';
+  console.log(`${row.scenario.padEnd(10)}${row.name.padEnd(44)}${figures} ${row.unit.padEnd(3)} ${verdict}`);
+}
+const [load] = loadavg();
+console.log(
+  `\nLoad of the machine: ${load!.toFixed(1)} on ${cpus().length} cores. A busy one makes everything slower.`,
+);
+
+const results = path.join(import.meta.dirname, 'results');
+mkdirSync(results, { recursive: true });
+const at = new Date().toISOString();
+writeFileSync(
+  path.join(results, `${at.replace(/[:.]/g, '-')}.json`),
+  JSON.stringify({ at, load, rows, figures }, null, 2),
+);
+process.exit();

@@ -1,0 +1,289 @@
+import type { BrowserContext, Page } from 'playwright-core';
+import { signIn } from './page.ts';
+import { type SeededChat, textOf, type World } from './world.ts';
+
+export interface Figure {
+  name: string;
+  values: number[];
+  unit: 'ms' | 'KB' | 'MB' | '×' | '%';
+  /** The median must not be above it. */
+  target: number;
+}
+
+export interface Bench {
+  url: string;
+  world: World;
+  /** The reader's browser, signed in, with everything on the device. */
+  context: BrowserContext;
+  page: Page;
+  /** A browser that nobody has used yet. */
+  freshPage(): Promise<Page>;
+}
+
+const FRAME_MS = 17;
+const RUNS = 7;
+
+const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
+  const results: T[] = [];
+  for (let index = 0; index < count; index += 1) results.push(await run(index));
+  return results;
+};
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+const rowOf = (page: Page, title: string) => page.getByRole('button').filter({ hasText: title }).first();
+
+async function reload({ page, url }: Bench) {
+  await page.goto(`${url}/chats`);
+  const painted = await page.evaluate(() => window.firstRow);
+  await page.evaluate(() => window.meter.still());
+  return painted;
+}
+
+/** From the click on the row to the frame with the newest message. */
+async function openChat(page: Page, chat: SeededChat) {
+  const row = rowOf(page, chat.title);
+  await row.waitFor();
+  const painting = page.evaluate(
+    (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
+    textOf(chat, chat.count),
+  );
+  await row.click();
+  return painting;
+}
+
+async function goBack(page: Page) {
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await page.getByPlaceholder('Поиск чатов').waitFor();
+  await page.evaluate(() => window.meter.still());
+}
+
+async function start(bench: Bench): Promise<Figure[]> {
+  const values = await times(RUNS, () => reload(bench));
+  return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 400 }];
+}
+
+async function open(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  const first: number[] = [];
+  const short: number[] = [];
+  const long: number[] = [];
+  const again: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    await reload(bench);
+    first.push(await openChat(page, world.chats.at(-3 - run)!));
+    await goBack(page);
+    // Which of the two comes first must make no difference.
+    for (const chat of run % 2 ? [world.long, world.short] : [world.short, world.long]) {
+      (chat === world.long ? long : short).push(await openChat(page, chat));
+      await goBack(page);
+    }
+    again.push(await openChat(page, world.long));
+    await goBack(page);
+  }
+  return [
+    { name: 'the very first chat', values: first, unit: 'ms', target: 100 },
+    { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 50 },
+    { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 50 },
+    { name: 'the same chat again', values: again, unit: 'ms', target: 50 },
+    { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
+  ];
+}
+
+async function type(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  await reload(bench);
+  await openChat(page, world.long);
+  await composer(page).click();
+  await page.evaluate(() => window.meter.still());
+  const text = 'Как быстро это пишется здесь';
+  await page.evaluate(() => {
+    window.frameWatch = window.meter.watchFrames();
+  });
+  const values = await times(text.length, async (index) => {
+    const painting = page.evaluate(
+      (typed) => window.meter.painted('[role=textbox], textarea, [contenteditable=true]', typed, 'keydown'),
+      text.slice(0, index + 1).trimEnd(),
+    );
+    await page.keyboard.press(text[index]!);
+    return painting;
+  });
+  const frames = await page.evaluate(() => window.frameWatch.stop());
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+  await goBack(page);
+  return [
+    { name: 'a key', values, unit: 'ms', target: FRAME_MS },
+    { name: 'longest frame while typing', values: [Math.max(...frames)], unit: 'ms', target: 33 },
+  ];
+}
+
+async function send(bench: Bench): Promise<Figure[]> {
+  const { page, world, url } = bench;
+  const other = await bench.freshPage();
+  await signIn(other, url, world.friend.email, world.friend.password!);
+  await rowOf(other, world.reader.displayName).click();
+  await reload(bench);
+  await openChat(page, world.talk);
+  await composer(page).click();
+  await page.evaluate(() => window.meter.still());
+
+  const own: number[] = [];
+  const delivered: number[] = [];
+  for (let run = 0; run < 15; run += 1) {
+    const text = `Привет номер ${run}!`;
+    await page.keyboard.type(text);
+    await page.evaluate(() => window.meter.still());
+    const arriving = other.evaluate(
+      async (sent) => performance.timeOrigin + (await window.meter.painted('[role=log] [data-index]', sent)),
+      text,
+    );
+    const painting = page.evaluate(async (sent) => {
+      const took = await window.meter.painted('[role=log] [data-index]', sent, 'keydown');
+      return { took, pressedAt: performance.timeOrigin + performance.now() - took };
+    }, text);
+    await page.keyboard.press('Enter');
+    const { took, pressedAt } = await painting;
+    own.push(took);
+    delivered.push((await arriving) - pressedAt);
+  }
+  await other.context().close();
+  return [
+    { name: 'the own bubble', values: own, unit: 'ms', target: FRAME_MS },
+    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30 },
+  ];
+}
+
+/** What came while the app was closed: until the list is at rest, and the longest task on the way. */
+async function catchUp(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  await reload(bench);
+  const measure = async (count: number) => {
+    await page.goto('about:blank');
+    const chats = world.chats.slice(-52, -2);
+    world.writeMeanwhile(count, chats);
+    await page.goto(`${bench.url}/chats`);
+    const newest = chats.at(-1)!;
+    const there = await page.evaluate(
+      (text) => window.meter.painted('[role=button]', text),
+      textOf(newest, newest.count),
+    );
+    const still = await page.evaluate(() => window.meter.still());
+    const longestTask = await page.evaluate(() => window.meter.longestTask());
+    return { there, still, longestTask };
+  };
+  const few = await times(3, () => measure(1000));
+  const many = await times(3, () => measure(5000));
+  const slope = (median(many.map((run) => run.still)) - median(few.map((run) => run.still))) / 4000;
+  const all = [...few, ...many];
+  return [
+    {
+      name: '1,000 messages came: all in the list',
+      values: few.map((run) => run.still),
+      unit: 'ms',
+      target: 1400,
+    },
+    {
+      name: '5,000 messages came: all in the list',
+      values: many.map((run) => run.still),
+      unit: 'ms',
+      target: 5400,
+    },
+    { name: 'one message more', values: [slope], unit: 'ms', target: 1 },
+    { name: 'longest task meanwhile', values: all.map((run) => run.longestTask), unit: 'ms', target: 50 },
+  ];
+}
+
+/** Moves a list by so many points a frame and looks each time whether there are rows everywhere. */
+async function fling(page: Page, list: string, row: string, distance: number) {
+  return page.evaluate(
+    async (options) => {
+      const element = [...document.querySelectorAll<HTMLElement>(options.list)]
+        .flatMap((found) => [found, ...found.querySelectorAll<HTMLElement>('*')])
+        .find((found) => found.scrollHeight > found.clientHeight + 1000 && found.clientHeight > 300)!;
+      const box = element.getBoundingClientRect();
+      const step = Math.sign(options.distance) * 120;
+      const { stop } = window.meter.watchFrames();
+      let blank = 0;
+      let steps = 0;
+      for (let moved = 0; moved < Math.abs(options.distance); moved += Math.abs(step)) {
+        element.scrollTop += step;
+        await new Promise(requestAnimationFrame);
+        const places = [0.3, 0.5, 0.7].map((part) => box.top + box.height * part);
+        const isCovered = places.some((y) =>
+          document.elementsFromPoint(box.left + box.width / 2, y).some((found) => found.closest(options.row)),
+        );
+        if (!isCovered) blank += 1;
+        steps += 1;
+      }
+      return { frames: stop(), blank: (100 * blank) / steps };
+    },
+    { list, row, distance },
+  );
+}
+
+const slowest = (frames: number[]) => frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
+
+async function scroll(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  await reload(bench);
+  const list = await fling(page, 'body', '[role=button]', 70_000);
+  await reload(bench);
+  await openChat(page, world.long);
+  await page.evaluate(() => window.meter.still());
+  const chat = await fling(page, '[role=log]', '[data-index]', -150_000);
+  return [
+    { name: '1,000 chats: 99 of 100 frames', values: [slowest(list.frames)], unit: 'ms', target: 20 },
+    { name: '1,000 chats: frames without rows', values: [list.blank], unit: '%', target: 0 },
+    { name: 'a long chat: 99 of 100 frames', values: [slowest(chat.frames)], unit: 'ms', target: 20 },
+    { name: 'a long chat: frames without rows', values: [chat.blank], unit: '%', target: 0 },
+  ];
+}
+
+/** Every script until the list of chats is there, as it comes over the wire. */
+async function weight(bench: Bench): Promise<Figure[]> {
+  const { reader } = bench.world;
+  const page = await bench.freshPage();
+  let bytes = 0;
+  const client = await page.context().newCDPSession(page);
+  const scripts = new Set<string>();
+  await client.send('Network.enable');
+  client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
+  client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (scripts.has(requestId)) bytes += encodedDataLength;
+  });
+  await page.goto(bench.url);
+  await page.getByPlaceholder('Пароль').waitFor();
+  const atFirst = bytes;
+  await signIn(page, bench.url, reader.email, reader.password!);
+  await page.context().close();
+  return [{ name: 'scripts of the first page', values: [atFirst / 1000], unit: 'KB', target: 1000 }];
+}
+
+async function memory(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  await reload(bench);
+  await page.mouse.move(200, 500);
+  const client = await page.context().newCDPSession(page);
+  const used = async () => {
+    await client.send('HeapProfiler.collectGarbage');
+    return (await client.send('Runtime.getHeapUsage')).usedSize / 1e6;
+  };
+  const before = await used();
+  for (const chat of world.chats.slice(-52, -2).reverse()) {
+    while (!(await rowOf(page, chat.title).isVisible())) await page.mouse.wheel(0, 300);
+    await openChat(page, chat);
+    await goBack(page);
+  }
+  return [{ name: 'grown by 50 chats', values: [(await used()) - before], unit: 'MB', target: 20 }];
+}
+
+export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
+  start,
+  open,
+  type,
+  send,
+  'catch-up': catchUp,
+  scroll,
+  weight,
+  memory,
+};

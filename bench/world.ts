@@ -1,0 +1,190 @@
+/**
+ * A server whose person has a thousand chats with fifty thousand messages, and the database of a device that has
+ * them all. Made within seconds: written straight into the tables, past the API.
+ */
+import { randomUUID } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { createServer, type LocalServer } from '../server/create-server.ts';
+import type { Person } from '../server/demo/demo-people.ts';
+import { groupStub, messageStub } from '../server/demo/stub-text.ts';
+import {
+  createChat,
+  findChat,
+  GLOBAL_SPACE_ID,
+  openSoleChat,
+  raiseInbox,
+  seatMember,
+} from '../server/families/chats.ts';
+import type { StoredMessage } from '../server/families/messages-envelopes.ts';
+import { TestClient } from '../tests/helpers/client.ts';
+
+const CHATS = 1000;
+const MESSAGES = 50_000;
+const LONG = 10_000;
+const SHORT = 100;
+
+export interface SeededChat {
+  id: string;
+  title: string;
+  /** How many messages it has; the newest one reads `textOf(chat, count)`. */
+  count: number;
+}
+
+export const textOf = (chat: SeededChat, number: number) => `${chat.title}: сообщение ${number}.`;
+
+export type World = Awaited<ReturnType<typeof createWorld>>;
+
+export async function createWorld(apiPort: number, pageUrl: string) {
+  const server = await createServer({ apiPort, clientOrigins: [pageUrl], demoData: false });
+  const [reader, friend, writer] = await Promise.all(
+    ['reader', 'friend', 'writer'].map((username) => server.createAccount({ username })),
+  );
+  const people = { reader: reader!, friend: friend!, writer: writer! };
+  const start = Date.now() - CHATS * 60_000;
+  const chats = server.core.db.transaction(() =>
+    Array.from({ length: CHATS }, (_, index) => {
+      const fromEnd = CHATS - index;
+      const title =
+        fromEnd === 1
+          ? 'Длинный чат'
+          : fromEnd === 2
+            ? 'Короткий чат'
+            : `Чат ${String(index + 1).padStart(4, '0')}`;
+      const rest = Math.floor((MESSAGES - LONG - SHORT) / (CHATS - 2));
+      const chat = openChat(server, people, title);
+      const count = fromEnd === 1 ? LONG : fromEnd === 2 ? SHORT : rest;
+      addMessages(server, chat, people.writer, count, start + index * 60_000);
+      server.core.db.run(
+        `UPDATE conversation_members SET unreadCount = 0, readAt = ?,
+           lastReadSequence = (SELECT lastSequence FROM conversations WHERE id = conversationId)
+          WHERE conversationId = ?`,
+        new Date().toISOString(),
+        chat.id,
+      );
+      return chat;
+    }),
+  );
+  const { id } = openSoleChat(
+    server.core,
+    'direct',
+    GLOBAL_SPACE_ID,
+    people.friend.userId,
+    people.reader.userId,
+  );
+  const talk: SeededChat = { id, title: people.friend.displayName, count: 0 };
+  addMessages(server, talk, people.friend, 20, Date.now());
+  return {
+    server,
+    ...people,
+    /** The oldest first. */
+    chats,
+    /** Of the reader and the friend, above all others. */
+    talk,
+    long: chats.at(-1)!,
+    short: chats.at(-2)!,
+    device: await fillDevice(server, people.reader, [...chats, talk]),
+    /** Somebody writes while nobody looks: so many messages, spread over so many chats. */
+    writeMeanwhile(count: number, into: SeededChat[]) {
+      server.core.db.transaction(() => {
+        for (const chat of into) addMessages(server, chat, people.writer, count / into.length, Date.now());
+      });
+    },
+  };
+}
+
+function openChat(
+  { core }: LocalServer,
+  people: Record<'reader' | 'writer', Person>,
+  title: string,
+): SeededChat {
+  const chat = createChat(core, { kind: 'group', spaceId: GLOBAL_SPACE_ID, createdBy: people.writer.userId });
+  core.db.run(
+    `UPDATE conversations SET titleCiphertext = ?, metadataCryptoFormat = 'STUB_V1', metadataVersion = 1
+      WHERE id = ?`,
+    groupStub(chat.id, 1, title),
+    chat.id,
+  );
+  seatMember(core, chat, people.writer.userId, 'OWNER');
+  seatMember(core, chat, people.reader.userId, 'MEMBER');
+  return { id: chat.id, title, count: 0 };
+}
+
+function addMessages({ core }: LocalServer, chat: SeededChat, writer: Person, count: number, at: number) {
+  let last = findChat(core, chat.id)!.lastSequence;
+  for (let added = 0; added < count; added += 1) {
+    chat.count += 1;
+    last = core.db.run(
+      `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
+         ciphertext, groupStateVersionSnapshot, createdAt) VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?)`,
+      randomUUID(),
+      chat.id,
+      last,
+      writer.userId,
+      randomUUID(),
+      messageStub(chat.id, textOf(chat, chat.count)),
+      new Date(at + added).toISOString(),
+    ).lastInsertRowid;
+  }
+  core.db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', last, chat.id);
+  core.db.run(
+    'UPDATE conversation_members SET hidden = 0, unreadCount = unreadCount + ? WHERE conversationId = ? AND userId <> ?',
+    count,
+    chat.id,
+    writer.userId,
+  );
+  raiseInbox(core, { id: chat.id, kind: 'group' });
+}
+
+/** The app signs in and takes the list, in a process without a page; then all histories are added. */
+async function fillDevice(server: LocalServer, reader: Person, chats: SeededChat[]) {
+  const client = await TestClient.start(server.url);
+  try {
+    await client.signIn(reader.email, reader.password!);
+    await client.run(async ({ database }) => (await database()).exec('PRAGMA journal_mode = DELETE'));
+    await client.kill();
+    const name = readdirSync(client.folder).find((file) => file.includes(reader.userId))!;
+    const file = path.join(client.folder, name);
+    const device = new DatabaseSync(file);
+    device.exec('BEGIN');
+    addHistories(server, device, chats);
+    device.exec('COMMIT');
+    device.close();
+    return { name, image: readFileSync(file) };
+  } finally {
+    await client.close();
+  }
+}
+
+function addHistories({ core }: LocalServer, device: DatabaseSync, chats: SeededChat[]) {
+  const addMessage = device.prepare(
+    `INSERT OR REPLACE INTO local_messages (messageId, conversationId, sequence, prevSequence, senderId,
+       clientMessageId, contentKind, cryptoFormat, ciphertext, groupStateVersionSnapshot, createdAt, deliveryState)
+      VALUES (?, ?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, 'READ')`,
+  );
+  const addText = device.prepare(
+    `INSERT OR REPLACE INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
+      VALUES (?, ?, ?, 'decoded', ?)`,
+  );
+  const setState = device.prepare(
+    `INSERT OR REPLACE INTO conversation_sync_state (conversationId, newestSequence, oldestSequence, hasMoreHistory,
+       lastSyncedAt, changeRevision) VALUES (?, ?, ?, 0, ?, '0')`,
+  );
+  for (const chat of chats) {
+    const messages = core.db.all<StoredMessage>(
+      'SELECT * FROM messages WHERE conversationId = ? ORDER BY sequence',
+      chat.id,
+    );
+    for (const [index, message] of messages.entries()) {
+      const { id, sequence, prevSequence, senderId, clientMessageId, ciphertext, createdAt } = message;
+      const previous = prevSequence && String(prevSequence);
+      addMessage.run(
+        ...[id, chat.id, String(sequence), previous, senderId, clientMessageId, ciphertext, createdAt],
+      );
+      addText.run(id, chat.id, textOf(chat, index + 1), createdAt);
+    }
+    const ends = [messages.at(-1)!, messages[0]!].map(({ sequence }) => String(sequence));
+    setState.run(chat.id, ...ends, new Date().toISOString());
+  }
+}
