@@ -1,7 +1,7 @@
-import { MemoryVFS } from 'expo-sqlite/web/wa-sqlite/MemoryVFS';
-import * as SQLite from 'expo-sqlite/web/wa-sqlite/sqlite-api';
-import loadEngine from 'expo-sqlite/web/wa-sqlite/wa-sqlite';
-import engineFile from 'expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
+import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
+import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
+import loadEngine from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
+import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 import type { RawDb, SqlValue } from './sql-types';
 
 /**

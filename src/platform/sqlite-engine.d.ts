@@ -1,19 +1,19 @@
-/** The parts of the SQL package's engine that run without its worker. */
+/** The parts of the SQL package's engine that run without its worker. The package offers them only by their path. */
 
-declare module 'expo-sqlite/web/wa-sqlite/wa-sqlite' {
+declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite' {
   export default function load(options: { locateFile(): string }): Promise<object>;
 }
 
-declare module 'expo-sqlite/web/wa-sqlite/wa-sqlite.wasm' {
+declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm' {
   const url: string;
   export default url;
 }
 
-declare module 'expo-sqlite/web/wa-sqlite/MemoryVFS' {
+declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
   export const MemoryVFS: { create(name: string, module: object): Promise<object> };
 }
 
-declare module 'expo-sqlite/web/wa-sqlite/sqlite-api' {
+declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
   export const SQLITE_ROW: number;
   export const SQLITE_INTEGER: number;
   export const SQLITE_FLOAT: number;
