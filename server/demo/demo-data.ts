@@ -247,6 +247,7 @@ async function fill({ core, api, people, password }: DemoTools) {
   core.clock.set(start - 20 * 60_000);
   await readAll(0, withIgor);
   await talk(withIgor, [0, 1], LAST_WORDS);
+  await readAll(1, withIgor); // who answers has read
 
   for (const [index, { id }] of accounts.entries()) {
     core.clock.set(start - [2, 26, 190, 1500, 9000, 60][index]! * 60_000);
