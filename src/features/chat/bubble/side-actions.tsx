@@ -1,6 +1,6 @@
 import { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
-import { type GestureResponderEvent, Pressable, View } from 'react-native';
+import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -10,6 +10,9 @@ import { selectedTextInMessage } from '../actions/selected-text';
 import { keepFocusOnPress } from '../composer/keep-focus';
 import { useChatState, useChatView } from '../contract';
 import { messageRights } from '../message-menu/message-rights';
+
+/** The styles of the browser's timeline look for it. */
+const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
 
 /** Beside a bubble, where a mouse can neither swipe nor press long. */
 export function SideActions({ row }: { row: MessageRow }) {
@@ -21,7 +24,7 @@ export function SideActions({ row }: { row: MessageRow }) {
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
   return (
-    <View style={styles.buttons}>
+    <View style={styles.buttons} {...SHOWN_UNDER_MOUSE}>
       {canReply ? (
         <SideButton
           icon="corner-up-left"

@@ -3,6 +3,7 @@ import { memo, type ReactNode, useEffectEvent, useImperativeHandle, useLayoutEff
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
+import './timeline-list.css';
 
 const PADDING = 12;
 /** Heights are guessed at first: so long the list is put where it should stand again and again. */
