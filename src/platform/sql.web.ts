@@ -35,8 +35,28 @@ export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
   return !held;
 }
 
+/** The engine keeps each database, and what it notes beside one, in a file of its folder, and makes six by itself. */
+const ENGINE_FOLDER = 'expo-sqlite';
+const ENGINE_FILES = 16;
+
+let room: Promise<void> | null = null;
+
+/** Without a free file the sixth person to sign in would have no database. The engine takes up what it finds at its start. */
+async function makeRoom() {
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(ENGINE_FOLDER, {
+    create: true,
+  });
+  let count = 0;
+  for await (const _name of folder.keys()) count += 1;
+  for (; count < ENGINE_FILES; count++) {
+    await folder.getFileHandle(`free-${crypto.randomUUID()}`, { create: true });
+  }
+}
+
 export async function openDatabase(name: string): Promise<RawDb> {
   if (await isDatabaseHeldElsewhere(name)) throw new Error('the database files are in use by another tab');
+  room ??= makeRoom().catch(() => {}); // the engine's own files do for most
+  await room;
   return openFile(name);
 }
 
