@@ -4,12 +4,19 @@ import {
   deserializeDatabaseAsync,
   openDatabaseAsync,
   type SQLiteDatabase,
+  type SQLiteExecuteAsyncResult,
+  type SQLiteStatement,
 } from 'expo-sqlite';
 import type { RawDb, SqlValue } from './sql-types';
+
+/** The app asks the same questions over and over: most of these are in use within a minute. */
+const KEPT_STATEMENTS = 60;
 
 /** What phone and browser share: the same engine behind the same asynchronous calls. */
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
+  /** Prepared statements that wait for their next use, the one that waits longest first. */
+  private readonly idle = new Map<string, SQLiteStatement>();
 
   constructor(handle: SQLiteDatabase) {
     this.handle = handle;
@@ -20,16 +27,45 @@ class ExpoDb implements RawDb {
   }
 
   async run(sql: string, params: SqlValue[] = []) {
-    const { changes } = await this.handle.runAsync(sql, params);
-    return { changes };
+    return this.execute(sql, params, async ({ changes }) => ({ changes }));
   }
 
-  getFirst<T>(sql: string, params: SqlValue[] = []) {
-    return this.handle.getFirstAsync<T>(sql, params);
+  async getFirst<T>(sql: string, params: SqlValue[] = []) {
+    // Read to its end, a statement holds no lock.
+    return (await this.getAll<T>(sql, params))[0] ?? null;
   }
 
   getAll<T>(sql: string, params: SqlValue[] = []) {
-    return this.handle.getAllAsync<T>(sql, params);
+    return this.execute<T, T[]>(sql, params, (result) => result.getAllAsync());
+  }
+
+  /** Preparing and dropping a statement each cost as much as running it: in a browser all cross to a worker. */
+  private async execute<T, Answer>(
+    sql: string,
+    params: SqlValue[],
+    read: (result: SQLiteExecuteAsyncResult<T>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const waiting = this.idle.get(sql);
+    this.idle.delete(sql); // nobody else may run it meanwhile
+    const statement = waiting ?? (await this.handle.prepareAsync(sql));
+    try {
+      const answer = await read(await statement.executeAsync<T>(params));
+      await this.keep(sql, statement);
+      return answer;
+    } catch (error) {
+      await statement.finalizeAsync().catch(() => {}); // it repeats the error of the run
+      throw error;
+    }
+  }
+
+  private async keep(sql: string, statement: SQLiteStatement) {
+    if (this.idle.has(sql)) return statement.finalizeAsync(); // two ran side by side
+    this.idle.set(sql, statement);
+    if (this.idle.size <= KEPT_STATEMENTS) return;
+    const [oldest] = this.idle.keys();
+    const dropped = this.idle.get(oldest!);
+    this.idle.delete(oldest!);
+    await dropped?.finalizeAsync();
   }
 
   withTransaction(body: () => Promise<void>) {

@@ -203,9 +203,12 @@ function toSql(value: string | number | boolean | null | undefined): SqlValue {
 }
 
 /** Inserts the chat, or merges it into what the device knows of it. */
-export async function upsertLocalConversation(record: LocalConversationRecord): Promise<void> {
-  const values = INSERTED.map((column) => toSql(record[column]));
-  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, [values], MERGE);
+export const upsertLocalConversation = (record: LocalConversationRecord) =>
+  upsertLocalConversations([record]);
+
+export async function upsertLocalConversations(records: LocalConversationRecord[]): Promise<void> {
+  const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
+  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, MERGE);
 }
 
 async function update(

@@ -21,6 +21,7 @@ import {
   setLocalConversationDescription,
   setLocalSecretConversations,
   upsertLocalConversation,
+  upsertLocalConversations,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
@@ -33,6 +34,8 @@ import { toLocalRecord } from './records';
 const log = createDevLogger('conversation-list');
 
 const PREVIEW_WORKERS = 4;
+/** Written one by one, a long list takes seconds; written at once, it would write over what was read meanwhile. */
+const CHATS_PER_WRITE = 50;
 
 type Chat = LocalConversationRecord;
 
@@ -124,18 +127,20 @@ function fetchSystemStreams(): Promise<ConversationDetail[]> {
 async function writeListed(listed: ConversationDetail[], unreadBefore: number, guard: () => void) {
   const known = byId(await listLocalConversations());
   const archived = byId(await listLocalArchivedConversations());
-  for (const detail of listed) {
-    // What was archived or read since the question was asked stays so.
-    const keepsUnreadCount = countMutations().unread !== unreadBefore;
-    const here = known.get(detail.id) ?? archived.get(detail.id);
-    const record = await toLocalRecord({
-      detail,
-      known: here,
-      archived: archived.has(detail.id),
-      keepsUnreadCount,
-    });
+  for (let start = 0; start < listed.length; start += CHATS_PER_WRITE) {
+    const records = await Promise.all(
+      listed.slice(start, start + CHATS_PER_WRITE).map((detail) =>
+        toLocalRecord({
+          detail,
+          known: known.get(detail.id) ?? archived.get(detail.id),
+          archived: archived.has(detail.id),
+          // What was archived or read since the question was asked stays so.
+          keepsUnreadCount: countMutations().unread !== unreadBefore,
+        }),
+      ),
+    );
     guard();
-    await upsertLocalConversation(record);
+    await upsertLocalConversations(records);
   }
 }
 

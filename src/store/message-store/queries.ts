@@ -2,6 +2,7 @@ import type { MessageReaction } from '@/messaging/types';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageViews, getReactionsForMessages, notifyLocalMessagesChanged } from '@/storage/messages';
+import { insertRows, takeIncoming } from '@/storage/rows';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
 import { VIEW_READ_CHUNK } from './constants';
 
@@ -121,20 +122,14 @@ export async function readReactions(messageIds: string[]): Promise<Map<string, M
   return found;
 }
 
+const VIEW_COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
+const RENEW_VIEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText', 'decodeStatus', 'decodedAt'])}`;
+
 /** One transaction and one notice for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
-  await writeTransaction(async (db) => {
-    for (const view of views) {
-      await db.run(
-        `INSERT INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
-          VALUES (?, ?, ?, ?, ?)
-          ON CONFLICT(messageId) DO UPDATE SET renderText = excluded.renderText,
-            decodeStatus = excluded.decodeStatus, decodedAt = excluded.decodedAt`,
-        [view.messageId, view.conversationId, view.renderText, view.decodeStatus, view.decodedAt],
-      );
-    }
-  });
+  const rows = views.map((view) => VIEW_COLUMNS.map((column) => view[column]));
+  await writeTransaction((raw) => insertRows(raw, 'local_message_views', VIEW_COLUMNS, rows, RENEW_VIEW));
   notifyLocalMessagesChanged({ messageIds: views.map((view) => view.messageId) });
 }
 
