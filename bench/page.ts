@@ -16,13 +16,15 @@ export async function openBrowser(folder = ''): Promise<BrowserContext> {
 }
 
 interface Meter {
+  /** Before the user does what is timed. */
+  forgetEvents(): void;
   /** When an element with the text was first painted in view. With `event`: how long after that event of the user. */
   painted(selector: string, text: string, event?: string): Promise<number>;
   /** Starts to watch the frames; `stop` answers how long each took. */
   watchFrames(): { stop(): number[] };
   /** The longest time for which the page did not react, since it was loaded. */
   longestTask(): number;
-  /** When the page last changed before it was still for a second. */
+  /** When the page last changed before it was still for half a second. */
   still(): Promise<number>;
 }
 
@@ -63,20 +65,22 @@ function installMeter() {
     changedAt = performance.now();
   }).observe(document, { childList: true, subtree: true, characterData: true });
 
+  let events: Record<string, number> = {};
+  for (const name of ['click', 'keydown']) {
+    addEventListener(name, ({ timeStamp }) => (events[name] = timeStamp), { capture: true });
+  }
+
   window.meter = {
+    forgetEvents: () => {
+      events = {};
+    },
     async painted(selector, text, event) {
-      let since = 0;
-      if (event) {
-        const note = ({ timeStamp }: Event) => {
-          since = timeStamp;
-        };
-        addEventListener(event, note, { capture: true, once: true });
-      }
-      for (;;) {
-        await nextFrame();
-        if (event && !since) continue;
-        const found = [...document.querySelectorAll(selector)].some(
-          (element) => element.textContent?.includes(text) && isInView(element),
+      for (const end = performance.now() + 15_000; ; ) {
+        if ((await nextFrame()) > end) throw new Error(`"${text}" did not appear`);
+        const since = event ? events[event] : 0;
+        if (since === undefined) continue;
+        const found = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(
+          (element) => (element.value || element.textContent).includes(text) && isInView(element),
         );
         if (found) return (await afterPaint()) - since;
       }
@@ -103,11 +107,12 @@ function installMeter() {
       };
     },
     async still() {
-      while (performance.now() - changedAt < 1000) await nextFrame();
+      while (performance.now() - changedAt < 500) await nextFrame();
       return changedAt;
     },
   };
   window.firstRow = window.meter.painted('[role=button]', 'сообщение');
+  window.firstRow.catch(() => {}); // pages without a list
 }
 
 export async function signIn(page: Page, url: string, email: string, password: string) {

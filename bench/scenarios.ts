@@ -21,7 +21,7 @@ export interface Bench {
 }
 
 const FRAME_MS = 17;
-const RUNS = 7;
+const RUNS = 5;
 
 const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
   const results: T[] = [];
@@ -43,12 +43,15 @@ async function reload({ page, url }: Bench) {
 async function openChat(page: Page, chat: SeededChat) {
   const row = rowOf(page, chat.title);
   await row.waitFor();
-  const painting = page.evaluate(
-    (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
-    textOf(chat, chat.count),
-  );
-  await row.click();
-  return painting;
+  await page.evaluate(() => window.meter.forgetEvents());
+  const [took] = await Promise.all([
+    page.evaluate(
+      (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
+      textOf(chat, chat.count),
+    ),
+    row.click(),
+  ]);
+  return took;
 }
 
 async function goBack(page: Page) {
@@ -95,17 +98,20 @@ async function type(bench: Bench): Promise<Figure[]> {
   await openChat(page, world.long);
   await composer(page).click();
   await page.evaluate(() => window.meter.still());
-  const text = 'Как быстро это пишется здесь';
+  const text = 'How fast this is written';
   await page.evaluate(() => {
     window.frameWatch = window.meter.watchFrames();
   });
   const values = await times(text.length, async (index) => {
-    const painting = page.evaluate(
-      (typed) => window.meter.painted('[role=textbox], textarea, [contenteditable=true]', typed, 'keydown'),
-      text.slice(0, index + 1).trimEnd(),
-    );
-    await page.keyboard.press(text[index]!);
-    return painting;
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate(
+        (typed) => window.meter.painted('[role=textbox], textarea, [contenteditable=true]', typed, 'keydown'),
+        text.slice(0, index + 1).trimEnd(),
+      ),
+      page.keyboard.press(text[index] === ' ' ? 'Space' : text[index]!),
+    ]);
+    return took;
   });
   const frames = await page.evaluate(() => window.frameWatch.stop());
   await page.keyboard.press('Control+A');
@@ -130,21 +136,24 @@ async function send(bench: Bench): Promise<Figure[]> {
   const own: number[] = [];
   const delivered: number[] = [];
   for (let run = 0; run < 15; run += 1) {
-    const text = `Привет номер ${run}!`;
+    const text = `Hello number ${run}!`;
     await page.keyboard.type(text);
     await page.evaluate(() => window.meter.still());
-    const arriving = other.evaluate(
-      async (sent) => performance.timeOrigin + (await window.meter.painted('[role=log] [data-index]', sent)),
-      text,
-    );
-    const painting = page.evaluate(async (sent) => {
-      const took = await window.meter.painted('[role=log] [data-index]', sent, 'keydown');
-      return { took, pressedAt: performance.timeOrigin + performance.now() - took };
-    }, text);
-    await page.keyboard.press('Enter');
-    const { took, pressedAt } = await painting;
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [arrivedAt, { took, pressedAt }] = await Promise.all([
+      other.evaluate(
+        async (sent) =>
+          performance.timeOrigin + (await window.meter.painted('[role=log] [data-index]', sent)),
+        text,
+      ),
+      page.evaluate(async (sent) => {
+        const took = await window.meter.painted('[role=log] [data-index]', sent, 'keydown');
+        return { took, pressedAt: performance.timeOrigin + performance.now() - took };
+      }, text),
+      page.keyboard.press('Enter'),
+    ]);
     own.push(took);
-    delivered.push((await arriving) - pressedAt);
+    delivered.push(arrivedAt - pressedAt);
   }
   await other.context().close();
   return [

@@ -56,13 +56,6 @@ export async function createWorld(apiPort: number, pageUrl: string) {
       const chat = openChat(server, people, title);
       const count = fromEnd === 1 ? LONG : fromEnd === 2 ? SHORT : rest;
       addMessages(server, chat, people.writer, count, start + index * 60_000);
-      server.core.db.run(
-        `UPDATE conversation_members SET unreadCount = 0, readAt = ?,
-           lastReadSequence = (SELECT lastSequence FROM conversations WHERE id = conversationId)
-          WHERE conversationId = ?`,
-        new Date().toISOString(),
-        chat.id,
-      );
       return chat;
     }),
   );
@@ -75,6 +68,11 @@ export async function createWorld(apiPort: number, pageUrl: string) {
   );
   const talk: SeededChat = { id, title: people.friend.displayName, count: 0 };
   addMessages(server, talk, people.friend, 20, Date.now());
+  server.core.db.run(
+    `UPDATE conversation_members SET unreadCount = 0, readAt = ?,
+       lastReadSequence = (SELECT lastSequence FROM conversations WHERE id = conversationId)`,
+    new Date().toISOString(),
+  );
   return {
     server,
     ...people,
