@@ -22,6 +22,12 @@ const CONTENTION_PAUSE_MS = 250;
 /** A page that was just closed lets go of its files within a moment. */
 const MAX_ATTEMPTS = 20;
 
+/**
+ * A browser has no memory that connections could share, and without it only a sole user gets the write-ahead log:
+ * otherwise every write would wait for the disk, some 20 ms.
+ */
+const LOCKING = sqlHost.kind === 'browser' ? 'PRAGMA locking_mode = EXCLUSIVE;' : '';
+
 /** An account's open database. Every call waits for its turn. */
 export interface LocalDb {
   exec(sql: string): Promise<void>;
@@ -83,7 +89,9 @@ async function openFile(name: string): Promise<RawDb> {
 async function openOnce(name: string): Promise<RawDb> {
   const raw = await openDatabase(name);
   try {
-    await raw.exec('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;');
+    await raw.exec(
+      `${LOCKING} PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;`,
+    );
     await initializeSchema(raw);
     return raw;
   } catch (error) {
