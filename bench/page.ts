@@ -119,6 +119,9 @@ export async function signIn(page: Page, url: string, email: string, password: s
   await page.goto(`${url}/login`);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
+  await page.evaluate(() => {
+    window.frameWatch = window.meter.watchFrames();
+  });
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
 }
@@ -147,4 +150,5 @@ export async function bringDatabase(
     });
     db.close();
   }, name);
+  await page.unroute('**/device.db'); // while one is there, every request of the page takes a detour
 }

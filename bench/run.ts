@@ -26,6 +26,9 @@ if (unknown.length > 0) {
   process.exit(1);
 }
 
+const results = path.join(import.meta.dirname, 'results');
+mkdirSync(results, { recursive: true });
+
 const url = `http://localhost:${PORT}`;
 process.env.EXPO_PUBLIC_API_URL = `http://localhost:${PORT + 1}`;
 process.env.EXPO_PUBLIC_SHORT_LINK_SITE = url;
@@ -45,17 +48,33 @@ const bench: Bench = {
   freshPage: async () => (await openBrowser(mkdtempSync(path.join(folder, 'fresh-')))).pages()[0]!,
 };
 
-const figures: (Figure & { scenario: string })[] = [];
+const part = (values: number[], share: number) =>
+  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))]!;
+const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
+
+const rows: object[] = [];
+function print(scenario: string, { name, values, unit, target }: Figure) {
+  const [minimum, median, percentile95] = [Math.min(...values), part(values, 0.5), part(values, 0.95)];
+  const isReached = median <= target;
+  rows.push({ scenario, name, unit, minimum, median, percentile95, target, isReached, values });
+  const numbers = [minimum, median, percentile95, target].map(number).join('');
+  const verdict = isReached ? 'reached' : 'NOT reached';
+  console.log(`${scenario.padEnd(10)}${name.padEnd(44)}${numbers} ${unit.padEnd(3)} ${verdict}`);
+}
+
 try {
   await bringDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => window.meter.still());
+  console.log(
+    `\n${'scenario'.padEnd(10)}${'what'.padEnd(44)}${'min   median     95 %   target'.padStart(36)}`,
+  );
   for (const scenario of names) {
-    console.log(`${scenario} …`);
     try {
-      for (const figure of await scenarios[scenario]!(bench)) figures.push({ scenario, ...figure });
+      for (const figure of await scenarios[scenario]!(bench)) print(scenario, figure);
     } catch (error) {
       console.error(`${scenario} broke off:`, error);
+      await page.screenshot({ path: path.join(results, `${scenario}.png`) });
     }
   }
 } finally {
@@ -65,38 +84,14 @@ try {
   rmSync(folder, { recursive: true, force: true });
 }
 
-const part = (values: number[], share: number) =>
-  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))]!;
-const rows = figures.map(({ scenario, name, values, unit, target }) => ({
-  scenario,
-  name,
-  unit,
-  minimum: Math.min(...values),
-  median: part(values, 0.5),
-  percentile95: part(values, 0.95),
-  target,
-  isReached: part(values, 0.5) <= target,
-}));
-
-const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
-console.log(
-  `\n${'scenario'.padEnd(10)}${'what'.padEnd(44)}${'min   median      95 %   target'.padStart(36)}`,
-);
-for (const row of rows) {
-  const figures = [row.minimum, row.median, row.percentile95, row.target].map(number).join('');
-  const verdict = row.isReached ? 'reached' : 'NOT reached';
-  console.log(`${row.scenario.padEnd(10)}${row.name.padEnd(44)}${figures} ${row.unit.padEnd(3)} ${verdict}`);
-}
 const [load] = loadavg();
 console.log(
   `\nLoad of the machine: ${load!.toFixed(1)} on ${cpus().length} cores. A busy one makes everything slower.`,
 );
 
-const results = path.join(import.meta.dirname, 'results');
-mkdirSync(results, { recursive: true });
 const at = new Date().toISOString();
 writeFileSync(
   path.join(results, `${at.replace(/[:.]/g, '-')}.json`),
-  JSON.stringify({ at, load, rows, figures }, null, 2),
+  JSON.stringify({ at, load, rows }, null, 2),
 );
 process.exit();

@@ -22,6 +22,8 @@ export interface Bench {
 
 const FRAME_MS = 17;
 const RUNS = 5;
+/** For so long after a chat was opened the app takes another click for a slip. */
+const DOUBLE_CLICK_GUARD_MS = 700;
 
 const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
   const results: T[] = [];
@@ -58,6 +60,7 @@ async function goBack(page: Page) {
   await page.getByRole('button', { name: 'Назад' }).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
   await page.evaluate(() => window.meter.still());
+  await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
 }
 
 async function start(bench: Bench): Promise<Figure[]> {
@@ -155,6 +158,7 @@ async function send(bench: Bench): Promise<Figure[]> {
     own.push(took);
     delivered.push(arrivedAt - pressedAt);
   }
+  await goBack(page);
   await other.context().close();
   return [
     { name: 'the own bubble', values: own, unit: 'ms', target: FRAME_MS },
@@ -286,6 +290,19 @@ async function memory(bench: Bench): Promise<Figure[]> {
   return [{ name: 'grown by 50 chats', values: [(await used()) - before], unit: 'MB', target: 20 }];
 }
 
+/** Signing in derives a key from the password, which takes a second of work. */
+async function keys(bench: Bench): Promise<Figure[]> {
+  const { friend } = bench.world;
+  const values = await times(3, async () => {
+    const page = await bench.freshPage();
+    await signIn(page, bench.url, friend.email, friend.password!);
+    const frames = await page.evaluate(() => window.frameWatch.stop());
+    await page.context().close();
+    return Math.max(...frames);
+  });
+  return [{ name: 'longest frame while signing in', values, unit: 'ms', target: 33 }];
+}
+
 export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   open,
@@ -295,4 +312,5 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   scroll,
   weight,
   memory,
+  keys,
 };
