@@ -21,6 +21,8 @@ export function useChatsLoading() {
         unread: useUnreadStore.getState().refresh(),
         archive: list.refreshArchivedCount(),
         names: useGroupMemberNamesStore.getState().refresh(),
+        // Fetched with the first click, it would show its waiting state for a third of a second.
+        chatScreen: import('@/routes/chats/[chatId]'),
         device: ensureDeviceRegistered().then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };
       for (const [step, done] of Object.entries(steps)) {
