@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
-import { composer, openAs, send, WIDE } from './people.ts';
+import { say } from './control.ts';
+import { composer, newFriends, send, signIn, WIDE } from './people.ts';
 
 const log = (page: Page) => page.getByRole('log');
 // biome-ignore lint/performance/useDomNodeTextContent: line breaks count
@@ -11,16 +12,16 @@ const runs = (page: Page) =>
     [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.look}`),
   );
 
-let page: Page;
-test.beforeEach(async ({ browser }) => {
-  page = await openAs(browser, 'igor_sokolov', WIDE);
+test.use(WIDE);
+test.beforeEach(async ({ page, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  await say(baseURL, 'sonya_klim', igor.username, ['Ты идёшь?']);
+  await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await composer(page).click();
-  await page.keyboard.press('Control+A');
-  await page.keyboard.press('Delete');
 });
 
-test('words are styled by keys, taken back and sent as they look', async () => {
+test('words are styled by keys, taken back and sent as they look', async ({ page }) => {
   await page.keyboard.type('жирный курсив');
   await page.keyboard.press('Control+Shift+ArrowLeft');
   await page.keyboard.press('Control+I');
@@ -39,7 +40,7 @@ test('words are styled by keys, taken back and sent as they look', async () => {
   expect((await written(page)).trim()).toBe('');
 });
 
-test('selected words are styled and linked by the menu', async () => {
+test('selected words are styled and linked by the menu', async ({ page }) => {
   await page.keyboard.type('мой сайт');
   await page.keyboard.press('Control+A');
   await page.getByRole('button', { name: 'Форматирование' }).click();
@@ -57,7 +58,7 @@ test('selected words are styled and linked by the menu', async () => {
   await expect.poll(() => written(page)).toBe('мой сайт тут');
 });
 
-test('lists go on and end by themselves', async () => {
+test('lists go on and end by themselves', async ({ page }) => {
   const lines = async (...texts: string[]) => {
     for (const [index, text] of texts.entries()) {
       if (index > 0) await page.keyboard.press('Shift+Enter');
@@ -71,7 +72,7 @@ test('lists go on and end by themselves', async () => {
   expect(await written(page)).toBe('☐ раз\n☐ два');
 });
 
-test('a word that is being composed is neither sent nor lost', async () => {
+test('a word that is being composed is neither sent nor lost', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await input.send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 });
   // Enter that chooses a word reports the input method's key code.
@@ -88,7 +89,7 @@ test('a word that is being composed is neither sent nor lost', async () => {
   await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
 });
 
-test('pastes keep styles, or the white space of plain text', async () => {
+test('pastes keep styles, or the white space of plain text', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(async () => {
     const blob = (type: string, text: string) => new Blob([text], { type });
@@ -114,12 +115,12 @@ test('pastes keep styles, or the white space of plain text', async () => {
   expect(await written(page)).toBe('раз\n  два   три');
 });
 
-test('a draft outlives other chats and edits; a refused edit comes back', async () => {
+test('a draft outlives other chats and edits; a refused edit comes back', async ({ page }) => {
   await send(page, 'Сообщение с опечатк');
   await expect(log(page).getByText('Сообщение с опечатк')).toBeVisible();
   await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
   await page.keyboard.type('Начатая мысль');
-  await page.getByRole('button', { name: /Поход в Карелию/ }).click();
+  await page.getByRole('button', { name: /Соня Климова/ }).click();
   await expect(composer(page)).not.toHaveText('Начатая мысль');
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await expect(composer(page)).toHaveText('Начатая мысль');

@@ -1,5 +1,5 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { composer, openAs, send as type, WIDE } from './people.ts';
+import { composer, newFriends, openAs, signIn, send as type, WIDE } from './people.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
@@ -17,14 +17,16 @@ async function choose(page: Page, text: string, item: string) {
 }
 
 async function twoPeople(browser: Browser) {
-  const [igor, marina] = await Promise.all([
-    openAs(browser, 'igor_sokolov', WIDE),
-    openAs(browser, 'marina_v', { hasTouch: true }),
+  const friends = await newFriends(test.info().project.use.baseURL);
+  const [igor, marina] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  await Promise.all([
+    signIn(igor, friends.igor.email, friends.igor.password),
+    signIn(marina, friends.marina.email, friends.marina.password),
   ]);
   await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
   await expect(composer(marina)).toBeVisible();
-  return { igor, marina };
+  return { igor, marina, friends };
 }
 
 test('a reaction is given, replaced and taken back', async ({ browser }) => {
@@ -61,7 +63,7 @@ test('selected words are quoted', async ({ browser }) => {
 });
 
 test('picked messages are copied as a record and deleted, own ones for all', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina, friends } = await twoPeople(browser);
   await send(igor, 'Свое слово');
   await expect(message(marina, 'Свое слово')).toBeVisible();
   await composer(marina).pressSequentially('Чужое слово');
@@ -75,8 +77,9 @@ test('picked messages are copied as a record and deleted, own ones for all', asy
   await igor.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await igor.getByRole('button', { name: 'Копировать', exact: true }).click();
   await expect(igor.getByRole('button', { name: 'Отменить выбор' })).toBeHidden();
-  expect(await igor.evaluate(() => navigator.clipboard.readText())).toMatch(
-    /^\[.+\] @igor_sokolov: Свое слово\n\n\[.+\] @marina_v: Чужое слово$/,
+  const record = await igor.evaluate(() => navigator.clipboard.readText());
+  expect(record.replace(/^\[.+?\] /gm, '')).toBe(
+    `@${friends.igor.username}: Свое слово\n\n@${friends.marina.username}: Чужое слово`,
   );
   await pick();
   await igor.getByRole('button', { name: 'Удалить', exact: true }).click();

@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
+import { newPerson, say } from './control.ts';
 
 export const WIDE = { viewport: { width: 1280, height: 800 } };
 
@@ -25,6 +26,16 @@ export async function openAs(
   const page = await context.newPage();
   await signIn(page, `${person}@example.com`);
   return page;
+}
+
+/** Two new people with a chat of theirs, which no other test writes to. */
+export async function newFriends(pageUrl: string | undefined) {
+  const [igor, marina] = await Promise.all([
+    newPerson(pageUrl, { displayName: 'Игорь Соколов' }),
+    newPerson(pageUrl, { displayName: 'Марина Ветрова' }),
+  ]);
+  await say(pageUrl, marina.username, igor.username, ['Привет!']);
+  return { igor, marina };
 }
 
 /** The field in which messages are written. */

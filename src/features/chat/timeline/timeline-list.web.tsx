@@ -52,7 +52,7 @@ export function TimelineList({
 
   const report = useEffectEvent(() => {
     const element = scroller.current;
-    if (!element || element.clientHeight === 0) return;
+    if (!element || !hasRoom(element)) return;
     if (wanted.current) put(wanted.current);
     const height = element.clientHeight - endRoom;
     // Few messages stand at the lower edge, with room above them.
@@ -147,7 +147,7 @@ export function TimelineList({
     let { clientHeight, clientWidth } = element;
     const observer = new ResizeObserver(() => {
       const grown = element.clientHeight - clientHeight;
-      if (grown === 0 && element.clientWidth === clientWidth) return;
+      if (!hasRoom(element) || (grown === 0 && element.clientWidth === clientWidth)) return;
       ({ clientHeight, clientWidth } = element);
       width.current = clientWidth;
       keepLowerEdge(grown);
@@ -210,6 +210,9 @@ export function TimelineList({
     </div>
   );
 }
+
+/** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */
+const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
 
 /** New messages rise from below and push the others up. */
 function slideIn(layer: HTMLElement | null, firstNew: number) {
