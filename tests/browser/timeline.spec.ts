@@ -78,6 +78,7 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await goToEnd(page);
   await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
   await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(log(page)).toHaveCount(0); // what comes in while the chat slides away is still seen
   await expect(chat).not.toContainText(/\d\+|\n\d+$/);
 
   await write(numbered(151, 160));
