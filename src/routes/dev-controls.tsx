@@ -1,2 +1,4 @@
-/** Exists in development only: a release build neither shows nor contains the page. */
-export default __DEV__ ? require('@/features/dev/controls-page').ControlsPage : () => null;
+import { Index } from '@/features/auth/index-screen';
+
+/** Exists in development only: a release build does not contain the page and leads home. */
+export default __DEV__ ? require('@/features/dev/controls-page').ControlsPage : Index;

@@ -35,6 +35,7 @@ const SCREENS: Record<string, Options> = {
   'chats/archived': BARE,
   'chats/scheduled': BARE,
   'chats/secret': BARE,
+  'getstickers/[packId]': BARE,
   'group/join': titled('Вступление'),
   'miniapp/[bot]': BARE,
   'profile/account': BARE,

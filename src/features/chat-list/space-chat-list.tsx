@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
-import { View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LEGACY_SPACE_ID } from '@/messaging/types';
@@ -11,6 +11,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ChatListItem } from './chat-row';
 import { chatName } from './chat-texts';
@@ -85,7 +86,11 @@ export function Separator() {
 }
 
 function EmptyList() {
+  const styles = useStyles();
+  const { colors } = useTheme();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
+  const isComplete = useConversationListStore((state) => state.isComplete);
+  if (!hasChats && !isComplete) return <ActivityIndicator style={styles.waiting} color={colors.accent} />;
   return (
     <ListNotice>
       {hasChats
@@ -147,4 +152,5 @@ function useArchivedNames(spaceId: string, count: number): string {
 
 const useStyles = makeStyles((colors) => ({
   separator: { height: 1, marginLeft: 80, backgroundColor: colors.border },
+  waiting: { paddingVertical: 48 },
 }));

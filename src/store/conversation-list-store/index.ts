@@ -66,6 +66,8 @@ interface ConversationListState {
   descriptionById: Readonly<Record<string, string>>;
   /** Nothing was read from the device yet. */
   isLoadingInitial: boolean;
+  /** The server was asked, too: without chats in the list there are none. */
+  isComplete: boolean;
   archivedCountBySpace: BySpace;
   /** Chats, not messages. */
   archivedUnreadBySpace: BySpace;
@@ -122,6 +124,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
       archivedCountBySpace: {},
       archivedUnreadBySpace: {},
       isLoadingInitial: false,
+      isComplete: true,
     });
 
   const change = (conversationId: string, fields: Partial<Chat>) =>
@@ -165,6 +168,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     conversations: [],
     descriptionById: {},
     isLoadingInitial: true,
+    isComplete: false,
     archivedCountBySpace: {},
     archivedUnreadBySpace: {},
     ...EMPTY_SECRET,
@@ -212,6 +216,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
           log('syncFromServer failed (local list still shown)', { error });
         } finally {
           running = null;
+          set({ isComplete: true });
         }
       };
       running = pass();
@@ -362,6 +367,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
         archivedCountBySpace: {},
         archivedUnreadBySpace: {},
         isLoadingInitial: true,
+        isComplete: false,
       }),
   };
 });
