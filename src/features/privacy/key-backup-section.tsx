@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import {
   backUpAccountKeyNow,
   getPasswordBackupStatus,
@@ -8,13 +8,12 @@ import {
 import { waitForAccountScope } from '@/session/account-scope';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { SectionLabel } from './section-label';
 import { SettingsRow } from './settings-row';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** Left out while the server does not say that it keeps such backups. */
 export function KeyBackupSection() {
-  const styles = useStyles();
   const [status, setStatus] = useState<PasswordBackupStatus | null>(null);
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
@@ -43,7 +42,7 @@ export function KeyBackupSection() {
   if (!status?.supported) return null;
   return (
     <View>
-      <Text style={styles.label}>Резервная копия ключей</Text>
+      <SectionLabel>Резервная копия ключей</SectionLabel>
       <Card>
         <SettingsRow
           title={status.enabled ? 'Включена' : 'Включить'}
@@ -65,14 +64,3 @@ export function KeyBackupSection() {
     </View>
   );
 }
-
-const useStyles = makeStyles((colors) => ({
-  label: {
-    marginBottom: 8,
-    marginLeft: 4,
-    color: colors.textSecondary,
-    fontSize: 13,
-    fontWeight: '600',
-    textTransform: 'uppercase',
-  },
-}));

@@ -5,6 +5,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
+import { SectionLabel } from './section-label';
 
 const EMPTY: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
 
@@ -43,7 +44,7 @@ export function PasswordSection() {
 
   return (
     <View>
-      <Text style={styles.label}>Смена пароля</Text>
+      <SectionLabel>Смена пароля</SectionLabel>
       <Card invalid={Object.keys(errors).length > 0}>
         {FIELDS.map(([name, placeholder], index) => (
           <View key={name}>
@@ -80,14 +81,6 @@ export function PasswordSection() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  label: {
-    marginBottom: 8,
-    marginLeft: 4,
-    color: colors.textSecondary,
-    fontSize: 13,
-    fontWeight: '600',
-    textTransform: 'uppercase',
-  },
   error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
   success: { marginTop: 6, marginLeft: 4, color: colors.online, fontSize: 13 },
   button: {

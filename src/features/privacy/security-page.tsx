@@ -1,4 +1,4 @@
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -6,6 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { AppLockSection } from './app-lock-section';
 import { KeyBackupSection } from './key-backup-section';
 import { PasswordSection } from './password-section';
+import { SectionLabel } from './section-label';
 
 export function SecurityPage() {
   const styles = useStyles();
@@ -21,7 +22,7 @@ export function SecurityPage() {
         <PasswordSection />
         <KeyBackupSection />
         <View>
-          <Text style={styles.label}>Вход по коду</Text>
+          <SectionLabel>Вход по коду</SectionLabel>
           <AppLockSection />
         </View>
       </ScrollView>
@@ -33,12 +34,4 @@ export function SecurityPage() {
 const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 24, padding: 16 },
-  label: {
-    marginBottom: 8,
-    marginLeft: 4,
-    color: colors.textSecondary,
-    fontSize: 13,
-    fontWeight: '600',
-    textTransform: 'uppercase',
-  },
 }));
