@@ -1,4 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core';
+import { TestClient } from '../tests/helpers/client.ts';
 import { signIn } from './page.ts';
 import { type SeededChat, textOf, type World } from './world.ts';
 
@@ -290,9 +291,32 @@ async function memory(bench: Bench): Promise<Figure[]> {
   return [{ name: 'grown by 50 chats', values: [(await used()) - before], unit: 'MB', target: 20 }];
 }
 
+/** Somebody seals a thousand messages, one after the other, while the page opens them. */
+async function openSealed({ page, world }: Bench) {
+  const writer = await TestClient.start(world.server.url);
+  try {
+    await writer.signIn(world.friend.email, world.friend.password!);
+    const context = await writer.chatWith(world.reader.userId);
+    await writer.sendText(context, 'Sealed 0.');
+    await page.evaluate(() => window.meter.painted('[role=button]', 'Sealed 0.'));
+    await page.evaluate(() => {
+      window.frameWatch = window.meter.watchFrames();
+    });
+    await writer.run(async ({ messages }, chat) => {
+      for (let sent = 1; sent <= 1000; sent += 1) await messages().sendMessage(chat, `Sealed ${sent}.`);
+    }, context);
+    await page.evaluate(() => window.meter.painted('[role=button]', 'Sealed 1000.'));
+    return Math.max(...(await page.evaluate(() => window.frameWatch.stop())));
+  } finally {
+    await writer.close();
+  }
+}
+
 /** Signing in derives a key from the password, which takes a second of work. */
 async function keys(bench: Bench): Promise<Figure[]> {
   const { friend } = bench.world;
+  await reload(bench);
+  const opening = await openSealed(bench);
   const values = await times(3, async () => {
     const page = await bench.freshPage();
     await signIn(page, bench.url, friend.email, friend.password!);
@@ -300,7 +324,10 @@ async function keys(bench: Bench): Promise<Figure[]> {
     await page.context().close();
     return Math.max(...frames);
   });
-  return [{ name: 'longest frame while signing in', values, unit: 'ms', target: 33 }];
+  return [
+    { name: 'longest frame while signing in', values, unit: 'ms', target: 33 },
+    { name: 'the same while 1,000 messages are opened', values: [opening], unit: 'ms', target: 33 },
+  ];
 }
 
 export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
