@@ -27,6 +27,8 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await page.getByPlaceholder('Пароль').fill('another-secret');
   await page.keyboard.press('Enter');
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
 test('a code on the screen signs a second device in, until the first one ends that', async ({

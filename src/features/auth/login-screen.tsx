@@ -1,5 +1,5 @@
 import { Ionicons } from '@expo/vector-icons';
-import { useRouter } from 'expo-router';
+import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
@@ -32,6 +32,7 @@ export function LoginScreen() {
   const [banner, setBanner] = useState<string | null>(null);
   const [byQr, setByQr] = useState(false);
   const errors = pressed ? checkLoginForm(form) : {};
+  const isResumed = useIsResumed();
 
   const submit = async () => {
     setPressed(true);
@@ -49,6 +50,7 @@ export function LoginScreen() {
     }
   };
 
+  if (isResumed) return <Redirect href="/chats" />;
   if (byQr) {
     return (
       <AuthPage>
@@ -102,6 +104,14 @@ export function LoginScreen() {
       </View>
     </AuthPage>
   );
+}
+
+/** Whether a session from before goes on: whoever signs in here is led on by that. */
+function useIsResumed(): boolean {
+  const status = useAuthStore((state) => state.status);
+  const [isOpen, setOpen] = useState(status === 'bootstrapping');
+  if (isOpen && status === 'unauthenticated') setOpen(false);
+  return isOpen && status === 'authenticated';
 }
 
 /** Greets the last person who was signed in here. */
