@@ -147,6 +147,20 @@ test('a device that lacks a key gets it from one that is asked', async () => {
   expect(await late.open(message)).toMatchObject({ text: 'Привет' });
 });
 
+test('a device that was asked too early gives the key with its next message', async () => {
+  const { people, chat } = await createPeople();
+  const old = [await signIn(people[0]), await signIn(people[1])] as const;
+  await old[0].seal(chat, 'Привет');
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  await anna.serviceKeyRequest(chat);
+  const message = await anna.seal(chat, 'Я с новым телефоном');
+  await vi.waitFor(async () => {
+    await boris.onE2eUpdated(chat);
+    expect(await boris.open(message)).toMatchObject({ text: 'Я с новым телефоном' });
+  });
+});
+
 test('a password archive that could not be read is never replaced by a new account key', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);

@@ -283,22 +283,20 @@ async function handOut(
   line: KeyLine,
   devices: MemberDevice[],
 ): Promise<void> {
-  const lacking = devices.map((device) => ({ device, versions: device.missingVersions }));
-  // The state is cached: the next message need not do it again.
-  for (const device of devices) device.missingVersions = [];
-  for (const keyVersion of new Set(lacking.flatMap(({ versions }) => versions))) {
+  for (const keyVersion of new Set(devices.flatMap(({ missingVersions }) => missingVersions))) {
+    let receivers: MemberDevice[] = [];
     try {
       const key = await readStoredKey(storeIdOf(conversationId, line.slot), keyVersion);
-      if (!key) continue;
-      const receivers = lacking.filter(({ versions }) => versions.includes(keyVersion));
-      await postKey(
-        account,
-        conversationId,
-        line,
-        key,
-        receivers.map(({ device }) => device),
-      );
+      if (!key) continue; // once this device has it, its next message hands it out
+      receivers = devices.filter(({ missingVersions }) => missingVersions.includes(keyVersion));
+      if (receivers.length === 0) continue;
+      // The state is cached: the next message need not do it again.
+      for (const device of receivers) {
+        device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
+      }
+      await postKey(account, conversationId, line, key, receivers);
     } catch (error) {
+      for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
       log('a key was not handed out', { conversationId, keyVersion, error: String(error) });
     }
   }
