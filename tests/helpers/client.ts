@@ -125,7 +125,7 @@ export class TestClient {
   }
 
   /** Opens the chat and waits until it shows the text. */
-  async waitForText(context: ConversationContext, text: string): Promise<void> {
+  async waitForText(context: ConversationContext, text: string, timeoutMs = 10_000): Promise<void> {
     await this.run(
       async ({ messages, waitUntil }, wanted) => {
         const { conversationId } = wanted.context;
@@ -135,9 +135,9 @@ export class TestClient {
         }
         const isShown = () =>
           messages().byConversation[conversationId]?.rows.some((row) => row.renderText === wanted.text);
-        await waitUntil(isShown);
+        await waitUntil(isShown, wanted.timeoutMs);
       },
-      { context, text },
+      { context, text, timeoutMs },
     );
   }
 

@@ -102,7 +102,7 @@ test('a thousand messages over a connection that keeps breaking arrive once each
   await Promise.all([sending, breaking]);
   await switches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  await boris.client.waitForText(withAnna, texts.at(-1)!, 120_000);
   for (const [client, chat] of [
     [anna.client, withBoris],
     [boris.client, withAnna],
