@@ -1,0 +1,175 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Server, type Socket } from 'socket.io';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { settings } from '@/settings';
+import { useBotDraftStore } from '@/store/bot-draft-store';
+import { usePresenceStore } from '@/store/presence-store';
+import { useTypingStore } from '@/store/typing-store';
+import { setUnauthorizedHandler } from './api-client';
+import * as realtime from './realtime';
+import * as events from './realtime-events';
+import { setAccessToken } from './secure-vault';
+
+const http = createServer();
+const server = new Server(http, { path: '/ws' });
+let connections: Socket[] = [];
+let refusals = 0;
+
+server.use((socket, next) => {
+  if (socket.handshake.auth.token === 'good') return next();
+  refusals++;
+  next(new Error('unauthorized'));
+});
+server.on('connection', (socket) => void connections.push(socket));
+
+const isConnected = () => usePresenceStore.getState().isSocketConnected;
+const newest = () => connections.at(-1)!;
+const waitForConnections = (count: number) =>
+  vi.waitFor(() => {
+    expect(connections).toHaveLength(count);
+    expect(isConnected()).toBe(true);
+  }, 5000);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve));
+  settings.apiBaseUrl = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
+});
+beforeEach(async () => {
+  connections = [];
+  refusals = 0;
+  await setAccessToken('good');
+  setAppStateForTest('active');
+});
+afterEach(() => realtime.disconnectPresenceSocket());
+afterAll(() => void server.close());
+
+test('there is one connection, however often it is asked for', async () => {
+  realtime.connectPresenceSocket();
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  expect(newest().handshake.auth).toEqual({ token: 'good', deviceId: '' });
+  await pause(50);
+  expect(connections).toHaveLength(1);
+});
+
+test('a refused token is renewed once, and the channel comes back with the new one', async () => {
+  await setAccessToken('old');
+  const refresh = vi.fn(async () => {
+    await setAccessToken('good');
+    realtime.reconnectPresenceSocket(); // as the session does after every renewal
+    return true;
+  });
+  setUnauthorizedHandler(refresh);
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  await pause(100);
+  expect([refresh.mock.calls.length, refusals, connections.length]).toEqual([1, 1, 1]);
+});
+
+test('a token that cannot be renewed is not tried over and over', async () => {
+  await setAccessToken('old');
+  const refresh = vi.fn(async () => false);
+  setUnauthorizedHandler(refresh);
+  realtime.connectPresenceSocket();
+  await pause(300);
+  expect([refresh.mock.calls.length, refusals]).toEqual([1, 1]);
+  expect(await realtime.ensureSocketConnected(100)).toBe(false);
+});
+
+test('the channel closes 3 seconds after the app has left the screen, unless a call holds it', async () => {
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  setAppStateForTest('background');
+  await pause(100);
+  setAppStateForTest('active');
+  realtime.holdSocketAlive('call');
+  setAppStateForTest('background');
+  await pause(3100);
+  expect(isConnected()).toBe(true);
+
+  realtime.releaseSocketAlive('call');
+  setAppStateForTest('background');
+  await vi.waitFor(() => expect(isConnected()).toBe(false), 4000);
+  expect(connections).toHaveLength(1);
+  setAppStateForTest('active');
+  await waitForConnections(2);
+});
+
+test('a wished background connection says so in its handshake, until the app is back', async () => {
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  realtime.setBackgroundConnectionWanted(true); // in front the wish waits
+  await pause(50);
+  expect(connections).toHaveLength(1);
+  setAppStateForTest('background');
+  realtime.setBackgroundConnectionWanted(true);
+  await waitForConnections(2);
+  expect(newest().handshake.auth.background).toBe(true);
+  setAppStateForTest('active');
+  await waitForConnections(3);
+  expect(newest().handshake.auth).not.toHaveProperty('background');
+  setAppStateForTest('background');
+  realtime.setBackgroundConnectionWanted(false);
+});
+
+test('what a call says is answered, or given up for good', async () => {
+  expect(await realtime.emitCall('call.invite', {})).toBeNull();
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  newest().on('call.invite', (_payload, answer) => answer({ ok: true }));
+  expect(await realtime.emitCall('call.invite', { callId: '1' })).toEqual({ ok: true });
+  expect(await realtime.emitCall('call.hangup', { callId: '1' }, 50)).toBeNull();
+});
+
+test('typing is told at most every 3 seconds, and again after a stop', async () => {
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  const heard: string[] = [];
+  newest().onAny((event) => heard.push(event));
+  for (const notify of [
+    realtime.notifyTypingStart,
+    realtime.notifyTypingStart,
+    realtime.notifyTypingStop,
+    realtime.notifyTypingStart,
+  ]) {
+    notify('chat');
+  }
+  await vi.waitFor(() => expect(heard).toEqual(['typing.start', 'typing.stop', 'typing.start']));
+});
+
+test('a message ends what its sender was typing, after its owners have seen it', async () => {
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  const typingWhenSeen: unknown[] = [];
+  const typing = () => useTypingStore.getState().typingByConversation.chat;
+  events.setMessageEventHandlers({ onNew: () => void typingWhenSeen.push(typing()) });
+  const draft = { conversationId: 'chat', senderId: 'bot', text: 'a' };
+  newest().emit('typing.update', { conversationId: 'chat', userId: 'bot', isTyping: true });
+  newest().emit('message.draft', draft); // without an id it is none
+  newest().emit('message.draft', { ...draft, draftId: '1' });
+  await vi.waitFor(() => expect(useBotDraftStore.getState().draftsByConversation.chat).toHaveLength(1));
+  newest().emit('message.new', { conversationId: 'chat' }); // makes no sense, and costs nothing
+  newest().emit('message.new', { conversationId: 'chat', message: { senderId: 'bot' } });
+  await vi.waitFor(() => expect(typing()).toEqual([]));
+  expect(typingWhenSeen.at(-1)).toEqual(['bot']);
+  expect(useBotDraftStore.getState().draftsByConversation.chat).toEqual([]);
+  events.setMessageEventHandlers({});
+});
+
+test('listeners hear of changes until they stop', async () => {
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  const onVisibility = vi.fn();
+  const onIncoming = vi.fn();
+  const stop = events.onSpaceVisibilityChanged(onVisibility);
+  events.setCallEventHandlers({ onIncoming });
+  newest().emit('spaces.visibility_changed', { deviceIds: 'all' });
+  newest().emit('call.incoming', { call: { id: '1' } });
+  await vi.waitFor(() => expect(onIncoming).toHaveBeenCalledOnce());
+  expect(onVisibility).toHaveBeenCalledExactlyOnceWith({ deviceIds: [] });
+  stop();
+  events.setCallEventHandlers({});
+});

@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as vault from '@/session/secure-vault';
+
+const { appLockPinHash } = vault.SecureVaultKeys;
+
+async function startLock() {
+  vi.resetModules();
+  const { secureVault } = await import('@/session/secure-vault');
+  const { useAppLockStore } = await import('./app-lock-store');
+  return { lock: () => useAppLockStore.getState(), setItem: secureVault.setItem };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('the real PIN wins over an equal decoy PIN, and blanks are none', async () => {
+  const { lock } = await startLock();
+  expect(await lock().checkPin('1234')).toBe('invalid');
+  await lock().setPin('1234', '1234');
+  expect(await lock().checkPin('1234')).toBe('real');
+  await lock().setPin('1234', ' 4321 ');
+  expect(await lock().checkPin('4321')).toBe('decoy');
+  await lock().setPin('1234', '  ');
+  expect(await lock().checkPin('4321')).toBe('invalid');
+});
+
+test('decoy mode survives the lock and ends with the real PIN', async () => {
+  const { lock } = await startLock();
+  lock().lock();
+  expect(lock().locked).toBe(false); // nothing could open it again
+  await lock().setPin('1234', '4321');
+  lock().enterDecoyMode();
+  lock().lock();
+  expect(lock()).toMatchObject({ locked: true, decoyMode: true });
+  lock().unlock();
+  expect(lock()).toMatchObject({ locked: false, decoyMode: false });
+});
+
+test('an app with a PIN starts locked', async () => {
+  const { lock } = await startLock();
+  await lock().setPin('1234', '');
+  await lock().bootstrap();
+  expect(lock()).toMatchObject({ isRead: true, pinEnabled: true, locked: true, biometricEnabled: false });
+});
+
+test('a lock that cannot be read covers the app until it can', async () => {
+  const { lock, setItem } = await startLock();
+  await setItem(appLockPinHash, 'damaged');
+  await lock().bootstrap();
+  expect(lock()).toMatchObject({ isRead: true, locked: true, pinEnabled: true });
+  await setItem(appLockPinHash, '');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(lock()).toMatchObject({ locked: false, pinEnabled: false });
+});

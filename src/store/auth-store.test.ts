@@ -1,0 +1,180 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { request, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+type Person = Awaited<ReturnType<TestServer['createAccount']>>;
+type App = Awaited<ReturnType<typeof startApp>>;
+
+let server: TestServer;
+let folder: string;
+
+const switches = (changes: object) => server.control('PATCH', '/switches', changes);
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-session-'));
+});
+afterEach(() => switches({ failNext: null }));
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** The app as after a start of the process, with what the former one left in the secure store. */
+async function startApp(entries: Record<string, string> = {}) {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.resetModules();
+  const vault = await import('@/session/secure-vault');
+  for (const [name, value] of Object.entries(entries)) await vault.secureVault.setItem(name, value);
+  const { getActiveAccountScope } = await import('@/session/account-scope');
+  const { apiClient } = await import('@/session/api-client');
+  const { getThisDeviceId } = await import('@/session/auth-service');
+  const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
+  const { useAppLockStore } = await import('./app-lock-store');
+  const { usePresenceStore } = await import('./presence-store');
+  const { hydrateSessionForHeadless, useAuthStore } = await import('./auth-store');
+  return {
+    apiClient,
+    getThisDeviceId,
+    hasSessionPasswordKey,
+    hydrateSessionForHeadless,
+    scope: getActiveAccountScope,
+    session: () => useAuthStore.getState(),
+    lock: () => useAppLockStore.getState(),
+    isConnected: () => usePresenceStore.getState().isSocketConnected,
+    async entries() {
+      const names = ['access_token', 'refresh_token', 'cached_user', 'last_known_display_name'];
+      const values = await Promise.all(names.map(vault.secureVault.getItem));
+      return Object.fromEntries(
+        names.flatMap((name, index) => (values[index] ? [[name, values[index]]] : [])),
+      );
+    },
+  };
+}
+
+async function signInApp(person: Person) {
+  const app = await startApp();
+  await app.session().login(person.email, person.password ?? '');
+  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy(), 5000);
+  return app;
+}
+
+async function expectSignedOut(app: App) {
+  await vi.waitFor(
+    () => expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null }),
+    5000,
+  );
+  expect(Object.keys(await app.entries())).toEqual(['last_known_display_name']);
+  expect([app.scope(), app.hasSessionPasswordKey(), app.isConnected()]).toEqual([null, false, false]);
+}
+
+test('whoever signs in stays signed in, also when the server cannot be reached', async () => {
+  const anna = await server.createAccount({ displayName: 'Анна Белова' });
+  const app = await signInApp(anna);
+  await vi.waitFor(() => expect(app.isConnected()).toBe(true), 5000);
+  const left = await app.entries();
+  expect(left.last_known_display_name).toBe('Анна');
+
+  await switches({ failNext: { count: 99, status: 503 } });
+  const next = await startApp({ ...left, access_token: 'expired' });
+  await next.session().bootstrap();
+  expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
+  // The token is refused and cannot be renewed just now: no reason to sign anybody out.
+  await expect(next.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(next.session().status).toBe('authenticated');
+
+  await switches({ failNext: null });
+  await next.apiClient.get('/auth/me', { auth: true });
+  expect((await next.entries()).access_token).not.toBe('expired');
+  await next.session().logout();
+});
+
+test('signing out ends the device’s session and leaves nothing of the person', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const deviceId = await app.getThisDeviceId();
+  await app.session().logout();
+  await expectSignedOut(app);
+  const other = await signIn(server, anna);
+  const { body } = await other.call('GET', '/devices/me/sessions');
+  expect(body.devices.map(({ id }: { id: string }) => id)).not.toContain(deviceId);
+});
+
+test('a device that was removed elsewhere signs out by itself and registers anew', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  await vi.waitFor(() => expect(app.isConnected()).toBe(true), 5000);
+  const deviceId = await app.getThisDeviceId();
+  const other = await signIn(server, anna);
+  expect((await other.call('DELETE', `/devices/${deviceId}`)).status).toBe(204);
+  await expectSignedOut(app);
+  await app.session().login(anna.email, anna.password ?? '');
+  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy(), 5000);
+  expect(await app.getThisDeviceId()).not.toBe(deviceId);
+  await app.session().logout();
+});
+
+test('an answer that comes after the sign-out brings nothing back', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request);
+    if (String(request[0]).endsWith('/users/me')) await app.session().logout();
+    return answer;
+  });
+  await app.session().updateDisplayName(' Новое имя ');
+  vi.unstubAllGlobals();
+  await expectSignedOut(app);
+});
+
+test('a refused change of the session changes nothing', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp();
+  await app.session().bootstrap();
+  expect(app.session().status).toBe('unauthenticated');
+  await expect(app.session().login(anna.email, 'wrong password')).rejects.toMatchObject({ status: 401 });
+  expect(await app.entries()).toEqual({});
+  expect(app.session().status).toBe('unauthenticated');
+});
+
+test('without a cached person the server decides, and only its answer costs the tokens', async () => {
+  const { body } = await request(server, 'POST', '/auth/login', await server.createAccount());
+  const tokens = { access_token: body.accessToken, refresh_token: body.refreshToken };
+  const offline = await startApp(tokens);
+  const { settings } = await import('@/settings');
+  settings.apiBaseUrl = 'http://127.0.0.1:1';
+  await offline.session().bootstrap();
+  expect(offline.session().status).toBe('unauthenticated');
+  expect(await offline.entries()).toEqual(tokens);
+  expect(await offline.hydrateSessionForHeadless()).toBe(false);
+
+  const online = await startApp(tokens);
+  await online.session().bootstrap();
+  expect(online.session().user?.id).toBe(body.user.id);
+  await vi.waitFor(async () => expect(await online.getThisDeviceId()).toBeTruthy(), 5000);
+  await online.session().logout();
+
+  const ended = await startApp(tokens);
+  await ended.session().bootstrap();
+  expect(ended.session().status).toBe('unauthenticated');
+  expect(await ended.entries()).toEqual({});
+});
+
+test('a sign-in lifts a forgotten lock and ends the decoy mode; the PIN stays', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp();
+  await app.lock().setPin('1234', '0000');
+  app.lock().lock();
+  expect(await app.lock().checkPin('0000')).toBe('decoy');
+  app.lock().enterDecoyMode();
+  app.lock().lock();
+  await app.session().login(anna.email, anna.password ?? '');
+  expect(app.lock()).toMatchObject({ locked: false, decoyMode: false, pinEnabled: true });
+  await app.session().logout();
+});
