@@ -12,16 +12,19 @@ export interface ChatPosition {
 
 const NOTE = 'chat-positions';
 
-/** A reloaded page goes on where it was, for the same person only. */
+/**
+ * A reloaded page goes on where it was, for the same person only. The chat may be drawn before the page
+ * knows who is signed in: a note that is still there then is his, since signing out removes it.
+ */
 function readKept(scope: string | null): Map<string, ChatPosition> {
   const kept = JSON.parse(readNote(NOTE) ?? 'null');
-  return new Map(scope && kept?.scope === scope ? kept.positions : []);
+  return new Map(kept && (!scope || kept.scope === scope) ? kept.positions : []);
 }
 
 let positions = readKept(getActiveAccountScope());
 onAccountScopeChange((scope) => {
-  positions = readKept(scope);
   if (!scope) writeNote(NOTE, null);
+  positions = readKept(scope);
 });
 onPageHide(() => {
   writeNote(NOTE, JSON.stringify({ scope: getActiveAccountScope(), positions: [...positions] }));
