@@ -1,4 +1,4 @@
-import { defineHeadlessTask } from '@/platform/background-tasks';
+import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 // Loading the store installs its handlers: the connection must not bring messages before.
 import '@/store/message-store';
@@ -13,8 +13,8 @@ export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
 const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
 
 export function defineBackgroundConnectionTask() {
-  defineHeadlessTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
-  defineHeadlessTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
+  defineSystemTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
+  defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
   if (!nativePush.isNotificationSettingsAvailable) return;
   nativePush
     .registerBackgroundConnectionTask(BACKGROUND_CONNECTION_TASK)

@@ -1,5 +1,5 @@
 import { runInboxSync } from '@/messaging/inbox-sync';
-import { defineNotificationTask } from '@/platform/background-tasks';
+import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { apiClient } from '../api-client';
 import { createDevLogger } from '../dev-logger';
@@ -8,19 +8,26 @@ import { getAccessToken } from '../secure-vault';
 
 const log = createDevLogger('background-notification');
 
+const BACKGROUND_NOTIFICATION_TASK = 'brantlow-background-notification';
+
 /** A notification arrived while the app was not in front: bring inbox and badge up to date. */
 export function defineBackgroundNotificationTask() {
-  defineNotificationTask('brantlow-background-notification', async () => {
-    try {
-      if (!(await getAccessToken())) return;
-      const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
-      const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', { auth: true });
-      await syncBadgeCount(badgeCount, 'push_received');
-      await sync;
-    } catch (error) {
-      log('the task failed', { error: String(error) });
-    }
-  });
+  defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, catchUp);
+  registerNotificationTask(BACKGROUND_NOTIFICATION_TASK).catch((error) =>
+    log('registering the task failed', { error: String(error) }),
+  );
+}
+
+async function catchUp(): Promise<void> {
+  try {
+    if (!(await getAccessToken())) return;
+    const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
+    const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', { auth: true });
+    await syncBadgeCount(badgeCount, 'push_received');
+    await sync;
+  } catch (error) {
+    log('the task failed', { error: String(error) });
+  }
 }
 
 async function syncInbox(): Promise<void> {

@@ -1,7 +1,7 @@
 import { withLocalKeysOnly } from '@/crypto/chat-keys';
 import { applyPushCounts } from '@/messaging/inbox-state';
 import { notifyInboxApplied, runInboxSync } from '@/messaging/inbox-sync';
-import { defineHeadlessTask, type TaskData } from '@/platform/background-tasks';
+import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '../dev-logger';
@@ -22,7 +22,7 @@ const INGEST_TIMEOUT_MS = 8000;
 
 /** Turns a message push into everything the person should see without opening the app. */
 export function defineInboxSyncTask() {
-  defineHeadlessTask(NATIVE_INBOX_SYNC_TASK, runInboxSyncTask);
+  defineBackgroundTask(NATIVE_INBOX_SYNC_TASK, runInboxSyncTask);
   registerInboxSyncTask(NATIVE_INBOX_SYNC_TASK).catch((error) =>
     log('registering the task failed', { error: String(error) }),
   );

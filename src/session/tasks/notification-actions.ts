@@ -1,5 +1,5 @@
 import { markConversationRead } from '@/messaging/messages-api';
-import { defineHeadlessTask, type TaskData } from '@/platform/background-tasks';
+import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { createDevLogger } from '../dev-logger';
 import {
@@ -23,9 +23,9 @@ export const NATIVE_READ_TASK = 'brantlow-native-read';
 /** What the person does with the phone's own notifications while no screen is up. */
 export function defineNotificationActionTasks() {
   const logged = (error: unknown) => log('registering a task failed', { error: String(error) });
-  defineHeadlessTask(NATIVE_REPLY_TASK, runReplyTask);
+  defineBackgroundTask(NATIVE_REPLY_TASK, runReplyTask);
   registerReplyTask(NATIVE_REPLY_TASK).catch(logged);
-  defineHeadlessTask(NATIVE_READ_TASK, runReadTask);
+  defineBackgroundTask(NATIVE_READ_TASK, runReadTask);
   registerReadTask(NATIVE_READ_TASK).catch(logged);
 }
 
@@ -62,6 +62,8 @@ async function runReadTask(data: TaskData): Promise<void> {
       );
       await refreshBadgeFromServer('mark_read_action');
     }
+  } catch (error) {
+    log('the read task failed', { error: String(error) }); // opening the chat marks it again
   } finally {
     readFinished(readId);
   }
