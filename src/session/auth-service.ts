@@ -3,6 +3,7 @@ import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-stat
 import {
   derivePasswordKeys,
   newKdf,
+  type PasswordKdf,
   prelogin,
   rememberPasswordKey,
   sealAccountKey,
@@ -57,6 +58,20 @@ async function deriveNewKeys(password: string) {
   return { kdf, loginKey, encKey };
 }
 
+/**
+ * Remembers a password's key once the server has taken the password: a mistyped one would seal the account key so
+ * that nobody opens it again. Whoever has signed in meanwhile gets nothing of it.
+ */
+async function rememberWhenAccepted<T>(
+  request: Promise<T>,
+  { encKey, kdf }: { encKey: Uint8Array; kdf: PasswordKdf },
+): Promise<T> {
+  const scope = getActiveAccountScope();
+  const answer = await request;
+  if (getActiveAccountScope() === scope) rememberPasswordKey(encKey, kdf);
+  return answer;
+}
+
 /** The account key, sealed so that the new password opens it; undefined when this device has none. */
 async function archiveAccountKey(encKey: Uint8Array) {
   const userId = getActiveAccountScope();
@@ -71,12 +86,12 @@ export const authService = {
     if (!answer.supported) return apiClient.post('/auth/login', { email, password });
     if (answer.kdf) {
       const { loginKey, encKey } = await derivePasswordKeys(password, answer.kdf);
-      rememberPasswordKey(encKey, answer.kdf);
-      return apiClient.post('/auth/login', { email, loginKey });
+      const request = apiClient.post<AuthResponse>('/auth/login', { email, loginKey });
+      return rememberWhenAccepted(request, { encKey, kdf: answer.kdf });
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
-    rememberPasswordKey(encKey, kdf);
-    return apiClient.post('/auth/login', { email, password, loginKey, kdf });
+    const request = apiClient.post<AuthResponse>('/auth/login', { email, password, loginKey, kdf });
+    return rememberWhenAccepted(request, { encKey, kdf });
   },
 
   qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}),
@@ -89,8 +104,8 @@ export const authService = {
     if (!supported) return apiClient.post('/auth/activate-invite', input);
     const { password, passwordConfirmation: _typedTwice, ...profile } = input;
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
-    rememberPasswordKey(encKey, kdf);
-    return apiClient.post('/auth/activate-invite', { ...profile, loginKey, kdf });
+    const request = apiClient.post<AuthResponse>('/auth/activate-invite', { ...profile, loginKey, kdf });
+    return rememberWhenAccepted(request, { encKey, kdf });
   },
 
   refresh: (input: { refreshToken: string; deviceId?: string }) =>
@@ -112,12 +127,12 @@ export const authService = {
       ? { currentLoginKey: (await derivePasswordKeys(currentPassword, answer.kdf)).loginKey }
       : { currentPassword };
     const newArchive = await archiveAccountKey(encKey);
-    await apiClient.post(
+    const request = apiClient.post(
       '/auth/change-password',
       { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },
       AUTH,
     );
-    rememberPasswordKey(encKey, kdf);
+    await rememberWhenAccepted(request, { encKey, kdf });
   },
 
   requestEmailVerification: (input: { email: string }) =>
@@ -150,8 +165,8 @@ export const authService = {
       return;
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
-    await apiClient.post('/auth/password/reset', { email, newLoginKey: loginKey, newKdf: kdf });
-    rememberPasswordKey(encKey, kdf);
+    const request = apiClient.post('/auth/password/reset', { email, newLoginKey: loginKey, newKdf: kdf });
+    await rememberWhenAccepted(request, { encKey, kdf });
   },
 };
 
