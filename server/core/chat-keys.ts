@@ -85,25 +85,23 @@ export function memberLeft(core: Core, conversationId: string) {
   }
 }
 
-/** Asks the devices that hold the active key to hand it to those that lack it. */
+/** Asks the devices that were handed the active key, or else all of the chat, to hand it to those that lack it. */
 export function askForKey(core: Core, conversationId: string, askingDeviceId?: string) {
   const active = activeKey(core, conversationId);
   if (!active) return;
-  const holders = core.db.all<{ deviceId: string; userId: string }>(
-    `SELECT deviceId, userId FROM chat_key_envelopes JOIN devices ON devices.id = deviceId
-      WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?`,
+  const handed = core.db.all<{ deviceId: string }>(
+    'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
     conversationId,
     MESSAGE_SLOT,
     active.keyVersion,
     active.keyId,
   );
-  const members = new Set(core.directory.memberIds(conversationId));
-  const devices = holders.filter(
-    ({ deviceId, userId }) => members.has(userId) && deviceId !== askingDeviceId,
-  );
-  core.events.sendToDevices(
-    devices.map(({ deviceId }) => deviceId),
-    'conversation.e2e_key_needed',
-    { conversationId },
-  );
+  const isHolder = new Set(handed.map(({ deviceId }) => deviceId));
+  const others = keyDevices(core, core.directory.memberIds(conversationId))
+    .map(({ id }) => id)
+    .filter((id) => id !== askingDeviceId);
+  const holders = others.filter((id) => isHolder.has(id));
+  // A new device may have the key from its owner's backup.
+  const asked = holders.length > 0 ? holders : others;
+  core.events.sendToDevices(asked, 'conversation.e2e_key_needed', { conversationId });
 }

@@ -106,16 +106,19 @@ function isEligible(core: Core, conversationId: string) {
 }
 
 function describeDevices(core: Core, conversationId: string, slot: string, activeVersion: number) {
-  const members = core.directory.memberIds(conversationId);
-  const held = core.db.all<{ deviceId: string; keyVersion: number }>(
-    `SELECT deviceId, keyVersion FROM chat_key_envelopes
+  const devices = keyDevices(core, core.directory.memberIds(conversationId));
+  const deviceIds = new Set(devices.map(({ id }) => id));
+  const envelopes = core.db.all<{ deviceId: string; keyVersion: number; sender: string }>(
+    `SELECT deviceId, keyVersion, json_extract(encryptedKey, '$.sd') AS sender FROM chat_key_envelopes
        JOIN chat_keys USING (conversationId, slot, keyVersion, keyId) WHERE conversationId = ? AND slot = ?`,
     conversationId,
     slot,
   );
+  // Nobody can check the signature of a device that has gone: whoever was away meanwhile needs a new envelope.
+  const held = envelopes.filter(({ sender }) => deviceIds.has(sender));
   const isHeld = new Set(held.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
   const firstVersions = slot === MESSAGE_SLOT ? firstVersionsOf(core, conversationId) : new Map();
-  return keyDevices(core, members).map(({ id, userId, identityPublicKey, signingPublicKey }) => {
+  return devices.map(({ id, userId, identityPublicKey, signingPublicKey }) => {
     const missingVersions: number[] = [];
     for (let version = firstVersions.get(userId) ?? 1; version <= activeVersion; version += 1) {
       if (!isHeld.has(`${id}:${version}`)) missingVersions.push(version);

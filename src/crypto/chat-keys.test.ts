@@ -244,3 +244,17 @@ test('what was begun for one person is not kept for the next', async () => {
   expect(await anna.getE2eChatKey('account', 1)).toBeNull();
   expect(await anna.hasDeviceIdentity()).toBe(false);
 });
+
+test('a message whose writer has changed his phone since reaches who was away', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await anna.seal(chat, 'Старое');
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  await anna.revokeDeviceSession(anna.deviceId);
+  const fresh = await signIn(people[0]);
+  expect(await fresh.open(message)).toMatchObject({ text: 'Старое' });
+  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  await fresh.serviceKeyRequest(chat);
+  await boris.onE2eUpdated(chat);
+  expect(await boris.open(message)).toMatchObject({ text: 'Старое' });
+});
