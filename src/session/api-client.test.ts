@@ -79,8 +79,13 @@ test('parallel refusals cause one refresh, and each request is repeated once wit
   expect(seen).toHaveLength(6);
 });
 
-test('a request is not repeated with the token of whoever signed in meanwhile', async () => {
-  await setAccessToken(makeToken('first', LONG));
+test.each([
+  ['repeated', LONG],
+  ['sent', 10], // so short that the token is renewed first
+])('a request is not %s with the token of whoever signed in meanwhile', async (_how, lifeSeconds) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the other tests' refreshes
+  const first = makeToken('first', lifeSeconds);
+  await setAccessToken(first);
   setActiveAccountScope('first');
   setUnauthorizedHandler(async () => {
     setActiveAccountScope('second');
@@ -89,7 +94,7 @@ test('a request is not repeated with the token of whoever signed in meanwhile', 
   });
   answer = () => ({ status: 401 });
   await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toMatchObject({ status: 401 });
-  expect(seen).toHaveLength(1);
+  expect(seen.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
 });
 
 test('without auth a 401 starts no refresh', async () => {

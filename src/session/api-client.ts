@@ -109,13 +109,20 @@ function isAccessTokenExpiring(token: string): boolean {
 }
 
 async function getFreshAccessToken(): Promise<string | null> {
+  const scope = getActiveAccountScope();
   const token = await getAccessToken();
   const refreshDue =
     token &&
     unauthorizedHandler &&
     Date.now() - lastRefreshAt > MIN_PROACTIVE_REFRESH_INTERVAL_MS &&
     isAccessTokenExpiring(token);
-  return refreshDue && (await refreshAccessTokenNow()) ? getAccessToken() : token;
+  const renewed = refreshDue && (await refreshAccessTokenNow());
+  return renewed && isSameAccount(scope) ? getAccessToken() : token;
+}
+
+/** One person's request is never sent with the token of the next. */
+function isSameAccount(scope: string | null) {
+  return scope === null || scope === getActiveAccountScope();
 }
 
 function learnServerClock(response: Response) {
@@ -161,9 +168,7 @@ async function request<T>(path: string, options: RequestOptions): Promise<T> {
 
   if (response.status === 401 && options.auth && unauthorizedHandler) {
     const renewed = await joinRefresh(unauthorizedHandler, token);
-    // Never repeat one person's request with the token of the next.
-    const sameAccount = scope === null || scope === getActiveAccountScope();
-    if (renewed && sameAccount) response = await send(path, options, await getAccessToken());
+    if (renewed && isSameAccount(scope)) response = await send(path, options, await getAccessToken());
   }
 
   if (!response.ok) {
