@@ -97,7 +97,7 @@ export function onNotificationAnswer(listener: (answer: NotificationAnswer) => v
 export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   const response = await Notifications.getLastNotificationResponseAsync();
   if (!response) return null;
-  await Notifications.clearLastNotificationResponseAsync();
+  await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // it is still to be acted upon
   return toAnswer(response);
 }
 

@@ -55,6 +55,18 @@ test('there is one connection, however often it is asked for', async () => {
   expect(connections).toHaveLength(1);
 });
 
+test('where no WebSocket gets through, the channel is there all the same', async () => {
+  const address = settings.apiBaseUrl;
+  const { opts } = server.engine;
+  settings.apiBaseUrl += '/api';
+  opts.transports = ['polling'];
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  expect(newest().conn.transport.name).toBe('polling');
+  settings.apiBaseUrl = address;
+  opts.transports = ['polling', 'websocket'];
+});
+
 test('a refused token is renewed once, and the channel comes back with the new one', async () => {
   await setAccessToken('old');
   const refresh = vi.fn(async () => {

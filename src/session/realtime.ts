@@ -58,10 +58,13 @@ async function buildHandshake() {
 
 function openSocket() {
   if (socket) return;
-  // Follows the scheme of the address: wss for https, ws for http.
-  const created = io(settings.apiBaseUrl, {
+  // Follows the scheme of the address: wss for https, ws for http. The client library takes a path for
+  // something else.
+  const [origin] = settings.apiBaseUrl.match(/^\w+:\/\/[^/]+/) ?? [settings.apiBaseUrl];
+  const created = io(origin, {
     path: '/ws',
     transports: ['websocket', 'polling'],
+    tryAllTransports: true, // some networks let no WebSocket through
     forceNew: true,
     auth: (send) => void buildHandshake().then(send),
   });
