@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { ensureActiveKeyState } from '@/crypto/group-key-state';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { getConversation, upgradeGroupMetadataIfNeeded } from '@/messaging/conversations-api';
@@ -12,6 +12,7 @@ import {
   upsertLocalConversationMembers,
 } from '@/storage/conversations';
 import { useConnectionStore } from '@/store/connection-store';
+import { accountGuard } from '@/store/this-account';
 import { type ChatView, useChatState, useChatView } from '../contract';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
@@ -36,12 +37,14 @@ export async function loadDetail(view: ChatView): Promise<void> {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
   }
   try {
+    const guard = accountGuard();
     const fresh = await getConversation(chatId);
+    guard();
     store.setState(({ detail }) => ({
       detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
       loadError: null,
     }));
-    await keepOnDevice(fresh);
+    await keepOnDevice(fresh, guard);
   } catch (error) {
     if (isRefusal(error) || !store.getState().detail) store.setState({ loadError: LOAD_FAILED });
   }
@@ -57,7 +60,7 @@ function withLocalMembers(
 }
 
 /** What other parts read from the device later. None of it may keep the chat from showing. */
-async function keepOnDevice(detail: ConversationDetail) {
+async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
   if (detail.type !== 'group') return;
@@ -70,17 +73,20 @@ async function keepOnDevice(detail: ConversationDetail) {
   }
   if (detail.groupStateVersion)
     await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
+  guard(); // the keys may have taken a while
   if (detail.members) await upsertLocalConversationMembers(detail.id, detail.members).catch(ignore);
 }
 
 /** Loads again whenever the connection returns, and keeps the decrypted title. */
 export function useChatDetail() {
   const view = useChatView();
-  const isOnline = useConnectionStore((state) => state.isOnline);
-  const reload = useEffectEvent(() => void loadDetail(view));
-  useEffect(() => {
-    if (isOnline) reload();
-  }, [isOnline]);
+  useEffect(
+    () =>
+      useConnectionStore.subscribe((now, before) => {
+        if (now.isOnline && !before.isOnline) void loadDetail(view);
+      }),
+    [view],
+  );
 
   const sealedTitle = useChatState(({ detail }) =>
     detail?.type === 'group' ? detail.titleCiphertext : null,

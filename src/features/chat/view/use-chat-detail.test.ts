@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationDetail } from '@/messaging/types';
+import { setActiveAccountScope } from '@/session/account-scope';
+import type { ChatView } from '../contract';
+import { loadDetail } from './use-chat-detail';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const FAILED = 'Не удалось загрузить чат';
+const listed = { id: 'chat', type: 'direct' } as ConversationDetail;
+const viewOf = (detail: ConversationDetail | null) =>
+  ({ chatId: 'chat', store: createStore(() => ({ detail, loadError: null })) }) as unknown as ChatView;
+const answer = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
+
+beforeEach(() => setActiveAccountScope('me'));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  setActiveAccountScope(null);
+});
+
+test.each([
+  ['a chat that is gone', 404, listed, FAILED],
+  ['a request that took too long', 408, listed, null],
+  ['a busy server', 429, listed, null],
+  ['a broken server', 500, listed, null],
+  ['a broken server and nothing on the device', 500, null, FAILED],
+])('%s', async (_, status, detail, error) => {
+  vi.stubGlobal('fetch', async () => answer(status));
+  const view = viewOf(detail);
+  await loadDetail(view);
+  expect(view.store.getState()).toMatchObject({ detail, loadError: error });
+});
+
+test('what the server tells one account never reaches the next one', async () => {
+  const view = viewOf(listed);
+  vi.stubGlobal('fetch', async () => {
+    setActiveAccountScope('somebody else');
+    return answer(200, { conversation: { ...listed, title: 'Чужое' } });
+  });
+  await loadDetail(view);
+  expect(view.store.getState()).toMatchObject({ detail: listed, loadError: null });
+});
