@@ -96,7 +96,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     view.timeline = {
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
-      readAgain: () => (view.store.getState().atLiveEnd ? reading.readToEnd() : reading.readInView()),
+      readAgain: reading.readAgain,
       countBelowAsSeen: () => {
         if (view.store.getState().atLiveEnd) reading.countAsSeen();
       },

@@ -100,6 +100,12 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     markConversationReadLocalFirst(view.chatId, newest);
   };
 
+  /** The chat is in front again, though perhaps of a window that nobody looks at. */
+  const readAgain = () => {
+    if (view.store.getState().atLiveEnd && isAppInFront()) readToEnd();
+    else apply();
+  };
+
   const readElsewhere = useMessageStore((state) => state.readElsewhere);
   useEffect(() => {
     if (readElsewhere?.conversationId !== view.chatId) return;
@@ -107,5 +113,5 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     view.store.setState({ unreadBelow: progress.count });
   }, [readElsewhere, progress, view]);
 
-  return { hold, noticeView, readInView: () => apply(), countAsSeen, readToEnd };
+  return { hold, noticeView, readAgain, countAsSeen, readToEnd };
 }
