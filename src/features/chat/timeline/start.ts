@@ -40,8 +40,16 @@ export function chooseStart(
     place: isThere ? { key: left.key, top: left.top } : null,
     unreadAnchorKey: null,
     unreadCount,
-    readTo: unreadCount > 0 ? -1n : newestKnown(view.chatId, rows),
+    readTo: lastRead(view, rows, unreadCount),
   };
+}
+
+/** As many messages of others as are unread stand at the chat's end. */
+function lastRead(view: ChatView, rows: MessageRow[], unreadCount: number): bigint {
+  const isNoticesChat = view.store.getState().detail?.type === 'system';
+  const others = rows.filter((row) => row.sequence && !row.isOwn && (isNoticesChat || !row.systemNoticeType));
+  const firstUnread = unreadCount > 0 ? (others[unreadCount - 1] ?? others.at(-1)) : undefined;
+  return firstUnread?.sequence ? BigInt(firstUnread.sequence) - 1n : newestKnown(view.chatId, rows);
 }
 
 /** The rows may end before the chat's newest message. */
