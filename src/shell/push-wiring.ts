@@ -3,7 +3,12 @@ import { consumePendingInvite } from '@/features/chat-list/pending-invite';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { markConversationRead } from '@/messaging/messages-api';
 import { openChatScreen } from '@/messaging/open-chat';
-import { addMessagePushListener, consumePendingReads, consumePendingReplies } from '@/session/native-push';
+import {
+  addMessagePushListener,
+  consumePendingReads,
+  consumePendingReplies,
+  replyFinished,
+} from '@/session/native-push';
 import {
   addNotificationReceivedListener,
   addNotificationResponseListener,
@@ -101,19 +106,16 @@ async function syncAfterPush() {
 }
 
 async function sendQueuedReplies() {
-  for (const { replyId, conversationId, text, messageId } of await consumePendingReplies()) {
-    const status = await sendQuickReply({
-      replyId,
-      conversationId,
-      text,
-      replyToMessageId: messageId ?? null,
-    });
-    if (status === 'failed') await notifyQuickReplyFailed(conversationId, text);
+  for (const { replyId, conversationId, text, messageId } of consumePendingReplies()) {
+    const reply = { replyId, conversationId, text, replyToMessageId: messageId ?? null };
+    const outcome = await sendQuickReply(reply).catch(() => 'failed');
+    if (outcome === 'failed') await notifyQuickReplyFailed(conversationId, text);
+    replyFinished(replyId); // or the module would offer it again at every start
   }
 }
 
 async function sendQueuedReads() {
-  for (const { conversationId, messageId } of await consumePendingReads()) {
+  for (const { conversationId, messageId } of consumePendingReads()) {
     if (!messageId) continue;
     try {
       await markConversationRead(conversationId, { messageId });

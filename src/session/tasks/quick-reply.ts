@@ -178,6 +178,9 @@ export async function handleQuickReply(response: NotificationResponse): Promise<
     conversationId,
     text,
     replyToMessageId: typeof messageId === 'string' ? messageId : null,
+  }).catch((error) => {
+    log('taking a reply failed', { error: String(error) });
+    return 'failed';
   });
   if (outcome === 'failed') await notifyQuickReplyFailed(conversationId, text);
 }
