@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { randomBytes } from '@/platform/random';
 import { setActiveAccountScope } from '@/session/account-scope';
 import { apiClient } from '@/session/api-client';
+import { decodeAndCacheMessage } from '@/store/message-store/decode';
 import { aeadSeal } from './aead';
 import { advanceChain, deriveChains } from './direct-session';
 import { base64ToBytes, bytesToBase64, joinBytes, textToBytes } from './encoding';
@@ -112,4 +113,24 @@ test('a session needs the identity that its sender published, while the server l
   expect(await loadSessionState('c1')).toBeNull();
   published = [];
   expect(await read(write(0, 'раз', true))).toBe('раз');
+});
+
+test('a message opens as the local database keeps it, and once it was read its text stays', async () => {
+  const write = await startSession();
+  const { ciphertext, messageHeader } = write(0, 'раз', true);
+  const stored = {
+    messageId: 'm1',
+    conversationId: 'c1',
+    senderId: 'anna',
+    senderDeviceId: 'd1',
+    cryptoFormat: 'DIRECT_RATCHET_V1',
+    ciphertext,
+    messageHeader: JSON.stringify(messageHeader),
+  };
+  for (let time = 0; time < 2; time++) {
+    expect(await decodeAndCacheMessage(stored, 'direct')).toEqual({
+      renderText: 'раз',
+      decodeStatus: 'decoded',
+    });
+  }
 });

@@ -1,3 +1,4 @@
+import { parseJson } from '@/crypto/encoding';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { getMessageChanges } from '@/messaging/messages-api';
@@ -101,6 +102,7 @@ export interface DecodeInput {
 }
 
 async function openEnvelope(input: DecodeInput, conversationType: string | null): Promise<DecodeResult> {
+  const { messageHeader } = input;
   const result = await decodeIncomingEnvelope({
     conversationId: input.conversationId,
     conversationType: toCryptoConversationType(conversationType),
@@ -108,7 +110,7 @@ async function openEnvelope(input: DecodeInput, conversationType: string | null)
     senderDeviceId: input.senderDeviceId,
     cryptoFormat: input.cryptoFormat,
     ciphertext: input.ciphertext,
-    messageHeader: input.messageHeader,
+    messageHeader: typeof messageHeader === 'string' ? parseJson(messageHeader) : messageHeader,
   });
   return {
     renderText: result.status === 'decoded' ? (result.text ?? null) : null,
