@@ -258,3 +258,18 @@ test('a message whose writer has changed his phone since reaches who was away', 
   await boris.onE2eUpdated(chat);
   expect(await boris.open(message)).toMatchObject({ text: 'Старое' });
 });
+
+test('a key that could not be fetched is fetched once the connection is back', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await anna.seal(chat, 'Привет');
+  server.core.switches.failNext = {
+    count: 1,
+    status: 503,
+    method: 'GET',
+    path: `/conversations/${chat}/key`,
+  };
+  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  boris.forgetMissedKeys();
+  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+});

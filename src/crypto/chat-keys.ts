@@ -85,6 +85,11 @@ export function onChatKeysChanged(listener: (conversationId: string) => void): (
   };
 }
 
+/** After a time without connection: what could not be fetched may be there now. */
+export function forgetMissedKeys() {
+  chatMemory().missedAt.clear();
+}
+
 function announceKeys(conversationId: string) {
   for (const listener of [...listeners]) listener(conversationId);
 }

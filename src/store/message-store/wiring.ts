@@ -1,4 +1,4 @@
-import { onChatKeysChanged } from '@/crypto/chat-keys';
+import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { clearReplyKeyboardCache } from '@/messaging/bot-services';
 import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
@@ -28,6 +28,10 @@ export function wireMessageStore(get: GetStore): void {
       get()
         .redecodeAwaitingKey(conversationId)
         .catch(() => {});
+  };
+  const redecodeAfterPause = () => {
+    forgetMissedKeys();
+    redecode(get().activeConversationId);
   };
   const resyncActive = () => {
     const context = get().activeConversationMeta;
@@ -60,7 +64,7 @@ export function wireMessageStore(get: GetStore): void {
       const { activeConversationId } = get();
       if (activeConversationId) void get().loadReadCursors(activeConversationId);
       resyncActive();
-      redecode(activeConversationId);
+      redecodeAfterPause();
       void get().flushPendingOutgoing().then(flushPendingOperations);
     },
   });
@@ -90,7 +94,7 @@ export function wireMessageStore(get: GetStore): void {
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
     void get().flushPendingOutgoing();
-    redecode(get().activeConversationId);
+    redecodeAfterPause();
   });
   useAuthStore.subscribe(({ status }, previous) => {
     if (previous.status !== 'authenticated' || status === 'authenticated') return;
