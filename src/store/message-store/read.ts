@@ -1,5 +1,6 @@
 import { getReadCursors, markConversationRead } from '@/messaging/messages-api';
 import type { ReadCursor } from '@/messaging/types';
+import { onAccountScopeChange } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { forThisAccount } from '@/store/this-account';
@@ -12,6 +13,8 @@ const log = createDevLogger('message-store');
 
 /** The furthest mark this device has sent for each chat, so that its own echo is no news. */
 const ownReadMarks = new Map<string, bigint>();
+// Two accounts of one device can be in the same chat, and have read different parts of it.
+onAccountScopeChange(() => ownReadMarks.clear());
 
 let unreadRefreshTimer: ReturnType<typeof setTimeout> | undefined;
 

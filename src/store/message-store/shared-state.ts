@@ -1,3 +1,5 @@
+import { onAccountScopeChange } from '@/session/account-scope';
+
 /**
  * What the slices and the chat screen know beside the store's state: nothing here draws anything by
  * itself, so a change needs no new state.
@@ -11,6 +13,7 @@ export const awayArrivalKeys = new Set<string>();
 
 /** Chat to the user's own messages that got a reaction while the chat was closed. */
 export const unreadReactionMessageIds = new Map<string, Set<string>>();
+onAccountScopeChange(() => unreadReactionMessageIds.clear());
 
 /** The chats activated last, oldest first. */
 export const activationOrder: string[] = [];
