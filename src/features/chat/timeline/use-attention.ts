@@ -68,6 +68,20 @@ export function useAttention(
     };
   }, [chatId]);
 
+  // With the whole history at hand, reactions to messages that are gone wait for nobody.
+  const isWhole = useMessageStore(({ byConversation }) => {
+    const timeline = byConversation[chatId];
+    return Boolean(timeline?.rows.length && !timeline.hasMoreOlder && !timeline.hasMoreNewer);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's answer fills the set that is looked through
+  useEffect(() => {
+    const unseen = unreadReactionMessageIds.get(chatId);
+    if (!isWhole || !unseen?.size) return;
+    const shown = new Set(rows.map(({ messageId }) => messageId));
+    const gone = [...unseen].filter((messageId) => !shown.has(messageId));
+    if (gone.length > 0) reportSeen(chatId, gone);
+  }, [chatId, isWhole, rows, found]);
+
   const see = (seen: MessageRow[]) => {
     const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
