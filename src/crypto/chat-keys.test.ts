@@ -41,6 +41,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
   const keyStore = await import('./key-store');
+  const { getConversation } = await import('@/messaging/conversations-api');
 
   const session = await authService.login({ email, password: password ?? '' });
   await setAccessToken(session.accessToken);
@@ -57,6 +58,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     ...metadata,
     ...keyStore,
     revokeDeviceSession,
+    getConversation,
     userId,
     deviceId,
     setActiveAccountScope,
@@ -198,6 +200,20 @@ test('a chat that had a key never goes back to the legacy form', async () => {
   server.core.switches.missing = ['/conversations'];
   await expect(anna.seal(chat, 'Привет')).rejects.toThrow('Ключ шифрования');
   expect(await anna.seal('chat-2', 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1' });
+});
+
+test('a device that only heard of a chat’s key sends nothing unsealed when it cannot get the key', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  await anna.seal(chat, 'Привет');
+  const refuse = () => {
+    server.core.switches.failNext = { count: 1, status: 403, path: `/conversations/${chat}/e2e` };
+  };
+  refuse();
+  expect(await boris.seal(chat, 'Ответ')).toMatchObject({ cryptoFormat: 'STUB_V1' });
+  await boris.getConversation(chat);
+  refuse();
+  await expect(boris.seal(chat, 'Ответ')).rejects.toMatchObject({ status: 403 });
 });
 
 test('an edit opens under the old header, and a photo brings a line for the notification', async () => {

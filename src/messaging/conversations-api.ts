@@ -1,3 +1,4 @@
+import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
   decryptGroupDescription,
   decryptGroupTitle,
@@ -57,7 +58,9 @@ export async function getConversationsWithSystem(): Promise<{
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
-  return (await apiClient.get<ConversationAnswer>(path, AUTH)).conversation;
+  const { conversation } = await apiClient.get<ConversationAnswer>(path, AUTH);
+  if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
+  return conversation;
 }
 
 export async function getConversation(id: string): Promise<ConversationDetail> {
