@@ -74,11 +74,14 @@ test('a busy server stops the queue, a refusal does not', async () => {
   expect(sent).toEqual([]);
 });
 
-test('an operation that never gets an answer lets the others pass in the end', async () => {
-  await queueMessageEdit('c', 'broken', 'x');
-  await queueMessageEdit('c', 'sound', 'x');
-  answer = (path) => (path.includes('broken') ? new RangeError('a fault of our own') : {});
-  for (let connection = 0; connection < 3; connection++) await flushPendingOperations();
-  expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
-  expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
-});
+test.each([new RangeError('a fault of our own'), new ApiError(500)])(
+  'an operation that always ends with "%s" lets the others pass in the end',
+  async (failure) => {
+    await queueMessageEdit('c', 'broken', 'x');
+    await queueMessageEdit('c', 'sound', 'x');
+    answer = (path) => (path.includes('broken') ? failure : {});
+    for (let connection = 0; connection < 3; connection++) await flushPendingOperations();
+    expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
+    expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
+  },
+);

@@ -116,10 +116,10 @@ async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs
 }
 
 /**
- * A failure without an answer may be the network's or the operation's own. After so many of them an operation steps
- * aside: it is tried again with each connection, but no longer holds up the others.
+ * A failure without an answer may be the network's or the operation's own, and so may a 500. After so many of them an
+ * operation steps aside: it is tried again with each connection, but no longer holds up the others.
  */
-const UNANSWERED_MAX = 3;
+const UNCLEAR_FAILURES_MAX = 3;
 
 let flushing = false;
 
@@ -161,7 +161,8 @@ async function send(operation: PendingOperation): Promise<Outcome> {
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
       await recordPendingOperationFailure(operationId, String(error));
-      return error instanceof ApiError || attemptCount + 1 < UNANSWERED_MAX ? 'unreachable' : 'failed';
+      const isBusy = error instanceof ApiError && error.status !== 500;
+      return isBusy || attemptCount + 1 < UNCLEAR_FAILURES_MAX ? 'unreachable' : 'failed';
     }
     log('the server refused a change', { kind, error: String(error) });
   }
