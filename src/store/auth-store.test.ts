@@ -33,6 +33,7 @@ async function startApp(entries: Record<string, string> = {}) {
   const { getActiveAccountScope } = await import('@/session/account-scope');
   const { apiClient } = await import('@/session/api-client');
   const { getThisDeviceId } = await import('@/session/auth-service');
+  const { queueChatKeyBackup } = await import('@/crypto/key-backup');
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
   const { useAppLockStore } = await import('./app-lock-store');
   const { usePresenceStore } = await import('./presence-store');
@@ -45,6 +46,8 @@ async function startApp(entries: Record<string, string> = {}) {
     scope: getActiveAccountScope,
     session: () => useAuthStore.getState(),
     lock: () => useAppLockStore.getState(),
+    queueChatKeyBackup,
+    watchSession: useAuthStore.subscribe,
     isConnected: () => usePresenceStore.getState().isSocketConnected,
     async entries() {
       const names = ['access_token', 'refresh_token', 'cached_user', 'last_known_display_name'];
@@ -61,6 +64,13 @@ async function signInApp(person: Person) {
   await app.session().login(person.email, person.password ?? '');
   await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy(), 5000);
   return app;
+}
+
+/** The devices that the account is signed in on, as the app's own session sees them. */
+async function listDevices(app: App) {
+  type Device = { id: string; isCurrent: boolean };
+  const { devices } = await app.apiClient.get<{ devices: Device[] }>('/devices/me/sessions', { auth: true });
+  return devices.map(({ id, isCurrent }) => ({ id, isCurrent }));
 }
 
 async function expectSignedOut(app: App) {
@@ -119,6 +129,75 @@ test('a device that was removed elsewhere signs out by itself and registers anew
   await app.session().logout();
 });
 
+test.each([
+  ['goes on as the same device', false],
+  ['is registered anew when it was removed meanwhile', true],
+])('after a sign-out without a network the device %s', async (_what, isRemoved) => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const deviceId = await app.getThisDeviceId();
+  await switches({ failNext: { count: 99, status: 503 } });
+  await app.session().logout();
+  await switches({ failNext: null });
+  await expectSignedOut(app);
+  if (isRemoved) await (await signIn(server, anna, { device: false })).call('DELETE', `/devices/${deviceId}`);
+
+  await app.session().login(anna.email, anna.password ?? '');
+  const current = await vi.waitFor(async () => {
+    const [device] = (await listDevices(app)).filter(({ isCurrent }) => isCurrent);
+    expect(device).toBeTruthy();
+    return device;
+  }, 5000);
+  expect(current?.id === deviceId).toBe(!isRemoved);
+  expect(await app.getThisDeviceId()).toBe(current?.id);
+  await app.session().logout();
+});
+
+test('who signs in as somebody else without signing out takes nothing along', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const app = await signInApp(anna);
+  const statuses: string[] = [];
+  app.watchSession(({ status }) => statuses.push(status));
+  await app.session().login(boris.email, boris.password ?? '');
+  // In between, the stores have let go of the first person's data.
+  expect(statuses).toEqual(['unauthenticated', 'authenticated']);
+  expect([app.scope(), app.hasSessionPasswordKey()]).toEqual([boris.userId, true]);
+  const other = await signIn(server, anna);
+  const { body } = await other.call('GET', '/devices/me/sessions');
+  expect(body.devices).toHaveLength(1);
+  await app.session().logout();
+});
+
+test('chat keys that waited for their backup when the server ended the session reach nobody else’s', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const app = await signInApp(anna);
+  const chatKey = (conversationId: string) => ({
+    conversationId,
+    slot: '',
+    keyVersion: 1,
+    kid: 'ab'.repeat(16),
+    key: new Uint8Array(32),
+  });
+  app.queueChatKeyBackup(chatKey('a chat of Anna'));
+  const other = await signIn(server, anna);
+  await other.call('DELETE', `/devices/${await app.getThisDeviceId()}`);
+  await app.apiClient.get('/auth/me', { auth: true }).catch(() => {});
+  await expectSignedOut(app);
+
+  await app.session().login(boris.email, boris.password ?? '');
+  app.queueChatKeyBackup(chatKey('a chat of Boris'), { atOnce: true });
+  const backedUp = await vi.waitFor(async () => {
+    const { items } = await app.apiClient.get<{ items: { conversationId: string }[] }>(
+      '/account-keys/chat-keys?limit=500',
+      { auth: true },
+    );
+    expect(items).not.toEqual([]);
+    return items;
+  }, 10_000);
+  expect(backedUp.map(({ conversationId }) => conversationId)).toEqual(['a chat of Boris']);
+  await app.session().logout();
+});
+
 test('an answer that comes after the sign-out brings nothing back', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
@@ -166,7 +245,25 @@ test('without a cached person the server decides, and only its answer costs the 
   expect(await ended.entries()).toEqual({});
 });
 
-test('a sign-in lifts a forgotten lock and ends the decoy mode; the PIN stays', async () => {
+test('a secure store that cannot be read leads to the sign-in', async () => {
+  vi.doMock('@/platform/secure-store', async (original) => ({
+    ...(await original<object>()),
+    getItem: () => Promise.reject(new Error('no access')),
+  }));
+  const app = await startApp();
+  vi.doUnmock('@/platform/secure-store');
+  await app.session().bootstrap();
+  expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null });
+});
+
+test.each([
+  ['password', (app: App, { email, password }: Person) => app.session().login(email, password ?? '')],
+  [
+    'QR code',
+    async (app: App, person: Person) =>
+      app.session().acceptAuthResponse((await request(server, 'POST', '/auth/login', person)).body),
+  ],
+])('a sign-in by %s lifts a forgotten lock and ends the decoy mode; the PIN stays', async (_way, enter) => {
   const anna = await server.createAccount();
   const app = await startApp();
   await app.lock().setPin('1234', '0000');
@@ -174,7 +271,7 @@ test('a sign-in lifts a forgotten lock and ends the decoy mode; the PIN stays', 
   expect(await app.lock().checkPin('0000')).toBe('decoy');
   app.lock().enterDecoyMode();
   app.lock().lock();
-  await app.session().login(anna.email, anna.password ?? '');
+  await enter(app, anna);
   expect(app.lock()).toMatchObject({ locked: false, decoyMode: false, pinEnabled: true });
   await app.session().logout();
 });

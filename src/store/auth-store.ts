@@ -67,7 +67,15 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     user: null,
     status: 'bootstrapping',
 
-    bootstrap: restoreSession,
+    async bootstrap() {
+      try {
+        await restoreSession();
+      } catch (error) {
+        log('the session could not be read', { error: String(error) });
+        // What is stored stays: the next start may be able to read it.
+        if (get().status === 'bootstrapping') publish(null);
+      }
+    },
 
     login: async (email, password) => startSession(await authService.login({ email, password })),
     acceptAuthResponse: startSession,
@@ -75,20 +83,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async logout() {
       const session = currentSession;
-      tellSessionEnding();
-      disconnectPresenceSocket();
-      try {
-        const device = await getLocalDeviceState();
-        if (device) await unregisterPushToken(device.deviceId);
-      } catch (error) {
-        log('unregistering the push token failed', { error: String(error) });
-      }
-      try {
-        if (session === currentSession) await revokeThisDeviceSession();
-      } catch (error) {
-        // Without a network the person is signed out here all the same.
-        log('ending the device session failed', { error: String(error) });
-      }
+      await leaveServer();
       await withSessionEntries(async () => {
         if (session === currentSession) await endSession();
       });
@@ -184,10 +179,19 @@ function describeToken(token: string | null) {
 /** Every way of signing in ends here. */
 async function startSession(answer: AuthResponse) {
   const { user } = answer;
+  const former = useAuthStore.getState().user;
+  const isOtherPerson = former !== null && former.id !== user.id;
+  // The sign-up page opens for signed-in people, too.
+  if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
+    if (isOtherPerson) {
+      void finishSignIn();
+      publish(null); // every store lets go of his data
+    }
     await storeTokens(answer);
     currentSession++;
     setActiveAccountScope(user.id);
+    await takeOverDevice(answer.refreshToken);
     await setCachedUser(user);
     // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
     useAppLockStore.getState().unlock();
@@ -196,10 +200,43 @@ async function startSession(answer: AuthResponse) {
   goOnline(user);
 }
 
+/**
+ * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
+ * device was removed meanwhile.
+ */
+async function takeOverDevice(refreshToken: string) {
+  try {
+    const device = await getLocalDeviceState();
+    if (device) await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
+  } catch (error) {
+    log('the device was not taken over', { error: String(error) });
+    if (error instanceof ApiError && error.status === 401) await clearLocalDeviceState().catch(() => {});
+  }
+}
+
 function goOnline(user: SessionUser) {
   rememberGreetingName(user);
   connectPresenceSocket();
   void warmDeviceRegistration();
+}
+
+/** Calls, messages and pushes end first, then the session itself. Never rejects. */
+async function leaveServer() {
+  const session = currentSession;
+  tellSessionEnding();
+  disconnectPresenceSocket();
+  try {
+    const device = await getLocalDeviceState();
+    if (device) await unregisterPushToken(device.deviceId);
+  } catch (error) {
+    log('unregistering the push token failed', { error: String(error) });
+  }
+  try {
+    if (session === currentSession) await revokeThisDeviceSession();
+  } catch (error) {
+    // Without a network the person is signed out here all the same.
+    log('ending the device session failed', { error: String(error) });
+  }
 }
 
 /** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
@@ -382,7 +419,9 @@ secureItemsChanged((name) => {
   void withSessionEntries(async () => {
     const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
     const signedIn = accessToken ? (user?.id ?? null) : null;
-    if (signedIn !== getActiveAccountScope()) reloadPage();
+    if (signedIn === getActiveAccountScope()) return;
+    currentSession++; // what still runs here must not touch the entries of the other session
+    reloadPage();
   });
 });
 
