@@ -10,6 +10,7 @@ import { messageTextMark } from '../actions/selected-text';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { stripQuoteRange } from '../sends/quote-range';
 import { MessageText, type TextContext } from '../text/message-text';
+import { useTextContext } from '../text/use-text-context';
 import { BubbleButton } from './bubble-button';
 import { useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
@@ -101,13 +102,8 @@ function displayText(row: MessageRow): string {
 function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const view = useChatView();
   const { colors } = useTheme();
-  const mentions = useChatState(({ people }) => people.mentions);
-  const names = useChatState(({ people }) => people.names);
-  const selecting = useChatState((state) => state.selectedIds !== null);
   const context: TextContext = {
-    isResting: selecting,
-    conversationId: view.chatId,
-    mentionName: (token) => names[mentions[token] ?? ''] ?? null,
+    ...useTextContext(),
     onToggleCheck: row.isOwn && row.messageId ? (box) => void toggleChecklistBox(view, row, box) : undefined,
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;

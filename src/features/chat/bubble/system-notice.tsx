@@ -7,8 +7,8 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { messageTextMark } from '../actions/selected-text';
-import { useChatState, useChatView } from '../contract';
 import { MessageText } from '../text/message-text';
+import { useTextContext } from '../text/use-text-context';
 import { useBubbleMaxWidth } from './bubble-width';
 import { RowFrame } from './row-frame';
 
@@ -34,11 +34,8 @@ function NoticePill({ text }: { text: string }) {
 function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNoticePayload }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId } = useChatView();
   const maxWidth = useBubbleMaxWidth(true);
-  const mentions = useChatState(({ people }) => people.mentions);
-  const names = useChatState(({ people }) => people.names);
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const context = useTextContext();
   const author = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.authorDisplayName : null;
   return (
     <RowFrame row={row} ownSide={false} avatar={<NoticeAvatar payload={payload} />}>
@@ -53,11 +50,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
             <MessageText
               text={row.renderText || getSystemNoticeText(payload)}
               style={{ color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21 }}
-              context={{
-                isResting: selecting,
-                conversationId: chatId,
-                mentionName: (token) => names[mentions[token] ?? ''] ?? null,
-              }}
+              context={context}
             />
           </View>
           <Text style={styles.time}>{formatClockTime(row.createdAt)}</Text>

@@ -14,19 +14,20 @@ import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
-import { openMessageLink, openUsername } from './open-link';
-import { splitTextTokens, type TextToken } from './text-tokens';
+import { openMessageLink, openProfile } from './open-link';
+import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
 
 /** What a text needs of the chat it stands in. */
 export interface TextContext {
   conversationId: string;
   /** Links and boxes leave their presses to the message: messages are being picked. */
   isResting?: boolean;
-  /** The name shown for a mention, or null when it names nobody here. */
-  mentionName?(token: string): string | null;
+  /** Whom a mention names here; null for nobody. */
+  mentioned?(token: string): { id: string; name: string } | null;
   onHashtagPress?(hashtag: string): void;
   /** The box's number among all boxes of the message. */
   onToggleCheck?(box: number): void;
@@ -220,39 +221,41 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
           {token.text}
         </Tappable>
       );
-    case 'link':
+    case 'link': {
+      const username = getProfileLinkUsername(token.url);
       return (
         <Tappable
           isResting={context.isResting}
-          style={styles.link}
+          style={username ? styles.mention : styles.link}
           role="link"
           onPress={() => openMessageLink(token.url, context.conversationId)}
         >
-          {token.text}
+          {username ? `@${username}` : token.text}
         </Tappable>
       );
+    }
     case 'token':
       return (
         <Tappable
           isResting={context.isResting}
           style={styles.token}
           role="button"
-          onPress={() => void copy(token.text, 'Токен скопирован')}
+          onPress={() => void copy(token.text, 'Токен скопирован', 'Не удалось скопировать токен')}
         >
           {token.text}
         </Tappable>
       );
     case 'mention': {
-      const name = context.mentionName?.(token.name);
-      if (!name) return token.text;
+      const person = context.mentioned?.(token.name);
+      if (!person) return token.text;
       return (
         <Tappable
           isResting={context.isResting}
           style={styles.mention}
           role="link"
-          onPress={() => openUsername(token.name)}
+          onPress={() => openProfile(person.id)}
         >
-          {name}
+          {person.name}
         </Tappable>
       );
     }
@@ -294,12 +297,14 @@ function Tappable({ isResting, style, role, onPress, children }: TappableProps) 
   );
 }
 
-async function copy(text: string, toast = 'Скопировано') {
+async function copy(text: string, done = 'Скопировано', failed?: string) {
+  const { show } = useMediaToastStore.getState();
   try {
     await setClipboard(text);
-    useMediaToastStore.getState().show(toast);
+    hapticTap();
+    show(done);
   } catch {
-    // Nothing was copied, and no message says otherwise.
+    if (failed) show(failed);
   }
 }
 

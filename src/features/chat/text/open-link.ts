@@ -2,19 +2,28 @@ import { router } from 'expo-router';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
+import { ownUserId } from '@/store/this-account';
 import { getProfileLinkUsername } from './text-tokens';
 
 const ignore = () => {};
 
 /** Chats whose links open without asking; chosen by the user, for this device. */
 const trustedChats = new Set<string>();
-secureVault.getItem(SecureVaultKeys.trustedLinkChats).then((stored) => {
-  const ids: unknown = JSON.parse(stored ?? '[]');
-  if (Array.isArray(ids)) for (const id of ids) if (typeof id === 'string') trustedChats.add(id);
-}, ignore);
+secureVault
+  .getItem(SecureVaultKeys.trustedLinkChats)
+  .then((stored) => {
+    const ids: unknown = JSON.parse(stored ?? '[]');
+    if (Array.isArray(ids)) for (const id of ids) if (typeof id === 'string') trustedChats.add(id);
+  })
+  .catch(ignore);
 
 export function openUsername(name: string) {
   router.push(`/profile/u/${encodeURIComponent(name.toLowerCase())}`);
+}
+
+/** Nobody needs to be led to himself. */
+export function openProfile(userId: string) {
+  if (userId !== ownUserId()) router.push({ pathname: '/profile/[userId]', params: { userId } });
 }
 
 export function openMessageLink(link: string, conversationId?: string) {

@@ -13,7 +13,8 @@ export type TextToken =
   /** An access token, copied by a tap. */
   | { kind: 'token'; text: string };
 
-const EMAIL = '[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
+// Tried only where a word begins: a long word without "@" would take seconds otherwise.
+const EMAIL = '(?<![A-Za-z0-9._%+-])[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
 const MENTION = '@[A-Za-z0-9_.-]+';
 const LINK = '(?:https?:\\/\\/|www\\.)[^\\s<>"\'()]+';
 const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';

@@ -1,0 +1,19 @@
+import { useChatState, useChatView } from '../contract';
+import type { TextContext } from './message-text';
+
+/** What the texts of the shown chat have in common. */
+export function useTextContext(): TextContext {
+  const { chatId } = useChatView();
+  const mentions = useChatState(({ people }) => people.mentions);
+  const names = useChatState(({ people }) => people.names);
+  const isResting = useChatState((state) => state.selectedIds !== null);
+  return {
+    conversationId: chatId,
+    isResting,
+    mentioned: (token) => {
+      const id = mentions[token];
+      const name = id && names[id];
+      return name ? { id, name } : null;
+    },
+  };
+}
