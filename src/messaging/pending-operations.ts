@@ -1,4 +1,5 @@
 import { randomUuid } from '@/platform/random';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
@@ -89,17 +90,30 @@ export async function queueConversationPrefs(
 /** Two changes of one chat's settings never travel at once: the server would keep the one that arrives last. */
 const inWishedOrder = createKeyedQueue();
 
+let savedPrefs = 0;
+
+/** How often settings were saved here. Lists that were asked for before the last time are out of date. */
+export const countSavedPrefs = () => savedPrefs;
+
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
 export function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
+  const scope = getActiveAccountScope();
+  const checkAccount = () => {
+    // The next person may be in the same chat, with settings of his own.
+    if (getActiveAccountScope() !== scope) throw new Error('The account has changed');
+  };
   return inWishedOrder(conversationId, async () => {
+    checkAccount();
+    let isSent = true;
     try {
       await updateConversationPrefs(conversationId, prefs);
     } catch (error) {
       if (!isRetriableRequestFailure(error)) throw error;
-      await queueConversationPrefs(conversationId, prefs);
-      return;
+      isSent = false;
     }
-    await forgetOlderPrefs(conversationId, prefs);
+    checkAccount();
+    await (isSent ? forgetOlderPrefs(conversationId, prefs) : queueConversationPrefs(conversationId, prefs));
+    savedPrefs += 1;
   });
 }
 

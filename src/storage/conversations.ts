@@ -50,6 +50,13 @@ export const listLocalArchivedConversations = () =>
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
 
+/** Of all chats: listed, archived and hidden ones. */
+export async function listLocalConversationIds(): Promise<Set<string>> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ conversationId: string }>('SELECT conversationId FROM local_conversations');
+  return new Set(rows.map(({ conversationId }) => conversationId));
+}
+
 export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {
   const db = await getLocalDb();
   const row = await db.getFirst<StoredConversation>(
@@ -168,6 +175,8 @@ const FROM_SERVER = [
   'myRole',
   'lastSyncAt',
 ] as const;
+export type ServerColumn = (typeof FROM_SERVER)[number];
+
 /** The last message as the device knows it gives way only to a newer one. */
 const LAST_MESSAGE = ['lastMessageSenderId', 'lastPreviewText', 'lastPreviewStatus'] as const;
 const INSERTED = [
@@ -188,8 +197,8 @@ const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
     CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
 
-const MERGE = `ON CONFLICT(conversationId) DO UPDATE SET
-  ${takeIncoming(FROM_SERVER)},
+const merge = (kept: readonly ServerColumn[]) => `ON CONFLICT(conversationId) DO UPDATE SET
+  ${takeIncoming(FROM_SERVER.filter((column) => !kept.includes(column)))},
   spaceId = COALESCE(excluded.spaceId, spaceId),
   decryptedTitleVersion = CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion
     ELSE excluded.decryptedTitleVersion END,
@@ -206,9 +215,13 @@ function toSql(value: string | number | boolean | null | undefined): SqlValue {
 export const upsertLocalConversation = (record: LocalConversationRecord) =>
   upsertLocalConversations([record]);
 
-export async function upsertLocalConversations(records: LocalConversationRecord[]): Promise<void> {
+/** `kept` columns stay as they are in chats that the device knows. */
+export async function upsertLocalConversations(
+  records: LocalConversationRecord[],
+  kept: readonly ServerColumn[] = [],
+): Promise<void> {
   const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
-  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, MERGE);
+  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, merge(kept));
 }
 
 async function update(

@@ -9,18 +9,18 @@ import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
   fetchLatestMessagesForAll,
+  runInboxSync,
 } from '@/messaging/inbox-sync';
 import { type ConversationContext, type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
-import { createDevLogger } from '@/session/dev-logger';
 import {
   deleteLocalConversationsNotIn,
   listLocalArchivedConversations,
+  listLocalConversationIds,
   listLocalConversations,
   listLocalSecretConversations,
   setLocalConversationArchived,
   setLocalConversationDescription,
   setLocalSecretConversations,
-  upsertLocalConversation,
   upsertLocalConversations,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
@@ -28,13 +28,11 @@ import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { accountGuard } from '@/store/this-account';
 import { useSpacesStore } from '../spaces-store';
-import { countMutations } from './mutations';
+import { type NewerHere, watchDevice } from './list-age';
 import { toLocalRecord } from './records';
 
-const log = createDevLogger('conversation-list');
-
 const PREVIEW_WORKERS = 4;
-/** Written one by one, a long list takes seconds; written at once, it would write over what was read meanwhile. */
+/** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
 const CHATS_PER_WRITE = 50;
 
 type Chat = LocalConversationRecord;
@@ -59,9 +57,9 @@ let hasLatestMessages = false;
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const guard = accountGuard();
-  const before = countMutations();
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
+  const newerHere = await watchDevice();
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
     getConversations(true),
@@ -75,21 +73,16 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
     waiting,
   );
 
-  const hasArchivedMeanwhile = countMutations().archived !== before.archived;
-  if (hasArchivedMeanwhile) log('stale archived snapshot skipped');
-  else await writeArchive(archive, guard);
-  await writeListed(listed, before.unread, guard);
+  await writeArchive(archive, newerHere, guard);
+  await writeListed(listed, newerHere, guard);
+  if (secret) await writeSecret(secret, newerHere, guard);
+  await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere, guard);
   onListed();
   await fetchPreviews(listed);
   guard();
-  if (secret) await writeSecret(secret, guard);
-
-  const archivedIds = idsOf(await listLocalArchivedConversations());
-  const secretIds = idsOf(await listLocalSecretConversations());
-  guard();
-  await deleteLocalConversationsNotIn([...listed.map(({ id }) => id), ...archivedIds, ...secretIds]);
-  guard();
   await commitFullSyncBaseline(baseline);
+  // From here on there are deltas. The first one tells what has changed since the lists were asked for.
+  if (baseline !== null) void runInboxSync('foreground');
   return openDescriptions([...listed, ...archive], guard);
 }
 
@@ -124,50 +117,67 @@ function fetchSystemStreams(): Promise<ConversationDetail[]> {
   return Promise.all(spaceIds.map((id) => getSystemStream(id === LEGACY_SPACE_ID ? undefined : id)));
 }
 
-async function writeListed(listed: ConversationDetail[], unreadBefore: number, guard: () => void) {
-  const known = byId(await listLocalConversations());
-  const archived = byId(await listLocalArchivedConversations());
-  for (let start = 0; start < listed.length; start += CHATS_PER_WRITE) {
+type Watch = () => Promise<NewerHere>;
+
+/** Writes what the server knows better of the chats than the device. */
+async function writeChats(
+  chats: ConversationDetail[],
+  place: { archived?: boolean },
+  known: Map<string, Chat>,
+  newerHere: Watch,
+  guard: () => void,
+) {
+  for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
-      listed.slice(start, start + CHATS_PER_WRITE).map((detail) =>
+      chats.slice(start, start + CHATS_PER_WRITE).map((detail) =>
         toLocalRecord({
           detail,
-          known: known.get(detail.id) ?? archived.get(detail.id),
-          archived: archived.has(detail.id),
-          // What was archived or read since the question was asked stays so.
-          keepsUnreadCount: countMutations().unread !== unreadBefore,
+          known: known.get(detail.id),
+          archived: detail.archived ?? false,
+          ...place,
         }),
       ),
     );
+    const { columns, hasGone } = await newerHere();
     guard();
-    await upsertLocalConversations(records);
+    await upsertLocalConversations(
+      records.filter(({ conversationId }) => !hasGone(conversationId)),
+      columns,
+    );
   }
 }
 
+async function writeListed(listed: ConversationDetail[], newerHere: Watch, guard: () => void) {
+  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere, guard);
+}
+
 /** Makes the device's archive the server's. */
-export async function writeArchive(archive: ConversationDetail[], guard: () => void): Promise<void> {
+export async function writeArchive(archive: ConversationDetail[], newerHere: Watch, guard: () => void) {
   const local = byId(await listLocalArchivedConversations());
-  for (const detail of archive) {
-    const record = await toLocalRecord({ detail, known: local.get(detail.id), archived: true });
-    guard();
-    await upsertLocalConversation(record);
-    local.delete(detail.id);
-  }
-  for (const conversationId of local.keys()) {
+  await writeChats(archive, { archived: true }, local, newerHere, guard);
+  const archived = new Set(archive.map(({ id }) => id));
+  const others = [...local.keys()].filter((id) => !archived.has(id));
+  if (others.length === 0 || (await newerHere()).places) return;
+  for (const conversationId of others) {
     guard();
     await setLocalConversationArchived(conversationId, false);
   }
 }
 
-async function writeSecret(secret: ConversationDetail[], guard: () => void) {
-  const local = byId(await listLocalSecretConversations());
-  for (const detail of secret) {
-    const archived = detail.archived ?? false;
-    const record = await toLocalRecord({ detail, known: local.get(detail.id), archived });
-    guard();
-    await upsertLocalConversation(record);
-  }
+async function writeSecret(secret: ConversationDetail[], newerHere: Watch, guard: () => void) {
+  await writeChats(secret, {}, byId(await listLocalSecretConversations()), newerHere, guard);
+  if ((await newerHere()).places) return;
+  guard();
   await setLocalSecretConversations(secret.map(({ id }) => id));
+}
+
+/** Takes chats off the device that no list holds any more. */
+async function deleteOthers(told: ConversationDetail[], newerHere: Watch, guard: () => void) {
+  const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
+  const { hasCome } = await newerHere();
+  const come = [...(await listLocalConversationIds())].filter(hasCome);
+  guard();
+  await deleteLocalConversationsNotIn([...told.map(({ id }) => id), ...idsOf(elsewhere), ...come]);
 }
 
 async function fetchPreviews(listed: ConversationDetail[]) {

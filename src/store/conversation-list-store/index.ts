@@ -8,7 +8,7 @@ import {
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
-import type { ConversationPrefs, NotificationSchedule } from '@/messaging/types';
+import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/messaging/types';
 import { onAppStateChange } from '@/platform/app-state';
 import { onAccountScopeChange } from '@/session/account-scope';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
@@ -34,10 +34,11 @@ import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { accountGuard, isDecoyMode } from '@/store/this-account';
+import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from '../auth-store';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
+import { watchDevice } from './list-age';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import {
   archiveFigures,
@@ -99,6 +100,9 @@ interface ConversationListState {
   clearAll(): void;
 }
 
+const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
+  muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
+
 const EMPTY_SECRET = secretFigures([]);
 
 export const useConversationListStore = create<ConversationListState>()((set, get) => {
@@ -112,6 +116,9 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
   onAccountScopeChange(() => {
     fullSyncAt = 0;
     archiveFetchedAt = 0;
+    // The next person's sync must not wait for this one, which will end without a list.
+    running = null;
+    wantsFull = false;
   });
 
   const show = (chats: Chat[]) =>
@@ -156,6 +163,19 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     set(archiveFigures(archived));
   }
 
+  async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
+    await setLocalConversationMuted(conversationId, muted, mutedUntil);
+    change(conversationId, { muted, mutedUntil });
+  }
+
+  async function endMute(conversationId: string) {
+    await showMute(conversationId, false, null);
+    // Another device may have muted the chat anew since this one was last in use.
+    const detail = await forThisAccount(getConversation(conversationId));
+    if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
+    else if (detail.muted) await showMute(conversationId, true, detail.mutedUntil ?? null);
+  }
+
   async function syncOnce(full: boolean) {
     if (full || Date.now() - fullSyncAt > FULL_SYNC_AGE_MS) return get().runFullSync();
     const inbox = await getLocalInboxState().catch(() => null);
@@ -182,17 +202,14 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
         guard();
         show(chats);
       } catch (error) {
+        if (error instanceof LateAnswerError) return;
         log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
-        return;
-      } finally {
         set({ isLoadingInitial: false });
+        return;
       }
-      const now = new Date().toISOString();
-      for (const { conversationId, muted, mutedUntil } of get().conversations) {
-        if (muted && mutedUntil && mutedUntil <= now)
-          get()
-            .setMuted(conversationId, false)
-            .catch(() => {});
+      set({ isLoadingInitial: false });
+      for (const chat of get().conversations) {
+        if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
       }
       await countArchive().catch(() => {}); // the next sync counts again
     },
@@ -207,20 +224,20 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
         return running;
       }
       const pass = async () => {
-        try {
-          await syncOnce(full);
-          if (!wantsFull) return;
-          wantsFull = false;
-          await syncOnce(true);
-        } catch (error) {
-          log('syncFromServer failed (local list still shown)', { error });
-        } finally {
+        await syncOnce(full);
+        if (!wantsFull) return;
+        wantsFull = false;
+        await syncOnce(true);
+      };
+      const sync = pass()
+        .catch((error) => log('syncFromServer failed (local list still shown)', { error }))
+        .finally(() => {
+          if (running !== sync) return;
           running = null;
           set({ isComplete: true });
-        }
-      };
-      running = pass();
-      return running;
+        });
+      running = sync;
+      return sync;
     },
 
     async runFullSync() {
@@ -257,15 +274,13 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
       if (isDecoyMode()) return set({ archivedCountBySpace: {}, archivedUnreadBySpace: {} });
       if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
         const guard = accountGuard();
-        const before = countMutations().archived;
         try {
+          const newerHere = await watchDevice();
           const archive = await getConversations(true);
           guard();
           archiveFetchedAt = Date.now();
           const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
-          const isOutdated =
-            countMutations().archived !== before || waiting.some((prefs) => 'archived' in prefs);
-          if (!isOutdated) await writeArchive(archive, guard);
+          if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere, guard);
         } catch (error) {
           log('archive not fetched', { error }); // the device counts its own
         }
@@ -335,8 +350,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
       const mutedUntil = muted ? until : null;
       const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
       await saveConversationPrefs(conversationId, prefs);
-      await setLocalConversationMuted(conversationId, muted, mutedUntil);
-      change(conversationId, { muted, mutedUntil });
+      await showMute(conversationId, muted, mutedUntil);
     },
 
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {

@@ -10,19 +10,11 @@ interface ServerChat {
   detail: ConversationDetail;
   known: Chat | undefined;
   archived: boolean;
-  /** The count here is newer than the server's answer. */
-  keepsUnreadCount?: boolean;
 }
 
 /** The server's chat as the device stores it. What only the device knows stays when it is written. */
-export async function toLocalRecord({
-  detail,
-  known,
-  archived,
-  keepsUnreadCount,
-}: ServerChat): Promise<Chat> {
+export async function toLocalRecord({ detail, known, archived }: ServerChat): Promise<Chat> {
   const { participant } = detail;
-  const serverCount = detail.unreadCount ?? 0;
   const updatedAt = detail.updatedAt ?? new Date().toISOString();
   return {
     conversationId: detail.id,
@@ -34,7 +26,7 @@ export async function toLocalRecord({
     titleUpdatedAt: detail.titleUpdatedAt ?? null,
     ...(await openTitle(detail, known)),
     spaceId: detail.spaceId ?? null,
-    unreadCount: keepsUnreadCount ? (known?.unreadCount ?? serverCount) : serverCount,
+    unreadCount: detail.unreadCount ?? 0,
     hasUnreadMention: known?.hasUnreadMention ?? false,
     hasUnreadReaction: detail.hasUnreadReaction ?? known?.hasUnreadReaction ?? false,
     muted: detail.muted ?? false,

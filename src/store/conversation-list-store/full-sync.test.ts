@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type ApiUser, signIn } from '../../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../../tests/helpers/server';
+
+let server: TestServer;
+let folder: string;
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-lists-'));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+type Person = Awaited<ReturnType<TestServer['createAccount']>>;
+
+/** The app as it is after a start. */
+async function startApp() {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.resetModules();
+  const { useAuthStore } = await import('@/store/auth-store');
+  const { useAppLockStore } = await import('@/store/app-lock-store');
+  const { useConversationListStore } = await import('@/store/conversation-list-store');
+  await import('@/store/message-store');
+  const list = () => useConversationListStore.getState();
+  return {
+    list,
+    lock: () => useAppLockStore.getState(),
+    signIn: ({ email, password }: Person) => useAuthStore.getState().login(email, password ?? ''),
+    signOut: () => useAuthStore.getState().logout(),
+    find: (id: string) => list().conversations.find(({ conversationId }) => conversationId === id),
+  };
+}
+
+/** A chat with somebody new, who has written in it. */
+async function chatWithSomebody(user: ApiUser) {
+  const peer = await signIn(server);
+  const { body } = await user.call('POST', '/conversations/direct', { userId: peer.id });
+  const { id } = body.conversation;
+  const write = () =>
+    peer.call('POST', `/conversations/${id}/messages`, {
+      clientMessageId: randomUUID(),
+      ciphertext: 'x',
+      cryptoFormat: 'STUB_V1',
+      senderDeviceId: peer.deviceId,
+    });
+  await write();
+  return { id, write };
+}
+
+/** Lists that the server has answered arrive only when the returned function is called. */
+function holdLists(): { asked: Promise<void>; release(): void } {
+  let release = () => {};
+  let tellAsked = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  const asked = new Promise<void>((resolve) => (tellAsked = resolve));
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const answer = await send(url, init);
+    if (url.includes('/conversations?')) {
+      tellAsked();
+      await released;
+    }
+    return answer;
+  });
+  return { asked, release };
+}
+
+test('what happens while the lists are under way is newer than they are', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const [pinned, archived, secret, deleted, read, written] = await Promise.all(
+    Array.from({ length: 6 }, () => chatWithSomebody(elsewhere)),
+  );
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(read!.id)?.unreadCount).toBe(1));
+
+  const { asked, release } = holdLists();
+  const sync = app.list().syncFromServer({ full: true });
+  await asked;
+  await app.list().setPinned(pinned!.id, true);
+  await app.list().archiveConversation(archived!.id);
+  await app.list().setSecret(secret!.id, true);
+  await app.list().hideConversation(deleted!.id);
+  await app.list().setUnreadCount(read!.id, 0);
+  await written!.write();
+  const come = await chatWithSomebody(elsewhere);
+  await vi.waitFor(() => {
+    expect(app.find(written!.id)?.unreadCount).toBe(2);
+    expect(app.find(come.id)).toBeDefined();
+  });
+  release();
+  await sync;
+
+  const direct = app.list().conversations.filter(({ type }) => type === 'direct');
+  expect(new Set(direct.map(({ conversationId }) => conversationId))).toEqual(
+    new Set([pinned!.id, read!.id, written!.id, come.id]),
+  );
+  expect(app.find(pinned!.id)?.pinned).toBe(true);
+  expect(app.find(read!.id)?.unreadCount).toBe(0);
+  expect(app.find(written!.id)?.unreadCount).toBe(2);
+  expect(app.list().secretIds).toEqual(new Set([secret!.id]));
+});
+
+test('the next person gets a list although the last one was still waiting for hers', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const chat = await chatWithSomebody(await signIn(server, boris, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  const { asked, release } = holdLists();
+  const hers = app.list().syncFromServer();
+  await asked;
+  await app.signOut();
+  vi.unstubAllGlobals();
+  await app.signIn(boris);
+  await app.list().syncFromServer();
+  expect(app.find(chat.id)).toBeDefined();
+  release();
+  await hers;
+  expect(app.find(chat.id)).toBeDefined();
+});
+
+test.each([
+  ['goes everywhere', null, false],
+  ['leaves alone a mute that another device has set since', '2100-01-01T00:00:00.000Z', true],
+])('a mute that is over %s', async (_, mutedUntil, muted) => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const { id } = await chatWithSomebody(elsewhere);
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { setLocalConversationMuted } = await import('@/storage/conversations');
+  const onServer = async () => (await elsewhere.call('GET', `/conversations/${id}`)).body.conversation;
+
+  const over = '2000-01-01T00:00:00.000Z';
+  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, {
+    muted: true,
+    mutedUntil: mutedUntil ?? over,
+  });
+  await vi.waitFor(() => expect(app.find(id)?.muted).toBe(true));
+  await setLocalConversationMuted(id, true, over);
+  await app.list().loadLocalFirst();
+  await vi.waitFor(async () => {
+    expect(await onServer()).toMatchObject({ muted, mutedUntil });
+    expect(app.find(id)).toMatchObject({ muted, mutedUntil });
+  });
+});
+
+test('decoy mode shows the decoy chats whoever reads the list, and asks nobody', async () => {
+  const app = await startApp();
+  await app.signIn(await server.createAccount());
+  await app.list().syncFromServer();
+  app.lock().enterDecoyMode();
+  const send = vi.fn(fetch);
+  vi.stubGlobal('fetch', send);
+  const { loadLocalFirst, refreshFromLocal, syncFromServer } = app.list();
+  for (const read of [loadLocalFirst, refreshFromLocal, () => syncFromServer({ full: true })]) {
+    await read();
+    expect(app.list().conversations.length).toBeGreaterThan(0);
+    expect(app.list().conversations.every(({ conversationId }) => conversationId.startsWith('decoy-'))).toBe(
+      true,
+    );
+  }
+  expect(send).not.toHaveBeenCalled();
+});

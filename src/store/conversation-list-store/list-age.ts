@@ -1,0 +1,62 @@
+import { getLocalInboxState } from '@/messaging/inbox-state';
+import { countSavedPrefs } from '@/messaging/pending-operations';
+import { listLocalConversationIds, type ServerColumn } from '@/storage/conversations';
+import { countMutations } from './mutations';
+
+const TOLD_BY_DELTAS: ServerColumn[] = [
+  'unreadCount',
+  'muted',
+  'mutedUntil',
+  'autoDeleteSeconds',
+  'pinned',
+  'archived',
+];
+const SET_BY_USER: ServerColumn[] = [
+  'muted',
+  'mutedUntil',
+  'pinned',
+  'archived',
+  'dndDays',
+  'dndFromMinutes',
+  'dndToMinutes',
+  'dndTimezone',
+];
+
+export interface NewerHere {
+  /** Columns that the lists must not write over. */
+  columns: ServerColumn[];
+  /** The user or a delta has moved chats between the lists, or may have. */
+  places: boolean;
+  hasGone(conversationId: string): boolean;
+  hasCome(conversationId: string): boolean;
+}
+
+/**
+ * To be called before lists are asked for. What it answers tells, at any time later, what the device has learned since
+ * then: in that the lists are out of date, and no delta would tell it again.
+ */
+export async function watchDevice(): Promise<() => Promise<NewerHere>> {
+  const look = async () => ({
+    ids: await listLocalConversationIds(),
+    revision: (await getLocalInboxState()).revision,
+    prefs: countSavedPrefs(),
+    ...countMutations(),
+  });
+  const before = await look();
+  return async () => {
+    const now = await look();
+    const hasDelta = now.revision !== before.revision;
+    const hasPrefs = now.prefs !== before.prefs;
+    return {
+      columns: [
+        ...(hasDelta ? TOLD_BY_DELTAS : []),
+        ...(hasPrefs ? SET_BY_USER : []),
+        ...(now.unread === before.unread ? [] : ['unreadCount' as const]),
+        ...(now.archived === before.archived ? [] : ['archived' as const]),
+      ],
+      places: hasDelta || hasPrefs || now.archived !== before.archived,
+      hasGone: (id) => before.ids.has(id) && !now.ids.has(id),
+      hasCome: (id) => !before.ids.has(id) && now.ids.has(id),
+    };
+  };
+}
