@@ -5,7 +5,7 @@ import type { ConversationDetail, MessageRow } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openDiscussion } from '../actions/discussion';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 
 const canStart = (row: MessageRow, detail: ConversationDetail | null) =>
@@ -22,17 +22,21 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
   const view = useChatView();
   const count = row.discussionCommentCount ?? 0;
   const unread = row.discussionUnreadCount ?? 0;
+  const mayStart = useChatState(({ detail }) => canStart(row, detail));
   const label =
     count > 0
       ? `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`
-      : row.discussionConversationId
-        ? 'Комментарии'
-        : 'Прокомментировать';
-  const color = ownSide ? colors.bubbleOwnText : colors.accent;
+      : mayStart
+        ? 'Прокомментировать'
+        : 'Комментарии';
   return (
-    <BubbleButton hitSlop={4} style={styles.pill} onPress={() => void openDiscussion(view, row)}>
-      <Feather name="message-circle" size={15} color={color} />
-      <Text style={[styles.label, { color }]} numberOfLines={1}>
+    <BubbleButton
+      hitSlop={4}
+      style={[styles.pill, ownSide && styles.ownPill]}
+      onPress={() => void openDiscussion(view, row)}
+    >
+      <Feather name="message-circle" size={15} color={ownSide ? colors.bubbleOwnAccent : colors.accent} />
+      <Text style={[styles.label, ownSide && styles.ownLabel]} numberOfLines={1}>
         {label}
       </Text>
       {unread > 0 ? (
@@ -52,11 +56,13 @@ const useStyles = makeStyles((colors) => ({
     gap: 6,
     marginTop: 8,
     paddingTop: 9,
-    paddingBottom: 4,
+    paddingBottom: 6,
     borderTopWidth: 1,
-    borderTopColor: colors.divider,
+    borderTopColor: colors.hairline,
   },
-  label: { flex: 1, fontSize: 13, fontWeight: '600' },
+  ownPill: { borderTopColor: colors.bubbleOwnTrack },
+  label: { flex: 1, color: colors.accent, fontSize: 13, fontWeight: '600' },
+  ownLabel: { color: colors.bubbleOwnText },
   badge: {
     minWidth: 18,
     height: 18,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/messaging/types';
+import { appendQuoteRange } from '../sends/quote-range';
 import { emojiOnlyText } from './emoji-only';
 
 const row = (renderText: string, change: Partial<MessageRow> = {}) =>
@@ -15,6 +16,7 @@ test.each([
   ['👍👍', true],
   ['👨‍👩‍👧 ❤️', true],
   ['🇷🇺', true],
+  [appendQuoteRange('👍', { start: 0, length: 4 }), true],
   ['👍 да', false],
   ['😀😀😀😀😀😀😀', false],
   ['12', false],

@@ -1,5 +1,6 @@
 import { stripMarkup } from '@/messaging/markup';
 import type { MessageRow } from '@/messaging/types';
+import { stripQuoteRange } from '../sends/quote-range';
 
 const MOST_EMOJI = 6;
 const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;
@@ -9,7 +10,7 @@ const JOINERS = /[\u200D\uFE0F\u20E3\u{1F3FB}-\u{1F3FF}\s]/gu;
 export function emojiOnlyText(row: MessageRow): string | null {
   if (row.forwardedFromSenderId || row.attachments.length > 0 || row.pendingAttachments.length > 0)
     return null;
-  const text = stripMarkup(row.renderText ?? '').trim();
+  const text = stripMarkup(stripQuoteRange(row.renderText ?? '')).trim();
   const count = text.match(EMOJI)?.length ?? 0;
   if (count === 0 || count > MOST_EMOJI) return null;
   return text.replace(EMOJI, '').replace(JOINERS, '') === '' ? text : null;

@@ -45,7 +45,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.fillSubtle,
   },
   ownPill: { backgroundColor: colors.accent },
-  emoji: { fontSize: 15, lineHeight: 19 },
+  emoji: { fontSize: 16, lineHeight: 20 },
   count: { color: colors.text, fontSize: 12, fontWeight: '600' },
   ownCount: { color: colors.onAccent },
   end: { flexGrow: 1, alignItems: 'flex-end', paddingLeft: 4 },

@@ -60,7 +60,7 @@ export function SelectionShift({ active, withAvatar, children }: SelectionShiftP
 }
 
 const useStyles = makeStyles((colors) => ({
-  column: { position: 'absolute', top: 0, bottom: 0, left: 8, justifyContent: 'center' },
+  column: { position: 'absolute', top: 0, bottom: 0, left: 2, justifyContent: 'center' },
   mark: {
     width: 22,
     height: 22,

@@ -189,7 +189,7 @@ const useStyles = makeStyles((colors) => ({
   row: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12 },
   texts: { flex: 1, gap: 1 },
   title: { color: colors.text, fontSize: 17, fontWeight: '600' },
-  subtitle: { flexShrink: 1, color: colors.textSecondary, fontSize: 13 },
+  subtitle: { flexShrink: 1, color: colors.textSecondary, fontSize: 12 },
   lively: { color: colors.accent },
   members: { flexDirection: 'row', alignItems: 'center', gap: 5 },
 }));

@@ -128,7 +128,7 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
       >
         <Ionicons
           name={done ? 'checkbox' : 'square-outline'}
-          size={22}
+          size={23}
           style={done ? styles.done : styles.open}
         />
         <Segments segments={segments} from={box + 1} to={end} context={context} />

@@ -23,7 +23,9 @@ export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpBut
   const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
   const unreadBelow = useChatState((state) => state.unreadBelow);
   const arrived = useMessageStore((state) => state.byConversation[chatId]?.pendingNewerCount ?? 0);
+  const hasMenu = useChatState((state) => state.menu !== null);
   const { mentions, reactions, comments } = attention;
+  if (hasMenu) return null;
   return (
     <View pointerEvents="box-none" style={[styles.stack, { bottom }]}>
       <JumpButton
