@@ -62,14 +62,15 @@ let serverKeepsNoArchives = false;
 interface Memory {
   state: { value: AccountKeyState | null; at: number } | null;
   lastRequestAt: number;
-  archivedKid: string | null;
+  /** The key that the archive holds, and under which password. */
+  archived: { kid: string; salt: string } | null;
   archiving: Promise<void> | null;
 }
 
 const accountMemory = perAccount<Memory>(() => ({
   state: null,
   lastRequestAt: 0,
-  archivedKid: null,
+  archived: null,
   archiving: null,
 }));
 
@@ -249,15 +250,19 @@ async function openArchive(work: Work): Promise<OpenedArchive> {
   if (!bytes) return { status: 'unreadable' };
   const key = { keyVersion, kid: keyId, key: bytes };
   await writeStoredKey(work.account, STORE_ID, key);
-  work.memory.archivedKid = keyId;
+  work.memory.archived = { kid: keyId, salt: current.kdf.salt };
   await finishSignIn();
   return { status: 'opened', key };
 }
 
+/** Under the present password: after it was changed the server may be without an archive. */
+const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
+  archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
+
 /** Puts the key into the archive unless it is there; never rejects. */
 function syncArchive(work: Work, key: AccountKey): Promise<void> {
   const { memory } = work;
-  if (!hasSessionPasswordKey() || memory.archivedKid === key.kid) return Promise.resolve();
+  if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
   memory.archiving ??= archive(work, key)
     .catch((error) => log('the archive was not written', { error: String(error) }))
     .finally(() => {
@@ -276,7 +281,7 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     if (stored && stored.keyVersion > key.keyVersion) return; // a newer one is never replaced
     await account.put('/account-keys/archive', sealAccountKey(passwordKey, userId, key));
   }
-  memory.archivedKid = key.kid;
+  memory.archived = { kid: key.kid, salt: current.kdf.salt };
   await finishSignIn();
 }
 
@@ -310,9 +315,9 @@ export async function backUpAccountKeyNow(): Promise<boolean> {
   const key = work && (await getAccountKey().catch(() => null));
   if (!key) return false;
   await work.memory.archiving; // what runs already may have started before the password was known
-  work.memory.archivedKid = null;
+  work.memory.archived = null;
   await syncArchive(work, key);
-  return work.memory.archivedKid === key.kid;
+  return isArchived(work.memory, key);
 }
 
 /** Another device of this person lacks the key. Never rejects. */

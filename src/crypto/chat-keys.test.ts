@@ -58,6 +58,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     ...metadata,
     ...keyStore,
     revokeDeviceSession,
+    changePassword: authService.changePassword,
     getConversation,
     userId,
     deviceId,
@@ -186,6 +187,20 @@ test('with the archive gone and no device left that holds it, the account gets a
   server.core.db.run('DELETE FROM account_archives');
   const fresh = await signIn(person);
   expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
+});
+
+test('the archive is written anew when the password was changed without it', async () => {
+  const person = await server.createAccount();
+  const app = await signIn(person);
+  await app.getAccountKey();
+  const isBackedUp = async () => (await app.getPasswordBackupStatus()).enabled;
+  await vi.waitUntil(isBackedUp);
+  server.core.switches.failNext = { count: 1, status: 503, path: '/devices/account-key' };
+  const newPassword = 'Новый-Пароль-77';
+  await app.changePassword({ currentPassword: person.password ?? '', newPassword }, person.email);
+  expect(await isBackedUp()).toBe(false);
+  await app.getAccountKey();
+  await vi.waitUntil(isBackedUp);
 });
 
 test('a chat that had a key never goes back to the legacy form', async () => {
