@@ -1,0 +1,144 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { request } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+type Person = Awaited<ReturnType<TestServer['createAccount']>>;
+
+let server: TestServer;
+let folder: string;
+let person: Person;
+
+// What the tabs of one browser share.
+let entries: Map<string, string>;
+let locks: Map<string, Promise<unknown>>;
+let changeListeners: { tab: number; hear: (name: string) => void }[];
+let tabCount = 0;
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-tabs-'));
+});
+beforeEach(async () => {
+  entries = new Map();
+  locks = new Map();
+  changeListeners = [];
+  person = await server.createAccount();
+});
+afterEach(() => vi.unstubAllGlobals());
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function openTab() {
+  const tab = ++tabCount;
+  const change = (name: string) => {
+    for (const { hear } of changeListeners.filter((listener) => listener.tab !== tab)) hear(name);
+  };
+  vi.doMock('@/platform/secure-store', () => ({
+    getItem: async (name: string) => entries.get(name) ?? null,
+    getItemSync: (name: string) => entries.get(name) ?? null,
+    setItem: async (name: string, value: string) => {
+      entries.set(name, value);
+      change(name);
+    },
+    deleteItem: async (name: string) => {
+      entries.delete(name);
+      change(name);
+    },
+    secureItemsChanged: (hear: (name: string) => void) => changeListeners.push({ tab, hear }),
+  }));
+  vi.doMock('@/platform/cross-tab-lock', () => ({
+    withCrossTabLock: (name: string, task: () => Promise<unknown>) => {
+      const run = (locks.get(name) ?? Promise.resolve()).then(task);
+      locks.set(
+        name,
+        run.catch(() => {}),
+      );
+      return run;
+    },
+  }));
+  const reload = vi.fn();
+  vi.doMock('@/platform/app-state', async (original) => ({
+    ...(await original<object>()),
+    reloadPage: reload,
+  }));
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', path.join(folder, String(tab)));
+  vi.resetModules();
+  const { apiClient } = await import('@/session/api-client');
+  const { disconnectPresenceSocket } = await import('@/session/realtime');
+  const { useAuthStore } = await import('./auth-store');
+  const session = useAuthStore.getState;
+  await session().bootstrap();
+  return {
+    session,
+    reload,
+    close: disconnectPresenceSocket,
+    askServer: () => apiClient.get('/auth/me', { auth: true }),
+  };
+}
+
+/** Two tabs of the same person, whose access token has run out. */
+async function openTwoTabs() {
+  const { body } = await request(server, 'POST', '/auth/login', person);
+  entries.set('access_token', 'expired');
+  entries.set('refresh_token', body.refreshToken);
+  entries.set('cached_user', JSON.stringify(body.user));
+  const tabs = [await openTab(), await openTab()] as const;
+  for (const tab of tabs) expect(tab.session().status).toBe('authenticated');
+  return tabs;
+}
+
+/** Lists the refresh tokens that are sent; `answer` may stand in for the server's. */
+function watchRenewals(answer?: () => Promise<Response>) {
+  const { fetch } = globalThis;
+  const sent: string[] = [];
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    if (!String(call[0]).endsWith('/auth/refresh')) return fetch(...call);
+    sent.push(JSON.parse(String(call[1]?.body)).refreshToken);
+    return answer ? answer() : fetch(...call);
+  });
+  return sent;
+}
+
+test('tabs send each refresh token once', async () => {
+  const sent = watchRenewals();
+  const tabs = await openTwoTabs();
+  await Promise.all(tabs.map((tab) => tab.askServer()));
+  expect(sent.length).toBeGreaterThan(0);
+  expect(new Set(sent).size).toBe(sent.length);
+  expect(tabs.map(({ reload }) => reload.mock.calls.length)).toEqual([0, 0]);
+  for (const tab of tabs) tab.close();
+});
+
+test('a refused renewal costs nobody the session that another tab has begun meanwhile', async () => {
+  const begin = async () => {
+    const { body } = await request(server, 'POST', '/auth/login', person);
+    entries.set('access_token', body.accessToken);
+    entries.set('refresh_token', body.refreshToken);
+    return Response.json({ message: 'session has ended' }, { status: 401 });
+  };
+  watchRenewals(begin);
+  const tabs = await openTwoTabs();
+  await tabs[0].askServer().catch(() => {});
+  expect(tabs[0].session().status).toBe('authenticated');
+  await tabs[0].askServer();
+  for (const tab of tabs) tab.close();
+});
+
+test('a tab starts afresh when another one signs out or in', async () => {
+  const tabs = await openTwoTabs();
+  await tabs[0].session().logout();
+  await vi.waitFor(() => expect(tabs[1].reload).toHaveBeenCalled());
+  tabs[1].close();
+
+  const signedOut = await openTab();
+  await tabs[0].session().login(person.email, person.password ?? '');
+  await vi.waitFor(() => expect(signedOut.reload).toHaveBeenCalled());
+  expect(tabs[0].reload).not.toHaveBeenCalled();
+  await tabs[0].session().logout();
+});
