@@ -1,7 +1,8 @@
 import { getMentionToken } from '@/messaging/people';
 import { useAuthStore } from '@/store/auth-store';
 
-const MENTION = /@([A-Za-z0-9_.-]+)/g;
+/** A full stop behind a name ends the sentence. */
+const MENTION = /@([A-Za-z0-9_.-]*[A-Za-z0-9_])/g;
 
 /** Whether a text in a group names the signed-in user. */
 export function mentionsOwnUser(conversationType: string | null | undefined, text: string | null): boolean {

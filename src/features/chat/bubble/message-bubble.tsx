@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { attachmentPreviewText } from '@/messaging/message-content';
 import type { MessageRow } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
+import { ownUserId } from '@/store/this-account';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -120,7 +121,8 @@ function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
 
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {
   const styles = useStyles();
-  const name = useChatState(({ people }) => people.names[senderId]);
+  const known = useChatState(({ people }) => people.names[senderId]);
+  const name = senderId === ownUserId() ? 'Вы' : known;
   return (
     <Text style={[styles.forwarded, ownSide && styles.ownQuoteText]}>
       {name ? `Переслано от ${name}` : 'Переслано'}

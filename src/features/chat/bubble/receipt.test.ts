@@ -25,7 +25,7 @@ test('a message on its way has no receipt', () => {
 });
 
 test('of those whom a message names it is told apart who has read it', () => {
-  const row = { ...own, renderText: '@Anna и @boris, и я, @me' };
+  const row = { ...own, renderText: '@me, @Anna и @boris.' };
   const cursors = { anna: cursor('10'), vera: cursor('10') };
   const mentions = { anna: 'anna', boris: 'boris', me: 'me' };
   expect(messageReceipt(row, { type: 'group' } as ConversationDetail, cursors, mentions)).toEqual({

@@ -40,6 +40,6 @@ export function messageReceipt(
 }
 
 export function mentionedUserIds(text: string, mentions: Readonly<Record<string, string>>): Set<string> {
-  const tokens = text.matchAll(/@([A-Za-z0-9_.-]+)/g);
+  const tokens = text.matchAll(/@([A-Za-z0-9_.-]*[A-Za-z0-9_])/g);
   return new Set([...tokens].flatMap(([, token]) => mentions[token!.toLowerCase()] ?? []));
 }

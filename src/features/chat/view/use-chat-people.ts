@@ -6,6 +6,7 @@ import { type Contact, type ConversationDetail, LEGACY_SPACE_ID, type UserSummar
 import { getPublicProfile } from '@/messaging/users-api';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
+import { ownUserId } from '@/store/this-account';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
 
 /** Everybody the detail names, as the user's own contacts call them. */
@@ -80,17 +81,22 @@ function useSpaceTags(): ReadonlyMap<string, string | null> {
 /** Who wrote under a post, was forwarded or has left need not be a member: their profiles are asked for, once. */
 function useStrangers() {
   const view = useChatView();
-  const isGroup = useChatState(({ detail }) => detail?.type === 'group');
+  // Before the members are there, everybody in a group would seem a stranger.
+  const knowsMembers = useChatState(
+    ({ detail }) =>
+      detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),
+  );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const asked = useRef(new Set<string>());
   useEffect(() => {
     const { names } = view.store.getState().people;
+    const ownId = ownUserId();
     const authors = (rows ?? []).flatMap((row) => [
       row.forwardedFromSenderId,
-      isGroup && !row.isOwn ? row.senderId : null,
+      knowsMembers && !row.isOwn ? row.senderId : null,
     ]);
     for (const id of new Set(authors)) {
-      if (!id || names[id] || asked.current.has(id)) continue;
+      if (!id || id === ownId || names[id] || asked.current.has(id)) continue;
       asked.current.add(id);
       getPublicProfile(id).then(
         (profile) =>
@@ -104,5 +110,5 @@ function useStrangers() {
         () => {}, // the message shows without a name
       );
     }
-  }, [view, rows, isGroup]);
+  }, [view, rows, knowsMembers]);
 }
