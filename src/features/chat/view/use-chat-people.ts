@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { shallow } from 'zustand/shallow';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
 import { getSpaceMembers } from '@/messaging/spaces-api';
@@ -40,6 +41,22 @@ export function peopleOf(
   return people;
 }
 
+const keepEqual = <T extends object>(before: T | undefined, now: T): T =>
+  before && shallow(before, now) ? before : now;
+
+/** What did not change stays the same object: every message on screen looks at it. */
+export function updatePeople(before: ChatPeople, now: ChatPeople): ChatPeople {
+  const tags = Object.entries(now.tags).map(([id, tag]) => [id, keepEqual(before.tags[id], tag)]);
+  return keepEqual(before, {
+    // Who was asked for stays, unless the chat itself knows better now.
+    names: keepEqual(before.names, { ...before.names, ...now.names }),
+    avatars: keepEqual(before.avatars, { ...before.avatars, ...now.avatars }),
+    tags: keepEqual(before.tags, Object.fromEntries(tags)),
+    botIds: keepEqual(before.botIds, now.botIds),
+    mentions: keepEqual(before.mentions, now.mentions),
+  });
+}
+
 export function useChatPeople() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
@@ -47,13 +64,9 @@ export function useChatPeople() {
   const spaceTags = useSpaceTags();
   useEffect(() => {
     const byId = new Map(contacts.map((contact) => [contact.id, contact]));
-    view.store.setState(({ people }) => {
-      const fresh = peopleOf(detail, byId, spaceTags);
-      // Who was asked for stays, unless the chat itself knows better now.
-      const names = { ...people.names, ...fresh.names };
-      const avatars = { ...people.avatars, ...fresh.avatars };
-      return { people: { ...fresh, names, avatars } };
-    });
+    view.store.setState(({ people }) => ({
+      people: updatePeople(people, peopleOf(detail, byId, spaceTags)),
+    }));
   }, [view, detail, contacts, spaceTags]);
   useStrangers();
 }
