@@ -115,6 +115,17 @@ test('whoever asks during a run shares it, and it looks once more', async () => 
   expect(asked).toHaveLength(2);
 });
 
+test('the last of many quick changes is not missed', async () => {
+  await commitInboxBaseline('1');
+  respond = () => {
+    const revision = String(asked.length);
+    if (asked.length < 6) void runInboxSync('push');
+    return { revision, conversations: [listed('chat', { unreadCount: asked.length })] };
+  };
+  await runInboxSync('push');
+  await vi.waitFor(async () => expect((await getLocalConversation('chat'))?.unreadCount).toBe(6));
+});
+
 test('what was applied before the connection broke gets its messages', async () => {
   await commitInboxBaseline('1');
   respond = (since) =>

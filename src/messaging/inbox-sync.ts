@@ -98,6 +98,8 @@ function accountWatch(): () => boolean {
 
 // Runs
 
+type Reason = 'foreground' | 'push' | 'background-task';
+
 let running: Promise<InboxSyncResult> | null = null;
 let runAgain = false;
 let pendingHint: bigint | null = null;
@@ -105,7 +107,7 @@ let pendingPreviews = new Map<string, PushPreview>();
 
 /** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
 export function runInboxSync(
-  reason: 'foreground' | 'push' | 'background-task',
+  reason: Reason,
   hint?: string,
   previews: PushPreview[] = [],
 ): Promise<InboxSyncResult> {
@@ -120,26 +122,31 @@ export function runInboxSync(
     runAgain = true;
     return running;
   }
-  running = run(reason).finally(() => {
-    running = null;
-  });
+  running = run(reason);
   return running;
 }
 
-async function run(reason: string): Promise<InboxSyncResult> {
+async function run(reason: Reason): Promise<InboxSyncResult> {
   let changed = 0;
   let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
-  for (let pass = 0; pass < MAX_PASSES; pass++) {
-    runAgain = false;
-    const hint = pendingHint;
-    const previews = [...pendingPreviews.values()];
-    pendingHint = null;
-    pendingPreviews = new Map();
-    await showPreviews(previews);
-    result = await runPass(reason, hint);
-    changed += result.changed;
-    if (result.status === 'error' || !(runAgain || result.status === 'stale')) break;
+  try {
+    for (let pass = 0; pass < MAX_PASSES; pass++) {
+      runAgain = false;
+      const hint = pendingHint;
+      const previews = [...pendingPreviews.values()];
+      pendingHint = null;
+      pendingPreviews = new Map();
+      await showPreviews(previews);
+      result = await runPass(reason, hint);
+      changed += result.changed;
+      if (result.status === 'error' || !(runAgain || result.status === 'stale')) break;
+    }
+  } finally {
+    // At once: nobody may join a run that looks no further.
+    running = null;
   }
+  // Whoever asked during the last pass knows of something that is not here yet.
+  if (runAgain && result.status !== 'error') void runInboxSync(reason);
   if (changed > 0) notifyInboxApplied();
   return { ...result, changed };
 }
