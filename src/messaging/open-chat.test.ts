@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/session/account-scope';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { openChatScreen, openOrDraftDirectChat } from './open-chat';
 
@@ -50,6 +51,15 @@ test('a double tap opens a chat once, a later tap again', async () => {
   vi.advanceTimersByTime(200);
   await openChatScreen('b');
   expect(router.push).toHaveBeenCalledTimes(2);
+});
+
+test('behind the decoy PIN no real chat opens, whatever is tapped', async () => {
+  useAppLockStore.getState().enterDecoyMode();
+  await openChatScreen('a', { fromPush: true });
+  vi.advanceTimersByTime(1000);
+  await openChatScreen('decoy-1');
+  useAppLockStore.getState().unlock();
+  expect(router.push.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
 });
 
 test('a bot keeps one chat for all spaces', async () => {

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
+import { isDecoyConversationId } from '@/session/decoy-data';
 import { waitForPushLocalWrites } from '@/session/tasks/push-writes';
 import { getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -9,6 +10,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { isDecoyMode } from '@/store/this-account';
 import { hydrateChatOpenSnapshots } from './chat-open-snapshots';
 import { createDirectConversation } from './conversations-api';
 import { runInboxSync } from './inbox-sync';
@@ -96,6 +98,8 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
     else if (!isPrepared) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
   }
   await detail;
+  // A notification of a real chat may be tapped after the decoy PIN, or just before it.
+  if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
   const route = {
     pathname: '/chats/[chatId]' as const,
     params: {
