@@ -19,6 +19,7 @@ import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';
 import { parseJson } from './encoding';
 import {
+  type BotKeyWrap,
   decryptMessage,
   decryptPreview,
   encryptMessage,
@@ -113,7 +114,8 @@ export async function prepareOutgoingEnvelope(message: OutgoingMessage): Promise
     wrapNonce: randomBytes(24),
   });
   const bots = await botsToSealTo(conversationId, plaintext, message.replyToSenderId ?? null);
-  if (bots.length > 0) header.w = bots.map((bot) => wrapForBot(messageKey, context, bot));
+  const wraps = wrapForBots(messageKey, context, bots);
+  if (wraps.length > 0) header.w = wraps;
   const preview = previewOf(plaintext);
   if (preview) header.pv = encryptWithMessageKey(messageKey, context, preview, randomBytes(24));
   return { ciphertext, cryptoFormat: 'KEY_V2', messageHeader: header, keyVersion: chatKey.keyVersion };
@@ -128,6 +130,18 @@ async function findSendKey(conversationId: string): Promise<ChatKey | null> {
     log('e2e state unavailable - sending as stub', { conversationId, error: String(error) });
     return null;
   }
+}
+
+/** A bot whose key is broken reads nothing; the people of the chat still do. */
+function wrapForBots(messageKey: Uint8Array, context: MessageCryptoContext, bots: E2eBot[]): BotKeyWrap[] {
+  return bots.flatMap((bot) => {
+    try {
+      return [wrapForBot(messageKey, context, bot)];
+    } catch (error) {
+      log('bot left out', { botUserId: bot.botUserId, error: String(error) });
+      return [];
+    }
+  });
 }
 
 function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bot: E2eBot) {

@@ -1,0 +1,154 @@
+import { x25519 } from '@noble/curves/ed25519.js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { randomBytes } from '@/platform/random';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { ApiError, apiClient } from '@/session/api-client';
+import { botsToSealTo } from './chat-keys';
+import type { E2eBot } from './e2e-state';
+import { bytesToBase64 } from './encoding';
+import { decryptWithMessageKey, encryptMessage, type KeyV2Header, openMessageKeyAsBot } from './envelopes';
+import { setE2eChatKey } from './key-store';
+import { decodeIncomingEnvelope, prepareOutgoingEnvelope, sealRecentHistoryToBot } from './message-envelopes';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+const chatKey = randomBytes(32);
+const storedKey = JSON.stringify({ kid: 'k1', key: bytesToBase64(chatKey) });
+const identities = new Map<string, { identityPrivateKey: string; identityPublicKey: string }>();
+
+function makeBot(name: string, changes: Partial<E2eBot> = {}): E2eBot {
+  const secret = randomBytes(32);
+  const identityPublicKey = bytesToBase64(x25519.getPublicKey(secret));
+  identities.set(name, { identityPrivateKey: bytesToBase64(secret), identityPublicKey });
+  const device = { deviceId: `${name}-device`, identityPublicKey, signingPublicKey: '' };
+  return { botUserId: name, username: `${name}_Bot`, readsAll: false, ...device, ...changes };
+}
+
+const news = makeBot('news');
+const broken = makeBot('broken', { identityPublicKey: bytesToBase64(new Uint8Array(32)) });
+const all = makeBot('all', { readsAll: true });
+const guest = makeBot('guest');
+
+let asked: string[];
+/** By path: what the server answers. */
+let answers: Record<string, (path: string) => unknown>;
+let posted: { path: string; body: { wraps?: { messageId: string }[] } }[];
+let answerPost: (path: string) => unknown;
+
+beforeEach(async () => {
+  setActiveAccountScope(`u${Math.random()}`);
+  asked = [];
+  posted = [];
+  const state = { keyVersion: 1, keyId: 'k1', eligible: true, devices: [], bots: [news, broken, all] };
+  answers = {
+    '/conversations/c1/e2e/guest-bots': () => ({ bots: [guest] }),
+    '/conversations/c1/e2e': () => state,
+  };
+  answerPost = (path) => (path === '/devices/register' ? { device: { id: 'd1' } } : { addedCount: 10 });
+  vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
+    asked.push(path);
+    const known = Object.keys(answers).find((start) => path.startsWith(start));
+    return answers[known!]!(path) as never;
+  });
+  vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
+    posted.push({ path, body: body as object });
+    return answerPost(path) as never;
+  });
+  await setE2eChatKey('c1', 1, storedKey);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  setActiveAccountScope(null);
+});
+
+test.each([
+  ['просто текст', null, ['all'], null],
+  ['  /start', null, ['news', 'broken', 'all'], null],
+  ['почта@News_Bot, привет', null, ['news', 'all'], null],
+  ['да', 'news', ['news', 'all'], null],
+  ['@ab', null, ['all'], null],
+  ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],
+])('%j in answer to %s is for %j', async (text, replyTo, names, lookedUp) => {
+  const chosen = await botsToSealTo('c1', text, replyTo);
+  expect(chosen.map(({ botUserId }) => botUserId)).toEqual(names);
+  const lookups = asked.filter((path) => path.includes('guest-bots'));
+  expect(lookups).toEqual(lookedUp ? [`/conversations/c1/e2e/guest-bots?usernames=${lookedUp}`] : []);
+});
+
+const write = (plaintext: string) =>
+  prepareOutgoingEnvelope({
+    conversationId: 'c1',
+    conversationType: 'group',
+    keyVersion: 0,
+    plaintext,
+    senderId: 'anna',
+  });
+
+test('a bot reads the message that was meant for it, and one with a broken key keeps nobody from writing', async () => {
+  const { ciphertext, messageHeader } = await write('/start');
+  expect(messageHeader?.w?.map(({ to }) => to)).toEqual(['news', 'all']);
+  const ctx = { conversationId: 'c1', senderId: 'anna', keyVersion: 1 };
+  for (const wrap of messageHeader?.w ?? []) {
+    const messageKey = openMessageKeyAsBot({ wrap, ctx, ...identities.get(wrap.to)! });
+    expect(decryptWithMessageKey(messageKey, ctx, ciphertext)).toBe('/start');
+  }
+});
+
+test('what a bot writes opens with the bot’s own key line, whoever is named as sender', async () => {
+  await setE2eChatKey('c1_b_42', 2, storedKey);
+  const { ciphertext, header } = encryptMessage({
+    chatKey,
+    keyId: 'k1',
+    ctx: { conversationId: 'c1', senderId: '42', keyVersion: 2 },
+    plaintext: 'Я бот',
+    messageKey: randomBytes(32),
+    nonce: randomBytes(24),
+    wrapNonce: randomBytes(24),
+    slot: 'bot:42',
+  });
+  const message = { conversationId: 'c1', conversationType: 'group' as const, senderDeviceId: null };
+  const envelope = { ...message, senderId: 'somebody', cryptoFormat: 'KEY_V2', ciphertext };
+  expect(await decodeIncomingEnvelope({ ...envelope, messageHeader: header })).toMatchObject({
+    text: 'Я бот',
+  });
+  expect(await decodeIncomingEnvelope({ ...envelope, messageHeader: { ...header, kid: 'k2' } })).toEqual({
+    status: 'failed',
+    reason: 'e2e-key-id-mismatch',
+  });
+});
+
+/** Pages of one message repeated under new ids; the last page ends with an old one. */
+function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pages: number) {
+  answers['/conversations/c1/messages'] = (path) => {
+    const page = Number(new URLSearchParams(path.split('?')[1]).get('beforeSequence') ?? 0);
+    const messages = Array.from({ length: 100 }, (_, index) => ({
+      id: `m${page * 100 + index}`,
+      senderId: 'anna',
+      cryptoFormat: 'KEY_V2',
+      ciphertext,
+      messageHeader,
+      createdAt: new Date(Date.now() - (page === pages - 1 && index >= 50 ? 8 * DAY_MS : 0)).toISOString(),
+    }));
+    return { messages, hasMore: true, nextCursor: String(page + 1) };
+  };
+}
+
+test.each([
+  ['all of the last week', 0, 450],
+  ['what the server took before it refused', 2, 200],
+])('a new assistant gets %s', async (_, refusedPost, updated) => {
+  const { ciphertext, messageHeader } = await write('Привет');
+  serveHistory(ciphertext, messageHeader, 5);
+  const wrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
+  answerPost = () => {
+    if (wrapPosts().length === refusedPost) throw new ApiError(403);
+    return { updatedCount: wrapPosts().at(-1)?.body.wraps?.length };
+  };
+  expect(await sealRecentHistoryToBot('c1', 'news')).toBe(updated);
+  expect(wrapPosts().map(({ body }) => body.wraps?.length)).toEqual(
+    [200, 200, 50].slice(0, refusedPost || 3),
+  );
+  // It could read this one from the start, and this bot is not in the chat.
+  expect(await sealRecentHistoryToBot('c1', 'all')).toBe(0);
+  expect(await sealRecentHistoryToBot('c1', 'guest')).toBe(0);
+});
