@@ -5,7 +5,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { useChatState, useChatView } from '../contract';
-import { type ChatOrigin, leaveChat } from '../view/leave-chat';
+import { type ChatOrigin, leaveChat, parentPlace } from '../view/leave-chat';
 import { ChatTitle } from './chat-title';
 
 export function ChatHeader({ origin }: { origin: ChatOrigin }) {
@@ -22,7 +22,7 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
 function BackButton({ origin }: { origin: ChatOrigin }) {
   const { colors } = useTheme();
   const view = useChatView();
-  const hasParent = useChatState(({ detail }) => Boolean(detail?.discussionParentConversationId));
+  const hasParent = useChatState((state) => parentPlace(state) !== null);
   const closes = view.embedded && !hasParent;
   return (
     <Pressable

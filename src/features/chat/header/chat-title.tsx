@@ -14,6 +14,7 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
+import { parentPlace } from '../view/leave-chat';
 import { commentsTitle, memberLine } from './header-texts';
 import { TypingDots } from './typing-dots';
 
@@ -125,14 +126,14 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   const router = useRouter();
   const rows = useMessageStore((state) => state.byConversation[detail.id]?.rows);
   const typingLine = useGroupTypingLine(detail.id);
-  const parentId = detail.discussionParentConversationId;
+  const view = useChatView();
+  const parentId = useChatState((state) => parentPlace(state)?.chatId);
   const parent = useConversationListStore((state) =>
     state.conversations.find((conversation) => conversation.conversationId === parentId),
   );
   const openParent = () => {
-    if (!parentId) return;
-    const messageId = detail.discussionParentMessageId ?? undefined;
-    router.push({ pathname: '/chats/[chatId]', params: { chatId: parentId, messageId } });
+    const params = parentPlace(view.store.getState());
+    if (params) router.push({ pathname: '/chats/[chatId]', params });
   };
   return (
     <Pressable style={{ flex: 1 }} accessibilityRole="button" hitSlop={8} onPress={openParent}>

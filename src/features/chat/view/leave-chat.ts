@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { LEGACY_SPACE_ID } from '@/messaging/types';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import type { ChatView } from '../contract';
+import type { ChatView, ChatViewState } from '../contract';
 
 /** How the chat was reached decides where leaving it leads. */
 export interface ChatOrigin {
@@ -10,16 +10,20 @@ export interface ChatOrigin {
   fromFeed: boolean;
 }
 
+/** The chat and the post to which the comments belong; the device may know them when the server tells nothing. */
+export function parentPlace({ detail, discussionParent }: ChatViewState) {
+  if (!detail?.isDiscussionThread) return null;
+  const chatId = discussionParent?.chatId ?? detail.discussionParentConversationId;
+  const messageId = discussionParent?.row.messageId ?? detail.discussionParentMessageId ?? undefined;
+  return chatId ? { chatId, messageId } : null;
+}
+
 export function leaveChat(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
   const { detail } = view.store.getState();
   if (view.embedded) {
-    const { discussionParentConversationId, discussionParentMessageId } = detail ?? {};
-    if (detail?.isDiscussionThread && discussionParentConversationId) {
-      useWidePaneStore.getState().select(discussionParentConversationId, discussionParentMessageId ?? null);
-    } else {
-      useWidePaneStore.getState().clear();
-    }
-    return;
+    const parent = parentPlace(view.store.getState());
+    const pane = useWidePaneStore.getState();
+    return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
   }
   if (fromPush) useSpacesStore.getState().setActiveSpace(detail?.spaceId ?? LEGACY_SPACE_ID);
   const toList = fromPush || Boolean(detail?.participant?.isBot && !fromFeed);
