@@ -146,3 +146,38 @@ test('reading moves the cursor that the writer sees', async () => {
     .poll(() => anna.client.run(({ messages }, id) => messages().readCursorsByConversation[id], chatId()))
     .toMatchObject({ [boris.id]: { lastReadSeq: sequence } });
 });
+
+test('what happens to a message while it is still being read comes after it, in its order', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await switches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
+  await sendAll(anna.client, withBoris, ['пишу…', 'лишнее']);
+  const shown = await boris.client.run(async ({ messages, messagesApi }, conversationId) => {
+    const page = await messagesApi.getMessages(conversationId, { limit: 2 });
+    const [extra, answer] = page.messages;
+    const edit = (ciphertext: string, second: number) =>
+      messages().handleIncomingEdited({
+        conversationId,
+        messageId: answer!.id,
+        ciphertext,
+        editedAt: `2030-01-01T00:00:0${second}.000Z`,
+      });
+    await Promise.all([
+      messages().handleIncomingNew({ conversationId, message: answer! }),
+      edit('unreadable', 1),
+      edit(answer!.ciphertext!, 2),
+      messages().handleIncomingNew({ conversationId, message: extra! }),
+      messages().handleIncomingDeleted({
+        conversationId,
+        messageId: extra!.id,
+        deletedAt: '2030-01-01T00:00:00.000Z',
+      }),
+    ]);
+    const rows = messages().byConversation[conversationId]!.rows.slice(0, 2);
+    return rows.map(({ renderText, editedAt, isDeleted }) => [renderText, editedAt, isDeleted]);
+  }, withAnna.conversationId);
+  await switches({ muteEvents: [] });
+  expect(shown).toEqual([
+    [null, null, true],
+    ['пишу…', '2030-01-01T00:00:02.000Z', false],
+  ]);
+});

@@ -1,4 +1,5 @@
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
+import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { ackMessage } from '@/messaging/messages-api';
 import type { MessageEnvelope, MessageRow } from '@/messaging/types';
 import { getAppState } from '@/platform/app-state';
@@ -9,6 +10,11 @@ import {
   hasPresentedNotificationForMessage,
   notifyNewMessage,
 } from '@/session/notifications';
+import type {
+  DeletedMessageEvent,
+  EditedMessageEvent,
+  ReactionChangedEvent,
+} from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import {
   deletePendingOutgoing,
@@ -25,7 +31,7 @@ import {
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode, ownUserId } from '@/store/this-account';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
 import { bySequenceAscending, compareSequences } from './chain';
 import { ensureDecodedViews, storeArrivals, toCryptoConversationType, viewOf } from './decode';
@@ -245,6 +251,19 @@ function receive(get: GetStore, conversationId: string, envelope: MessageEnvelop
   return inbox.work;
 }
 
+const inEventOrder = createKeyedQueue();
+
+/**
+ * What happened to one message follows in its order, after the message itself: a bot may change its words while they
+ * are still being read here.
+ */
+function follow(conversationId: string, messageId: string, change: () => Promise<void>): Promise<void> {
+  return inEventOrder(messageId, async () => {
+    await inboxes.get(conversationId)?.work;
+    await change();
+  });
+}
+
 let totals: { again: boolean } | null = null;
 
 /** The account's unread totals; a burst of changes asks for them twice at most. */
@@ -264,20 +283,16 @@ async function refreshTotals(): Promise<void> {
   }
 }
 
-export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
-  async handleIncomingNew({ conversationId, message }) {
-    if (isDecoyMode()) return;
-    await receive(get, conversationId, message);
-  },
-
-  async handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt }) {
-    if (isDecoyMode()) return;
-    const record = await getMessageById(messageId);
-    // Without its header the new text cannot be opened; the message comes whole with its page.
-    if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
-    const conversation = await getLocalConversation(conversationId);
-    await updateMessageEdited(messageId, ciphertext, editedAt);
-    const decoded = await decodeIncomingEnvelope({
+async function applyEdit(
+  get: GetStore,
+  { conversationId, messageId, ciphertext, editedAt }: EditedMessageEvent,
+): Promise<void> {
+  const record = await getMessageById(messageId);
+  // Without its header the new text cannot be opened; the message comes whole with its page.
+  if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
+  const conversation = await getLocalConversation(conversationId);
+  const decoded = await forThisAccount(
+    decodeIncomingEnvelope({
       conversationId,
       conversationType: toCryptoConversationType(conversation?.type ?? 'direct'),
       senderId: record.senderId,
@@ -285,26 +300,65 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
       cryptoFormat: record.cryptoFormat,
       ciphertext,
       messageHeader: record.messageHeader,
-    });
-    const renderText = decoded.status === 'decoded' ? (decoded.text ?? null) : null;
-    await writeViews([viewOf(record, { renderText, decodeStatus: decoded.status })]);
-    get().updateRow(conversationId, messageId, {
-      ...contentFields(renderText),
-      decodeStatus: decoded.status,
-      editedAt,
-    });
-    await refreshPreviewAfterEdit(conversationId, messageId, renderText, decoded.status);
+    }),
+  );
+  const renderText = decoded.status === 'decoded' ? (decoded.text ?? null) : null;
+  await writeViews([viewOf(record, { renderText, decodeStatus: decoded.status })]);
+  // Last: once the time of the edit is stored, nobody looks for the new words again.
+  await updateMessageEdited(messageId, ciphertext, editedAt);
+  get().updateRow(conversationId, messageId, {
+    ...contentFields(renderText),
+    decodeStatus: decoded.status,
+    editedAt,
+  });
+  await refreshPreviewAfterEdit(conversationId, messageId, renderText, decoded.status);
+}
+
+async function applyDeletion(
+  get: GetStore,
+  { conversationId, messageId, deletedAt }: DeletedMessageEvent,
+): Promise<void> {
+  const record = await getMessageById(messageId);
+  if (record) {
+    await updateMessageDeleted(messageId, deletedAt);
+    await writeViews([viewOf(record, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt)]);
+  }
+  get().updateRow(conversationId, messageId, tombstoneFields);
+  if (record) await get().refreshPreviewAfterDeletion(conversationId, messageId);
+}
+
+async function applyReaction(
+  get: GetStore,
+  { conversationId, messageId, userId, emoji, attachmentId }: ReactionChangedEvent,
+): Promise<void> {
+  if (emoji) await setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined);
+  else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
+  const reactions = (await readReactions([messageId])).get(messageId) ?? [];
+  get().updateRow(conversationId, messageId, { reactions });
+
+  const ownId = ownUserId();
+  if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
+  if (get().activeConversationId === conversationId) return;
+  if ((await getMessageById(messageId))?.senderId !== ownId) return;
+  const messageIds = unreadReactionMessageIds.get(conversationId) ?? new Set();
+  unreadReactionMessageIds.set(conversationId, messageIds.add(messageId));
+  await useConversationListStore.getState().setUnreadReaction(conversationId, true);
+}
+
+export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
+  async handleIncomingNew({ conversationId, message }) {
+    if (isDecoyMode()) return;
+    await receive(get, conversationId, message);
   },
 
-  async handleIncomingDeleted({ conversationId, messageId, deletedAt }) {
+  async handleIncomingEdited(event) {
     if (isDecoyMode()) return;
-    const record = await getMessageById(messageId);
-    if (record) {
-      await updateMessageDeleted(messageId, deletedAt);
-      await writeViews([viewOf(record, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt)]);
-    }
-    get().updateRow(conversationId, messageId, tombstoneFields);
-    if (record) await get().refreshPreviewAfterDeletion(conversationId, messageId);
+    await follow(event.conversationId, event.messageId, () => applyEdit(get, event));
+  },
+
+  async handleIncomingDeleted(event) {
+    if (isDecoyMode()) return;
+    await follow(event.conversationId, event.messageId, () => applyDeletion(get, event));
   },
 
   handleIncomingAck({ conversationId, userId, sequence, state, readAt = new Date().toISOString() }) {
@@ -317,20 +371,9 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
     });
   },
 
-  async handleReactionChanged({ conversationId, messageId, userId, emoji, attachmentId }) {
+  async handleReactionChanged(event) {
     if (isDecoyMode()) return;
-    if (emoji) await setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined);
-    else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
-    const reactions = (await readReactions([messageId])).get(messageId) ?? [];
-    get().updateRow(conversationId, messageId, { reactions });
-
-    const ownId = ownUserId();
-    if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
-    if (get().activeConversationId === conversationId) return;
-    if ((await getMessageById(messageId))?.senderId !== ownId) return;
-    const messageIds = unreadReactionMessageIds.get(conversationId) ?? new Set();
-    unreadReactionMessageIds.set(conversationId, messageIds.add(messageId));
-    await useConversationListStore.getState().setUnreadReaction(conversationId, true);
+    await follow(event.conversationId, event.messageId, () => applyReaction(get, event));
   },
 
   async handleUnreadCountChanged({ conversationId, unreadCount }) {
