@@ -1,0 +1,89 @@
+import { ed25519 } from '@noble/curves/ed25519.js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { base64ToBytes } from './encoding';
+
+type Body = Record<string, string & { publicKey: string }[]>;
+
+let posted: { path: string; body: Body }[];
+let availableCount: number;
+let whileRegistering: () => void;
+
+beforeEach(() => {
+  posted = [];
+  whileRegistering = () => {};
+});
+afterEach(() => {
+  vi.doUnmock('@/platform/device-info');
+  vi.unstubAllGlobals();
+});
+
+async function startApp(host: object = {}) {
+  vi.resetModules();
+  vi.doMock('@/platform/device-info', async (original) => ({ ...(await original<object>()), ...host }));
+  const { apiClient } = await import('@/session/api-client');
+  vi.spyOn(apiClient, 'get').mockImplementation(async () => ({ availableCount }) as never);
+  vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
+    posted.push({ path, body: body as Body });
+    if (path !== '/devices/register') return { addedCount: 10 } as never;
+    whileRegistering();
+    return { device: { id: `d${posted.length}` } } as never;
+  });
+  const { setActiveAccountScope } = await import('@/session/account-scope');
+  setActiveAccountScope(`u${Math.random()}`);
+  const registration = await import('./device-registration');
+  return { setActiveAccountScope, ...registration, ...(await import('./device-state')) };
+}
+
+const requests = () => posted.map(({ path }) => path);
+
+test('a device registers once, and with the same keys again after its session has ended', async () => {
+  const app = await startApp();
+  const both = await Promise.all([app.ensureDeviceRegistered(), app.ensureDeviceRegistered()]);
+  expect(both).toEqual(Array(2).fill({ deviceId: 'd1', isNewRegistration: true }));
+  expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd1', isNewRegistration: false });
+  expect(requests()).toEqual(['/devices/register', '/devices/prekeys']);
+  expect(posted[1]?.body).toMatchObject({ deviceId: 'd1', prekeys: { length: 10 } });
+  expect(await app.getLocalDeviceState()).toMatchObject({ deviceId: 'd1', lastPrekeyCount: 10 });
+
+  const { signedPrekeySignature, signedPrekeyPublic, signingPublicKey } = posted[0]!.body;
+  const [signature, signed, key] = [signedPrekeySignature, signedPrekeyPublic, signingPublicKey].map((text) =>
+    base64ToBytes(text!),
+  );
+  expect(ed25519.verify(signature!, signed!, key!)).toBe(true);
+
+  await app.clearLocalDeviceState();
+  expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd3', isNewRegistration: true });
+  expect(posted[2]?.body).toEqual(posted[0]?.body);
+});
+
+const phone = { hostKind: 'android', deviceManufacturer: 'Samsung', deviceModel: 'Galaxy S21' };
+const browser = { hostKind: 'web', deviceManufacturer: '', deviceModel: 'Firefox', systemName: 'Windows' };
+
+test.each([
+  [phone, null, { platform: 'android', name: 'Kestrup mobile', model: 'Samsung Galaxy S21' }],
+  [browser, null, { platform: 'web', model: 'Firefox' }],
+  [browser, '7.1', { platform: 'web', name: 'Kestrup Desktop Windows', appVersion: '7.1' }],
+])('%j with the desktop shell %s registers as %j', async (host, shellVersion, description) => {
+  if (shellVersion) vi.stubGlobal('window', { kestrupDesktop: { appVersion: shellVersion } });
+  const app = await startApp(host);
+  await app.ensureDeviceRegistered();
+  expect(posted[0]?.body).toMatchObject({ ...description, capabilities: ['e2e_v2'] });
+});
+
+test.each([
+  [5, 0],
+  [4, 1],
+])('with %i prekeys left on the server %i uploads follow', async (available, uploads) => {
+  availableCount = available;
+  const app = await startApp();
+  await app.ensurePrekeyPoolTopUp('d1');
+  expect(requests()).toEqual(Array(uploads).fill('/devices/prekeys'));
+});
+
+test('a device id that comes after the account has changed is not the next person’s', async () => {
+  const app = await startApp();
+  whileRegistering = () => app.setActiveAccountScope('somebody else');
+  await expect(app.ensureDeviceRegistered()).rejects.toThrow('account has changed');
+  expect(await app.getLocalDeviceState()).toBeNull();
+  expect(requests()).toEqual(['/devices/register']);
+});
