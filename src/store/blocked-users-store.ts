@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { blockUser, getBlockedUsers, unblockUser } from '@/messaging/blocks-api';
 import type { UserSummary } from '@/messaging/types';
-import { useAuthStore } from './auth-store';
+import { forThisAccount, ownUserId } from './this-account';
 
 interface BlockedUsersState {
   /** The newest block first. */
@@ -17,8 +17,6 @@ interface BlockedUsersState {
   block(user: UserSummary | { id: string }): Promise<void>;
   unblock(userId: string): Promise<void>;
 }
-
-const ownUserId = () => useAuthStore.getState().user?.id ?? null;
 
 export const useBlockedUsersStore = create<BlockedUsersState>()((set, get) => {
   let running: { userId: string; done: Promise<void> } | null = null;
@@ -67,7 +65,7 @@ export const useBlockedUsersStore = create<BlockedUsersState>()((set, get) => {
     },
 
     async block(user) {
-      await blockUser(user.id);
+      await forThisAccount(blockUser(user.id));
       changes += 1;
       const isFullRecord = 'username' in user;
       set((state) => ({
@@ -82,7 +80,7 @@ export const useBlockedUsersStore = create<BlockedUsersState>()((set, get) => {
     },
 
     async unblock(userId) {
-      await unblockUser(userId);
+      await forThisAccount(unblockUser(userId));
       changes += 1;
       set((state) => ({
         ids: new Set([...state.ids].filter((id) => id !== userId)),

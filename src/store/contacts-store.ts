@@ -89,6 +89,18 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     if (stored.length > 0) show(await forThisAccount(Promise.all(stored.map(openContact))));
   }
 
+  /** Changes and removals so far: a list that was asked for before one of them is out of date. */
+  let changes = 0;
+
+  async function fetchContacts(): Promise<{ fetched: Contact[]; opened: Contact[] }> {
+    for (;;) {
+      const changesBefore = changes;
+      const fetched = await forThisAccount(getContacts());
+      const opened = await forThisAccount(Promise.all(fetched.map(openContact)));
+      if (changes === changesBefore) return { fetched, opened };
+    }
+  }
+
   /** `emptyIsTrue`: the user has just removed contacts, so an empty list is no mishap of the server. */
   async function refresh(emptyIsTrue = false) {
     if (useAuthStore.getState().status !== 'authenticated') return;
@@ -96,12 +108,12 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     hideDecoy();
     const scope = getActiveAccountScope();
     try {
-      const fetched = await forThisAccount(getContacts());
+      const { fetched, opened } = await fetchContacts();
       if (fetched.length === 0 && !emptyIsTrue) {
         if (get().contacts.length === 0) await showLocalContacts();
         if (get().contacts.length > 0) return;
       }
-      show(await forThisAccount(Promise.all(fetched.map(openContact))));
+      show(opened);
       for (const contact of get().contacts) {
         void uploadLegacyPhoto(contact);
         prefetchNotificationAvatar(contact.avatarUrl ?? null);
@@ -121,6 +133,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
 
   async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
     const sealed = await forThisAccount(storeSecret(secret, userId, get().contactsById[userId], value));
+    changes += 1;
     change(userId, secret.fields(sealed, value));
     try {
       await secret.writeCache(userId, { value, version: sealed.version });
@@ -193,6 +206,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
 
     async remove(userId) {
       await forThisAccount(removeContact(userId));
+      changes += 1;
       const contacts = get().contacts.filter(({ id }) => id !== userId);
       set({ contacts, contactsById: byId(contacts) });
       try {

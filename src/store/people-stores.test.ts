@@ -85,6 +85,31 @@ test('an empty answer empties the list only after imported contacts were removed
   expect(app.contacts().contacts).toEqual([]);
 });
 
+test('a list that was under way during a change brings back nothing old', async () => {
+  const app = await startApp(await server.createAccount());
+  await app.contacts().add(boris.id);
+  await app.contacts().add(eva.id);
+  const send = globalThis.fetch;
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  let isAnswered = false;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const answer = await send(url, init);
+    if (!url.endsWith('/contacts')) return answer;
+    isAnswered = true;
+    await released;
+    return answer;
+  });
+  const refresh = app.contacts().refresh();
+  await vi.waitFor(() => expect(isAnswered).toBe(true));
+  await app.contacts().setAlias(boris.id, 'Боря');
+  await app.contacts().remove(eva.id);
+  release();
+  await refresh;
+  vi.unstubAllGlobals();
+  expect(app.contacts().contacts).toMatchObject([{ id: boris.id, displayAlias: 'Боря' }]);
+});
+
 test('the decoy contacts come and go with the decoy mode', async () => {
   const app = await startApp(await server.createAccount());
   app.lock().enterDecoyMode();
