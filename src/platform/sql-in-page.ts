@@ -58,7 +58,7 @@ class InPageDb implements RawDb {
       await body();
       await this.exec('COMMIT');
     } catch (error) {
-      await this.exec('ROLLBACK');
+      await this.exec('ROLLBACK').catch(() => {}); // after some errors the engine has done it already
       throw error;
     }
   }

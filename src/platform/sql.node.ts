@@ -54,7 +54,7 @@ class NodeDb implements RawDb {
       await body();
       this.handle.exec('COMMIT');
     } catch (error) {
-      this.handle.exec('ROLLBACK');
+      if (this.handle.isTransaction) this.handle.exec('ROLLBACK'); // the engine may have done it already
       throw error;
     }
   }

@@ -1,0 +1,53 @@
+import { readFile } from 'node:fs/promises';
+import { expect, test, vi } from 'vitest';
+import { isDatabaseCorruptError } from '@/storage/db-errors';
+import { initializeSchema } from '@/storage/schema';
+import { openInPage } from './sql-in-page';
+
+// The browser's own engine: it only has to believe that this is a page.
+const ENGINE = 'node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
+vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
+vi.stubGlobal('window', {});
+vi.stubGlobal(
+  'fetch',
+  async () => new Response(await readFile(ENGINE), { headers: { 'content-type': 'application/wasm' } }),
+);
+
+test('values come back as they were, also from an image', async () => {
+  const db = await openInPage();
+  await db.exec('CREATE TABLE things (number, fraction, text, missing, bytes)');
+  const thing = {
+    number: 2 ** 40,
+    fraction: 1.5,
+    text: 'Привет 👋',
+    missing: null,
+    bytes: new Uint8Array([0, 255]),
+  };
+  const written = await db.run('INSERT INTO things VALUES (?, ?, ?, ?, ?)', Object.values(thing));
+  expect(written).toEqual({ changes: 1 });
+  const copy = await openInPage(await db.serialize());
+  await copy.run('DELETE FROM things WHERE text = ?', ['other']); // an image can be written to
+  expect(await copy.getAll('SELECT * FROM things')).toEqual([thing]);
+  expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
+});
+
+test('a transaction that the engine has ended by itself fails with what was wrong', async () => {
+  const db = await openInPage();
+  await db.exec('CREATE TABLE things (id PRIMARY KEY)');
+  const twice = db.withTransaction(async () => {
+    for (const id of ['a', 'a']) await db.run('INSERT OR ROLLBACK INTO things VALUES (?)', [id]);
+  });
+  await expect(twice).rejects.toThrow('UNIQUE constraint failed');
+  await db.withTransaction(() => db.exec("INSERT INTO things VALUES ('b')"));
+  expect(await db.getAll('SELECT id FROM things')).toEqual([{ id: 'b' }]);
+});
+
+test('a broken image is known by the words of the engine', async () => {
+  const db = await openInPage();
+  await initializeSchema(db);
+  const image = await db.serialize();
+  image.fill(7, 100, 4096); // the list of tables
+  const broken = await openInPage(image);
+  const error = await initializeSchema(broken).catch((reason) => reason);
+  expect(isDatabaseCorruptError(error), String(error)).toBe(true);
+});
