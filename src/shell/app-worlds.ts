@@ -1,10 +1,12 @@
 import { router } from 'expo-router';
+import { closeReportSheet } from '@/features/people/report-store';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useWidePaneStore } from '@/ui/wide-layout';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. Nothing of one may show in the other. */
 export function closeEverything() {
@@ -13,6 +15,8 @@ export function closeEverything() {
   useWidePaneStore.getState().clear();
   useWidePaneStore.getState().setListFolder(null);
   useAppAlertStore.setState({ queue: [] });
+  closeReportSheet();
+  useHiddenChatsStore.getState().hide();
   useMessageStore.getState().clearAll();
 }
 

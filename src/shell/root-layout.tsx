@@ -2,6 +2,7 @@ import { ThemeProvider } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { setBackgroundColorAsync } from 'expo-system-ui';
 import { useEffect } from 'react';
+import { View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -40,11 +41,7 @@ export function RootLayout() {
             <StatusBar style={isDark ? 'light' : 'dark'} />
             <InstallBanner />
             <LockedScreens />
-            <ReportSheetHost />
-            <AppReviewSheet />
-            <AppUpdateSheet />
             <MediaToast />
-            <AppAlertHost />
           </ThemeProvider>
         </SafeAreaProvider>
       </KeyboardProvider>
@@ -53,21 +50,37 @@ export function RootLayout() {
 }
 
 /**
- * Nothing of a signed-in app is drawn before the lock has been read. Its key changes with the decoy
- * mode, so that no open menu, sheet or screen of one world is left in the other.
+ * Nothing of a signed-in app is drawn before the lock has been read. The key changes with the decoy
+ * mode, so that no open menu, sheet or screen of one world is left in the other. Dialogs of the whole
+ * app wait behind the lock: a window opened after it would lie above it.
  */
 function LockedScreens() {
+  const styles = useStyles();
   const signedIn = useAuthStore((state) => state.status === 'authenticated');
   const { locked, isRead, decoyMode } = useAppLockStore();
   if (signedIn && !isRead) return null;
   return (
     <>
       <RouteStack key={decoyMode ? 'decoy' : 'real'} />
-      {signedIn && locked ? <AppLockScreen /> : null}
+      {signedIn && locked ? (
+        <>
+          {/* The lock's own window may come up a moment after the screens. */}
+          <View style={styles.cover} />
+          <AppLockScreen />
+        </>
+      ) : (
+        <>
+          <ReportSheetHost />
+          <AppReviewSheet />
+          <AppUpdateSheet />
+          <AppAlertHost />
+        </>
+      )}
     </>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
   root: { flex: 1, backgroundColor: colors.background },
+  cover: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, backgroundColor: colors.background },
 }));

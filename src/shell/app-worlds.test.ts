@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { openReportSheet, useReportStore } from '@/features/people/report-store';
+import { appAlert, useAppAlertStore } from '@/store/alert-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { closeEverything } from './app-worlds';
+
+const router = vi.hoisted(() => ({ canDismiss: () => true, dismissAll: vi.fn(), replace: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+
+test('nothing that was open with one PIN is there with the other', () => {
+  useWidePaneStore.getState().select('real-chat');
+  useWidePaneStore.getState().setListFolder('archived');
+  useHiddenChatsStore.setState({ revealed: true });
+  appAlert('Удалить чат с Анной?');
+  openReportSheet('user', { userId: 'anna' } as never);
+
+  closeEverything();
+
+  expect(useWidePaneStore.getState()).toMatchObject({ chatId: null, page: null, listFolder: null });
+  expect(useHiddenChatsStore.getState().revealed).toBe(false);
+  expect(useAppAlertStore.getState().queue).toEqual([]);
+  expect(useReportStore.getState().request).toBeNull();
+  expect(router.dismissAll).toHaveBeenCalled();
+  expect(router.replace).toHaveBeenCalledWith('/chats');
+});
