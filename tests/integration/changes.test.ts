@@ -99,6 +99,19 @@ test('the last words written without the server are the ones that stay', async (
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
+test('a reaction waits for the server although one to a file of the same message followed it', async () => {
+  const { anna, boris, withAnna } = people;
+  await refuseChanges(503, 'PUT');
+  await boris.client.run(
+    ({ messages }, { chat, id }) =>
+      Promise.all([messages().setReaction(chat, id, '👍'), messages().setReaction(chat, id, '🔥', 'file')]),
+    { chat: withAnna.conversationId, id: messageId },
+  );
+  await switches({ failNext: null });
+  await reconnect();
+  await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
+});
+
 test('what the server refuses is as it was before', async () => {
   const { anna, boris, withAnna } = people;
   const before = await rowOf(boris.client);

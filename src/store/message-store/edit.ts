@@ -17,6 +17,7 @@ import {
   queueReactionSet,
 } from '@/messaging/pending-operations';
 import type { MessageReaction, MessageRow } from '@/messaging/types';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deleteMessageViews,
@@ -31,7 +32,7 @@ import {
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
-import { ownUserId } from '@/store/this-account';
+import { LateAnswerError, ownUserId } from '@/store/this-account';
 import { deletionsUnderWay, toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
@@ -49,8 +50,25 @@ interface Before {
   row: MessageRow | undefined;
 }
 
-/** Requests about one message leave in the order of the user's changes. */
-const inChangeOrder = createKeyedQueue();
+const requests = createKeyedQueue();
+
+/**
+ * Requests about one message leave in the order of the user's changes. What comes of them concerns nobody who has
+ * signed in meanwhile: his database may hold the same message.
+ */
+async function inChangeOrder<T>(messageId: string, request: () => Promise<T>): Promise<T> {
+  const scope = getActiveAccountScope();
+  const checkAccount = () => {
+    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
+  };
+  const answer = requests(messageId, async () => {
+    checkAccount();
+    return request();
+  });
+  await answer.catch(() => {}); // told below
+  checkAccount();
+  return answer;
+}
 
 /** What has just reached the server makes an older change that still waits for it worthless. */
 async function dropQueued(messageId: string, kinds: PendingOperation['kind'][]): Promise<void> {
@@ -106,6 +124,7 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
       await dropQueued(messageId, ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear']);
       return { ok: true };
     } catch (error) {
+      if (error instanceof LateAnswerError) return { ok: true };
       if (isRetriableRequestFailure(error)) {
         await queueMessageDelete(conversationId, messageId);
         return { ok: true };
@@ -123,8 +142,11 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
     get().updateRow(conversationId, messageId, { reactions });
   }
 
+  let lastChange = 0;
   /** The latest change of each message's reactions; an answer to an older one shows what is over. */
   const reactionChanges = new Map<string, number>();
+  /** The latest one to the message as a whole: only that one may have to wait for the server. */
+  const wholeReactionChanges = new Map<string, number>();
 
   async function changeReaction(
     conversationId: string,
@@ -135,8 +157,9 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
     queue: () => Promise<void>,
   ): Promise<void> {
     const before = (await readReactions([messageId])).get(messageId) ?? [];
-    const change = (reactionChanges.get(messageId) ?? 0) + 1;
+    const change = ++lastChange;
     reactionChanges.set(messageId, change);
+    if (!attachmentId) wholeReactionChanges.set(messageId, change);
     const isLatest = () => reactionChanges.get(messageId) === change;
     const userId = ownUserId();
     if (userId) await changeLocally(userId);
@@ -148,9 +171,10 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
       await replaceReactionsForMessage(messageId, reactions);
       await showStoredReactions(conversationId, messageId);
     } catch (error) {
+      if (error instanceof LateAnswerError) return;
       if (isRetriableRequestFailure(error)) {
         // Votes and reactions to single files stay on this device until the next reload.
-        if (!attachmentId && isLatest()) await queue();
+        if (wholeReactionChanges.get(messageId) === change) await queue();
         return;
       }
       if (isLatest()) {
@@ -205,6 +229,7 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
           );
           return { ok: true };
         } catch (error) {
+          if (error instanceof LateAnswerError) return { ok: true };
           if (isRetriableRequestFailure(error)) {
             await queueMessageEdit(conversationId, messageId, ciphertext);
             return { ok: true };
