@@ -78,7 +78,6 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await goToEnd(page);
   await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
   await page.getByRole('button', { name: 'Назад' }).click();
-  await expect(log(page)).toHaveCount(0); // what comes in while the chat slides away is still seen
   await expect(chat).not.toContainText(/\d\+|\n\d+$/);
 
   await write(numbered(151, 160));
@@ -142,6 +141,20 @@ test('the place is kept over a reload, another chat and other widths of the wind
   await expectSamePlace();
   await page.setViewportSize(WIDE.viewport);
   await expectSamePlace();
+});
+
+test('a page with an open chat is left without a question', async ({ browser }) => {
+  const { page, chat } = await readerOf(browser, 3);
+  await chat.click();
+  await composer(page).click(); // browsers ask only people who have done something on the page
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.type());
+    void dialog.accept();
+  });
+  await page.reload();
+  await expect(log(page).getByText('Сообщение 3')).toBeVisible();
+  expect(questions).toEqual([]);
 });
 
 test('the newest message stays in view while the composer grows', async ({ browser }) => {

@@ -5,6 +5,7 @@ import type { ChatRouteParams } from '@/messaging/types';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ConversationMessageView } from './view/conversation-message-view';
+import { useNoLeavePrompt } from './view/use-no-leave-prompt';
 
 const SLIDE_MS = 200;
 /** The screen comes in even when the chat does not say that it is ready. */
@@ -29,13 +30,14 @@ function HandOver({ chatId, messageId, search }: ChatRouteParams) {
 
 function SlidingChat({ chatId, messageId, search }: ChatRouteParams) {
   const styles = useStyles();
-  const { offset, slideIn } = useSlide();
+  const { offset, isLeaving, slideIn } = useSlide();
   return (
     <Animated.View style={[styles.layer, { transform: [{ translateX: offset }] }]}>
       <ConversationMessageView
         chatId={chatId}
         targetMessageId={messageId}
         startInSearch={search === '1'}
+        isLeaving={isLeaving}
         onInitialPositionReady={slideIn}
       />
     </Animated.View>
@@ -45,19 +47,24 @@ function SlidingChat({ chatId, messageId, search }: ChatRouteParams) {
 /** In from the right once the chat stands where it should, out again before the route goes. */
 function useSlide() {
   const { width } = useWindowDimensions();
-  const [closed, setClosed] = useState(false);
+  const [phase, setPhase] = useState<'open' | 'leaving' | 'gone'>('open');
   const [offset] = useState(() => new Animated.Value(width));
-  const [motion] = useState(() => ({ started: false, closing: false }));
+  const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
 
   const slideIn = () => {
     if (motion.started || motion.closing) return;
     motion.started = true;
-    Animated.timing(offset, {
-      toValue: 0,
-      duration: SLIDE_MS,
-      easing: Easing.out(Easing.cubic),
-      useNativeDriver: true,
-    }).start();
+    const start = () => {
+      if (motion.closing) return;
+      Animated.timing(offset, {
+        toValue: 0,
+        duration: SLIDE_MS,
+        easing: Easing.out(Easing.cubic),
+        useNativeDriver: true,
+      }).start();
+    };
+    // The messages have been put in place only now: they are drawn first, so that the slide is smooth.
+    requestAnimationFrame(() => requestAnimationFrame(start));
   };
   const startAtLast = useEffectEvent(slideIn);
   useEffect(() => {
@@ -65,20 +72,26 @@ function useSlide() {
     return () => clearTimeout(timer);
   }, []);
 
-  usePreventRemove(!closed, ({ repeat }) => {
+  useNoLeavePrompt();
+  usePreventRemove(phase !== 'gone', ({ repeat }) => {
+    const leave = () => {
+      if (motion.gone) return;
+      motion.gone = true;
+      setPhase('gone');
+      repeat();
+    };
+    if (motion.closing) return leave(); // whoever asks again does not wait
     motion.closing = true;
+    setPhase('leaving');
     Keyboard.dismiss();
     Animated.timing(offset, {
       toValue: width,
       duration: SLIDE_MS,
       easing: Easing.in(Easing.cubic),
       useNativeDriver: true,
-    }).start(() => {
-      setClosed(true);
-      repeat();
-    });
+    }).start(leave);
   });
-  return { offset, slideIn };
+  return { offset, isLeaving: phase !== 'open', slideIn };
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -40,6 +40,8 @@ export interface ChatViewState {
   unreadAtOpen: number | null;
   /** The store was asked for the chat's messages. */
   isOpened: boolean;
+  /** The screen slides away, and does not change any more. */
+  isLeaving: boolean;
   /** The post under which this chat's messages are comments. */
   discussionParent: DiscussionParent | null;
 

@@ -40,7 +40,7 @@ export function Timeline(props: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId } = useChatView();
-  const timeline = useMessageStore((state) => state.byConversation[chatId]);
+  const timeline = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
   const detail = useChatState((state) => state.detail);
   const rows = shownRows(timeline?.rows ?? [], detail);
   const left = useLeftPlace(timeline, rows, props.target !== undefined);
@@ -56,6 +56,14 @@ export function Timeline(props: TimelineProps) {
   }
   if (rows.length === 0) return <EmptyChat onShown={props.onPositioned} />;
   return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
+}
+
+/** The value as it was when the chat began to slide away. */
+function useUntilLeft<T>(value: T): T {
+  const isLeaving = useChatState((state) => state.isLeaving);
+  const [last, setLast] = useState(value);
+  if (!isLeaving && last !== value) setLast(value);
+  return isLeaving ? last : value;
 }
 
 type MessageTimelineProps = TimelineProps & {

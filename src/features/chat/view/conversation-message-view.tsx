@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { ChatRouteParams } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
@@ -28,6 +28,7 @@ interface ConversationMessageViewProps {
   targetMessageId?: string;
   embedded?: boolean;
   startInSearch?: boolean;
+  isLeaving?: boolean;
   /** The timeline stands where it should: the screen can slide in. */
   onInitialPositionReady?(): void;
 }
@@ -46,8 +47,15 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
   );
 }
 
-function ShownChat({ targetMessageId, embedded, onInitialPositionReady }: ConversationMessageViewProps) {
+function ShownChat({
+  targetMessageId,
+  embedded,
+  isLeaving = false,
+  onInitialPositionReady,
+}: ConversationMessageViewProps) {
   const styles = useStyles();
+  const { store } = useChatView();
+  useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
   const params = useLocalSearchParams<ChatRouteParams>();
   const unreadAtOpen = useChatState((state) => state.unreadAtOpen);
   const origin: ChatOrigin = {

@@ -25,6 +25,7 @@ export function createChatView({ chatId, embedded, initialUnreadCount }: ChatVie
       ? Number(initialUnreadCount)
       : (listedChat(chatId)?.unreadCount ?? null),
     isOpened: false,
+    isLeaving: false,
     discussionParent: null,
     replyTarget: null,
     editTarget: null,

@@ -22,7 +22,8 @@ export function useOpening(hasTarget: boolean) {
 /** While the screen is in front, its chat is the one whose arrivals count as read at its end. */
 export function useChatFocus() {
   const view = useChatView();
-  const focused = useIsFocused();
+  const isLeaving = useChatState((state) => state.isLeaving);
+  const focused = useIsFocused() && !isLeaving;
   // Another type, key state or person makes another context for the store.
   const contextKey = useChatState(({ detail }) =>
     [detail?.type, detail?.groupStateVersion, detail?.participant?.id].join(),
