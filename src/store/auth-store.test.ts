@@ -130,6 +130,22 @@ test('a device that was removed elsewhere signs out by itself and registers anew
 });
 
 test.each([
+  ['is still good', (token: string) => token],
+  ['has run out', () => 'expired'],
+])('a banned person is signed out at the next start when the token %s', async (_what, age) => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  await vi.waitFor(async () => expect(await listDevices(app)).toMatchObject([{ isCurrent: true }]), 5000);
+  const left = await app.entries();
+  server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
+  const next = await startApp({ ...left, access_token: age(left.access_token ?? '') });
+  await next.session().bootstrap();
+  expect(next.session().status).toBe('authenticated'); // until the server has answered
+  await expectSignedOut(next);
+  await app.session().logout();
+});
+
+test.each([
   ['goes on as the same device', false],
   ['is registered anew when it was removed meanwhile', true],
 ])('after a sign-out without a network the device %s', async (_what, isRemoved) => {

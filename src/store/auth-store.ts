@@ -9,7 +9,12 @@ import { reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { secureItemsChanged } from '@/platform/secure-store';
 import { getActiveAccountScope, setActiveAccountScope } from '@/session/account-scope';
-import { ApiError, refreshAccessTokenNow, setUnauthorizedHandler } from '@/session/api-client';
+import {
+  ApiError,
+  isTransientNetworkError,
+  refreshAccessTokenNow,
+  setUnauthorizedHandler,
+} from '@/session/api-client';
 import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/session/auth-service';
 import { createDevLogger } from '@/session/dev-logger';
 import { registerPushToken, unregisterPushToken } from '@/session/notifications';
@@ -385,10 +390,8 @@ async function renewTokens(refused: string | null): Promise<boolean> {
         return true;
       });
     } catch (error) {
-      if (!(error instanceof ApiError && error.status === 401)) {
-        renewalUnavailable = true;
-        return false;
-      }
+      renewalUnavailable = isTransientNetworkError(error);
+      if (!(error instanceof ApiError && error.status === 401)) return false;
       const message = error.body?.message;
       await withSessionEntries(async () => {
         if ((await getRefreshToken()) !== refreshToken) return;
