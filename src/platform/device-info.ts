@@ -7,7 +7,7 @@ export const deviceManufacturer = Device.manufacturer ?? '';
 export const deviceModel = Device.modelName ?? '';
 export const systemName = Device.osName ?? 'Android';
 export const systemVersion = Device.osVersion ?? '';
-export const appVersion = Application.nativeApplicationVersion ?? '1.0.0';
+export const appVersion = Application.nativeApplicationVersion ?? '';
 export const buildNumber = Application.nativeBuildVersion ?? '';
 
 export function deviceTimezone(): string {

@@ -146,7 +146,7 @@ async function send(path: string, options: RequestOptions, token: string | null)
       ...init,
       headers: {
         'Content-Type': 'application/json',
-        'X-App-Version': appVersion,
+        'X-App-Version': appVersion || '0.0.0',
         ...headers,
         ...(token ? { Authorization: `Bearer ${token}` } : {}),
       },
