@@ -3,6 +3,7 @@ export type AppState = 'active' | 'inactive' | 'background';
 let current: AppState = 'active';
 const stateListeners = new Set<(state: AppState) => void>();
 const focusListeners = new Set<() => void>();
+const inputListeners = new Set<() => void>();
 const hideListeners = new Set<() => void>();
 
 /** For tests: what the system would tell. */
@@ -23,6 +24,16 @@ export function onAppStateChange(listener: (state: AppState) => void): () => voi
 export function onWindowFocus(listener: () => void): () => void {
   focusListeners.add(listener);
   return () => focusListeners.delete(listener);
+}
+
+/** For tests: a press or a key. */
+export function touchWindowForTest() {
+  for (const listener of inputListeners) listener();
+}
+
+export function onWindowInput(listener: () => void): () => void {
+  inputListeners.add(listener);
+  return () => inputListeners.delete(listener);
 }
 
 export function onPageHide(listener: () => void): () => void {

@@ -21,6 +21,11 @@ export function onWindowFocus(_listener: () => void): () => void {
   return () => {};
 }
 
+/** Touches reach the root view. */
+export function onWindowInput(_listener: () => void): () => void {
+  return () => {};
+}
+
 export function onPageHide(_listener: () => void): () => void {
   return () => {};
 }

@@ -12,6 +12,17 @@ export function onWindowFocus(listener: () => void): () => void {
   return listen(window, 'focus', listener);
 }
 
+/** A phone's touches reach the root view; a mouse and a keyboard make none. */
+export function onWindowInput(listener: () => void): () => void {
+  // In the capture phase: presses and shortcuts are often kept from going further up.
+  const stops = ['pointerdown', 'wheel', 'keydown'].map((event) =>
+    listen(window, event, listener, { capture: true, passive: true }),
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
 /** The last moment at which a page can be sure to run. */
 export function onPageHide(listener: () => void): () => void {
   return listen(window, 'pagehide', listener);
@@ -23,7 +34,12 @@ export function reloadPage(): boolean {
   return true;
 }
 
-function listen(target: EventTarget, event: string, listener: () => void): () => void {
-  target.addEventListener(event, listener);
-  return () => target.removeEventListener(event, listener);
+function listen(
+  target: EventTarget,
+  event: string,
+  listener: () => void,
+  options?: AddEventListenerOptions,
+): () => void {
+  target.addEventListener(event, listener, options);
+  return () => target.removeEventListener(event, listener, options);
 }

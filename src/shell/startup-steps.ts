@@ -13,6 +13,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useBackHaptics } from '@/ui/back-press';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { thenRefresh } from './app-worlds';
 import { startPushWiring } from './push-wiring';
@@ -37,7 +38,8 @@ type Step = () => void | (() => void);
 
 /** In this order whenever somebody has signed in; what a step returns ends it with the session. */
 const SIGNED_IN_STEPS: Step[] = [
-  hideRevealedFolders,
+  () => void useHiddenChatsStore.getState().load(),
+  hideRevealedSpaces,
   startAutoDeleteSweep,
   () => thenRefresh(useContactsStore.getState()),
   () => thenRefresh(useSpacesStore.getState()),
@@ -53,13 +55,8 @@ function emptyPane() {
   pane.setListFolder(null);
 }
 
-let foldersHidden = false;
-
-/** Hidden chats and spaces that were revealed in an earlier run do not stay open. Once a run. */
-function hideRevealedFolders() {
-  if (foldersHidden) return;
-  foldersHidden = true;
-  void useHiddenChatsStore.getState().load();
+/** Hidden spaces that were revealed earlier do not stay open. */
+function hideRevealedSpaces() {
   lockHiddenSpacesOnStart()
     .then((locked) => (locked ? dropHiddenSpacesLocally() : undefined))
     .catch(() => {});
@@ -73,6 +70,7 @@ export function useStartupSteps() {
   useRouteGuard();
   useProfileGate();
   useSplashRelease();
+  useBackHaptics();
 }
 
 function useBootstrap() {
@@ -86,13 +84,14 @@ function useBootstrap() {
 
 function useSignedInSteps() {
   const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const hasScreens = useAppLockStore((state) => state.isRead);
   useEffect(() => {
-    if (!signedIn) return;
+    if (!signedIn || !hasScreens) return; // a chat from a notification would have nowhere to open
     const stops = SIGNED_IN_STEPS.map((start) => start());
     return () => {
       for (const stop of stops) stop?.();
     };
-  }, [signedIn]);
+  }, [signedIn, hasScreens]);
 }
 
 function useRelockAfterAbsence() {
@@ -123,13 +122,15 @@ function useProfileGate() {
   const router = useRouter();
   const path = usePathname();
   const done = useRef(false);
+  const hasScreens = useAppLockStore((state) => state.isRead);
   const user = useAuthStore((state) => (state.status === 'authenticated' ? state.user : null));
   useEffect(() => {
-    if (!user || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
+    if (!user || !hasScreens || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile'))
+      return;
     if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
     done.current = true;
     router.push('/profile/account');
-  }, [user, path, router]);
+  }, [user, hasScreens, path, router]);
 }
 
 /** The sign-in screen and the lock are worth showing at once; the list releases the splash itself. */

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
-import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/session/account-scope';
 import { apiClient } from '@/session/api-client';
@@ -146,6 +146,8 @@ onAccountScopeChange((scope) => {
   useHiddenChatsStore.setState({ verifier: null });
   if (scope) void readCache(scope);
 });
+
+onWindowInput(noteHiddenChatsActivity);
 
 let leftAt: number | null = getAppState() === 'active' ? null : Date.now();
 onAppStateChange((state) => {

@@ -1,5 +1,6 @@
 import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
 import { BackHandler, type View } from 'react-native';
+import { hapticTap } from './haptics';
 
 /** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
 export function useBackPress(active: boolean, onBack: () => void) {
@@ -12,6 +13,17 @@ export function useBackPress(active: boolean, onBack: () => void) {
     });
     return () => subscription.remove();
   }, [active]);
+}
+
+/** The back button of a phone is felt, whatever it then does. For the root of the window. */
+export function useBackHaptics() {
+  useEffect(() => {
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+      hapticTap();
+      return false;
+    });
+    return () => subscription.remove();
+  }, []);
 }
 
 /** Escape alone, for layers whose owner answers to the back button of a phone. */

@@ -25,6 +25,8 @@ export function useBackPress(active: boolean, onBack: () => void) {
   }, [active]);
 }
 
+export function useBackHaptics() {}
+
 export const useEscapeKey = useBackPress;
 
 export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>) {

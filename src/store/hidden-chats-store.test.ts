@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { setAppStateForTest, touchWindowForTest } from '@/platform/app-state.node';
+import { signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+const PHRASE = ' тайный сад ';
+const MINUTE = 60_000;
+
+let server: TestServer;
+let folder: string;
+let useAuthStore: typeof import('./auth-store').useAuthStore;
+let useHiddenChatsStore: typeof import('./hidden-chats-store').useHiddenChatsStore;
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-hidden-'));
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  ({ useAuthStore } = await import('./auth-store'));
+  ({ useHiddenChatsStore } = await import('./hidden-chats-store'));
+});
+afterEach(() => void vi.useRealTimers());
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const hidden = () => useHiddenChatsStore.getState();
+
+async function signInWithPhrase() {
+  const anna = await server.createAccount();
+  await useAuthStore.getState().login(anna.email, anna.password!);
+  const other = await signIn(server, anna);
+  const { requestId } = (await other.call('POST', '/spaces/visibility/hidden-chats/request-code')).body;
+  await hidden().setPhraseWithCode(requestId, await server.mailedCode(anna.email), PHRASE);
+  return anna;
+}
+
+test('the phrase reveals the folder for as long as the app is used', async () => {
+  await signInWithPhrase();
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  expect(await hidden().tryReveal(PHRASE.trim())).toBe(false);
+  expect(await hidden().tryReveal(PHRASE)).toBe(true);
+
+  vi.advanceTimersByTime(9 * MINUTE);
+  touchWindowForTest();
+  vi.advanceTimersByTime(9 * MINUTE);
+  expect(hidden().revealed).toBe(true);
+  vi.advanceTimersByTime(1.5 * MINUTE);
+  expect(hidden().revealed).toBe(false);
+
+  await hidden().tryReveal(PHRASE);
+  setAppStateForTest('inactive');
+  vi.setSystemTime(Date.now() + 5 * MINUTE);
+  setAppStateForTest('background');
+  vi.setSystemTime(Date.now() + 5 * MINUTE - 1);
+  setAppStateForTest('active');
+  expect(hidden().revealed).toBe(true);
+  setAppStateForTest('background');
+  vi.setSystemTime(Date.now() + 10 * MINUTE);
+  setAppStateForTest('active');
+  expect(hidden().revealed).toBe(false);
+});
+
+test('the phrase and what it revealed belong to one account, and serve without the server', async () => {
+  const anna = await signInWithPhrase();
+  await hidden().tryReveal(PHRASE);
+  await useAuthStore.getState().logout();
+  expect(hidden()).toMatchObject({ verifier: null, revealed: false });
+
+  const boris = await server.createAccount();
+  await useAuthStore.getState().login(boris.email, boris.password!);
+  await hidden().load();
+  expect(await hidden().tryReveal(PHRASE)).toBe(false);
+  await useAuthStore.getState().logout();
+
+  await useAuthStore.getState().login(anna.email, anna.password!);
+  await vi.waitFor(() => expect(hidden().verifier).not.toBeNull());
+  expect(await hidden().tryReveal(PHRASE)).toBe(true);
+});
