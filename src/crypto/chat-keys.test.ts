@@ -133,6 +133,8 @@ test('a new device that signs in with the password reads old messages while nobo
   const fresh = await signIn(people[0]);
   expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
   expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
+  expect(await fresh.decryptContactAlias('u8', alias)).toBeNull();
+  expect(await fresh.decryptContactNote('u9', alias)).toBeNull();
 });
 
 test('a device that lacks a key gets it from one that is asked', async () => {

@@ -1,6 +1,8 @@
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { ed25519, x25519 } from '@noble/curves/ed25519.js';
 import { expect, test } from 'vitest';
 import { randomBytes } from '@/platform/random';
+import type { NativeSodium } from '@/platform/sodium';
 import { matchesPortable } from './aead';
 import { base64ToBytes, bytesToBase64, bytesToHex, bytesToText, textToBytes } from './encoding';
 import {
@@ -37,10 +39,31 @@ test('hex keeps leading zeros and a text its byte order mark', () => {
   expect(bytesToText(textToBytes('\uFEFFда'))).toBe('\uFEFFда');
 });
 
-test('a native library that accepts an altered text is refused', () => {
-  const echo = (_key: Uint8Array, _nonce: Uint8Array, text: Uint8Array) => text;
-  expect(matchesPortable({ aeadEncrypt: echo, aeadDecrypt: echo })).toBe(false);
+const sound: NativeSodium = {
+  aeadEncrypt: (key, nonce, text, associated) => xchacha20poly1305(key, nonce, associated).encrypt(text),
+  aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
+};
+
+test.each<[string, Partial<NativeSodium>, boolean]>([
+  ['does what the portable cipher does', {}, true],
+  ['leaves out the label', { aeadEncrypt: (...sealing) => sound.aeadEncrypt(...noLabel(sealing)) }, false],
+  ['accepts an altered text', { aeadDecrypt: openAnything }, false],
+  ['is not there', { aeadDecrypt: undefined }, false],
+])('a native library that %s', (_, changes, isAdmitted) => {
+  expect(matchesPortable({ ...sound, ...changes } as NativeSodium)).toBe(isAdmitted);
 });
+
+function openAnything(...sealed: Parameters<NativeSodium['aeadDecrypt']>) {
+  try {
+    return sound.aeadDecrypt(...sealed);
+  } catch {
+    return new Uint8Array();
+  }
+}
+
+function noLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']>) {
+  return [key, nonce, text, new Uint8Array()] as const;
+}
 
 test('a key envelope opens only for its device, chat, version and key, and unaltered', () => {
   const device = pairOf(x25519);

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { randomBytes } from '@/platform/random';
+
+interface Item {
+  conversationId: string;
+  slot: string;
+  keyVersion: number;
+  keyId: string;
+}
+
+const accountKey = { keyVersion: 1, kid: 'account-1', key: randomBytes(32) };
+const chatKey = { slot: '', keyVersion: 1, kid: 'k1', key: randomBytes(32) };
+
+let stored: Item[];
+let uploads: string[][];
+let listings: number;
+/** The statuses of the next answers to uploads; then they are taken. */
+let refusals: number[];
+
+beforeEach(() => {
+  [stored, uploads, listings, refusals] = [[], [], 0, []];
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.doUnmock('./account-key');
+});
+
+async function startApp() {
+  vi.resetModules();
+  vi.doMock('./account-key', () => ({
+    getAccountKey: async () => accountKey,
+    getAccountKeyById: async (kid: string) => (kid === accountKey.kid ? accountKey : null),
+  }));
+  const { ApiError, apiClient } = await import('@/session/api-client');
+  vi.spyOn(apiClient, 'get').mockImplementation(async () => {
+    listings++;
+    return { items: stored } as never;
+  });
+  vi.spyOn(apiClient, 'post').mockImplementation(async (_path, body) => {
+    const { items } = body as { items: Item[] };
+    uploads.push(items.map(({ conversationId }) => conversationId));
+    const status = refusals.shift();
+    if (status) throw new ApiError(status);
+    stored = [...stored, ...items];
+    return undefined as never;
+  });
+  return import('./key-backup');
+}
+
+const passSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+test('a key is uploaded once, and never in the place of another one', async () => {
+  const { queueChatKeyBackup } = await startApp();
+  stored = [{ conversationId: 'taken', slot: '', keyVersion: 1, keyId: 'another' }];
+  for (const conversationId of ['c1', 'taken', 'c1']) queueChatKeyBackup({ ...chatKey, conversationId });
+  await passSeconds(3);
+  queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(60);
+  expect(uploads).toEqual([['c1']]);
+});
+
+test.each([
+  [503, 'by itself', 2],
+  [400, 'when it is next used', 1],
+])('after a %i the key is uploaded again %s', async (status, _, uploadsByItself) => {
+  const { queueChatKeyBackup } = await startApp();
+  refusals = [status];
+  queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(40);
+  expect(uploads).toHaveLength(uploadsByItself);
+  queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(40);
+  expect(uploads).toEqual([['c1'], ['c1']]);
+  expect(stored).toHaveLength(1);
+});
+
+test('a copy that another device has made meanwhile is found after a minute', async () => {
+  const laptop = await startApp();
+  expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toBeNull();
+  const phone = await startApp();
+  phone.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(3);
+  listings = 0;
+  expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toBeNull();
+  expect(listings).toBe(0);
+  await passSeconds(60);
+  expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toEqual({ kid: 'k1', key: chatKey.key });
+  expect(await laptop.restoreChatKeyFromBackup('c1', 1, 'meta')).toBeNull();
+});
+
+test('a server without backups is asked once', async () => {
+  const { queueChatKeyBackup, restoreChatKeyFromBackup } = await startApp();
+  refusals = [404];
+  queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(40);
+  queueChatKeyBackup({ ...chatKey, conversationId: 'c2' });
+  await passSeconds(40);
+  expect(await restoreChatKeyFromBackup('c1', 1)).toBeNull();
+  expect([uploads.length, listings]).toEqual([1, 1]);
+});

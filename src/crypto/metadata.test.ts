@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError, apiClient } from '@/session/api-client';
+import {
+  decryptContactAlias,
+  decryptContactNote,
+  decryptContactPhoto,
+  decryptGroupTitle,
+  decryptSpaceName,
+  decryptTopicTitle,
+  encryptContactAlias,
+  encryptContactNote,
+  encryptContactPhoto,
+  encryptGroupTitle,
+  encryptSpaceName,
+  encryptTopicTitle,
+} from './metadata';
+
+const readers = {
+  title: decryptGroupTitle,
+  topic: decryptTopicTitle,
+  space: decryptSpaceName,
+  alias: decryptContactAlias,
+  note: decryptContactNote,
+  photo: decryptContactPhoto,
+};
+
+test.each([
+  ['title', async () => (await encryptGroupTitle('x', 7, 'Дача')).titleCiphertext, 7],
+  ['topic', () => encryptTopicTitle('x', 'Дача'), 0],
+  ['space', async () => (await encryptSpaceName('x', 'Дача')).nameCiphertext, 1],
+  ['alias', () => encryptContactAlias('x', 2, 'Дача'), 2],
+  ['note', () => encryptContactNote('x', 3, 'Дача'), 3],
+  ['photo', () => encryptContactPhoto('x', 4, 'Дача'), 4],
+])('without a key the %s is scrambled, and read as nothing else', async (kind, write, version) => {
+  vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
+  const ciphertext = await write();
+  expect(JSON.parse(ciphertext).v).toBe(version);
+  for (const [name, read] of Object.entries(readers)) {
+    expect(await read('x', ciphertext)).toBe(name === kind ? 'Дача' : null);
+    expect(await read('y', ciphertext)).toBeNull();
+    expect(await read('x', 'Дача')).toBeNull();
+  }
+});
