@@ -12,6 +12,8 @@ export const settings = {
   apiBaseUrl: process.env.EXPO_PUBLIC_API_URL || 'http://localhost:4000',
   /** Public links to profiles, invites and sticker packs. */
   shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
+  /** Other hosts whose "/@name" addresses are links to profiles, too. */
+  profileLinkHosts: listOf(process.env.EXPO_PUBLIC_PROFILE_LINK_HOSTS || ''),
   /** Privacy policy and terms of use. */
   infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
   /** How access tokens of the service and of bots begin: the text of a message offers to copy them. */

@@ -1,11 +1,7 @@
-import { settings } from '@/settings';
+import { PROFILE_HOSTS } from '@/messaging/profile-links';
 
-const hostOf = (address: string) => new URL(address).host.replace(/^www\./, '');
-const HOSTS = [settings.shortLinkSite, settings.infoSite]
-  .map(hostOf)
-  .map((host) => host.replaceAll('.', '\\.'));
 const PROFILE_LINK = new RegExp(
-  `^(?:https?://)?(?:www\\.)?(?:${HOSTS.join('|')})/@([a-z0-9._-]+)/?(?:[?#].*)?$`,
+  `^(?:https?://)?(?:www\\.)?(?:${PROFILE_HOSTS})/@([a-z0-9._-]+)/?(?:[?#].*)?$`,
   'i',
 );
 

@@ -1,3 +1,4 @@
+import { PROFILE_HOSTS } from '@/messaging/profile-links';
 import { settings } from '@/settings';
 
 /** What a plain stretch of a message holds that reacts to a tap. */
@@ -99,8 +100,7 @@ function dialledNumber(text: string): string {
   return (text.trim().startsWith('+') ? '+' : '') + text.replace(/\D/g, '');
 }
 
-const SITE = escaped(settings.shortLinkSite.replace(/^https?:\/\//, ''));
-const PROFILE_LINK = new RegExp(`^https?://(?:www\\.)?${SITE}/@([A-Za-z0-9._-]+)/?$`, 'i');
+const PROFILE_LINK = new RegExp(`^https?://(?:www\\.)?(?:${PROFILE_HOSTS})/@([A-Za-z0-9._-]+)/?$`, 'i');
 
 /** The user name of a link to a profile; null for every other link. */
 export function getProfileLinkUsername(url: string): string | null {
