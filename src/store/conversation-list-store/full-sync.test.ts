@@ -115,6 +115,24 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
+test('the archive tells of new messages, and of a chat that another device has put there', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const { id, write } = await chatWithSomebody(elsewhere);
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.lastMessageSequence).toBeTruthy());
+  const sequence = app.find(id)?.lastMessageSequence;
+  await elsewhere.call('POST', `/conversations/${id}/read`, { sequence });
+  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, { archived: true });
+  const figures = () =>
+    [app.list().archivedCountBySpace, app.list().archivedUnreadBySpace].map(Object.values);
+  await vi.waitFor(() => expect(figures()).toEqual([[1], [0]]));
+  await write();
+  await vi.waitFor(() => expect(figures()).toEqual([[1], [1]]));
+});
+
 test('the next person gets a list although the last one was still waiting for hers', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const chat = await chatWithSomebody(await signIn(server, boris, { device: false }));

@@ -163,6 +163,9 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     set(archiveFigures(archived));
   }
 
+  // On a wide screen the archive's figures stand beside the chat in which they change.
+  onInboxApplied(() => void countArchive().catch(() => {})); // the next sync counts again
+
   async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
     await setLocalConversationMuted(conversationId, muted, mutedUntil);
     change(conversationId, { muted, mutedUntil });
