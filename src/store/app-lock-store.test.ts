@@ -1,13 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import * as vault from '@/session/secure-vault';
-
-const { appLockPinHash } = vault.SecureVaultKeys;
+import { SecureVaultKeys } from '@/session/secure-vault';
 
 async function startLock() {
   vi.resetModules();
-  const { secureVault } = await import('@/session/secure-vault');
+  const vault = await import('@/session/secure-vault');
   const { useAppLockStore } = await import('./app-lock-store');
-  return { lock: () => useAppLockStore.getState(), setItem: secureVault.setItem };
+  return { lock: () => useAppLockStore.getState(), vault, setItem: vault.secureVault.setItem };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -22,6 +20,23 @@ test('the real PIN wins over an equal decoy PIN, and blanks are none', async () 
   expect(await lock().checkPin('4321')).toBe('decoy');
   await lock().setPin('1234', '  ');
   expect(await lock().checkPin('4321')).toBe('invalid');
+});
+
+test('a PIN that could not be stored or removed leaves the lock as it was', async () => {
+  const { lock, vault } = await startLock();
+  const full = () => Promise.reject(new Error('the device is full'));
+  const storing = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(full);
+  await expect(lock().setPin('1234', '4321')).rejects.toThrow();
+  expect(await lock().checkPin('1234')).toBe('invalid');
+  await lock().bootstrap();
+  expect(lock()).toMatchObject({ pinEnabled: false, locked: false });
+  storing.mockRestore();
+
+  await lock().setPin('1234', '4321');
+  vi.spyOn(vault, 'clearAppLockPinHash').mockImplementationOnce(full);
+  await expect(lock().disablePin()).rejects.toThrow();
+  expect(lock().pinEnabled).toBe(true);
+  expect(await lock().checkPin('1234')).toBe('real');
 });
 
 test('decoy mode survives the lock and ends with the real PIN', async () => {
@@ -45,10 +60,10 @@ test('an app with a PIN starts locked', async () => {
 
 test('a lock that cannot be read covers the app until it can', async () => {
   const { lock, setItem } = await startLock();
-  await setItem(appLockPinHash, 'damaged');
+  await setItem(SecureVaultKeys.appLockPinHash, 'damaged');
   await lock().bootstrap();
   expect(lock()).toMatchObject({ isRead: true, locked: true, pinEnabled: true });
-  await setItem(appLockPinHash, '');
+  await setItem(SecureVaultKeys.appLockPinHash, '');
   await vi.advanceTimersByTimeAsync(2000);
   expect(lock()).toMatchObject({ locked: false, pinEnabled: false });
 });

@@ -121,23 +121,25 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     async setPin(pin, decoyPin) {
       const decoy = decoyPin.trim();
+      const real = await hashPin(pin);
+      const harmless = decoy ? await hashPin(decoy) : null;
+      // Without a PIN the decoy PIN opens nothing, so a failure between the two leaves the app as it was.
+      await (harmless ? setAppLockDecoyPinHash(JSON.stringify(harmless)) : clearAppLockDecoyPinHash());
+      await setAppLockPinHash(JSON.stringify(real));
       readFailed = false;
-      realHash = await hashPin(pin);
-      decoyHash = decoy ? await hashPin(decoy) : null;
-      await Promise.all([
-        setAppLockPinHash(JSON.stringify(realHash)),
-        decoyHash ? setAppLockDecoyPinHash(JSON.stringify(decoyHash)) : clearAppLockDecoyPinHash(),
-      ]);
+      realHash = real;
+      decoyHash = harmless;
       set({ pinEnabled: true });
     },
 
     async disablePin() {
+      await get().setBiometricEnabled(false);
+      await clearAppLockPinHash(); // a PIN that is still stored must go on opening the app
       readFailed = false;
       realHash = null;
       decoyHash = null;
-      await Promise.all([clearAppLockPinHash(), clearAppLockDecoyPinHash()]);
-      await setAppLockBiometricEnabled(false);
-      set({ pinEnabled: false, biometricEnabled: false });
+      set({ pinEnabled: false });
+      await clearAppLockDecoyPinHash();
     },
 
     async setBiometricEnabled(biometricEnabled) {

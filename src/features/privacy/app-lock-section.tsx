@@ -11,6 +11,9 @@ import { VerifyPasswordSheet } from './verify-password-sheet';
 /** A change that waits for the account's password. */
 type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics';
 
+/** What could not be stored did not change, and the switches show that. */
+const ignore = () => {};
+
 export function AppLockSection() {
   const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } =
     useAppLockStore();
@@ -27,13 +30,13 @@ export function AppLockSection() {
     setPrompting(true);
     const confirmed = await authenticateWithBiometrics().catch(() => false);
     setPrompting(false);
-    if (confirmed) await setBiometricEnabled(true);
+    if (confirmed) await setBiometricEnabled(true).catch(ignore);
     else appAlert('Не удалось подтвердить', 'Попробуйте включить позже ещё раз.');
   };
 
   const switchBiometrics = (on: boolean) => {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
-    if (!on) void setBiometricEnabled(false);
+    if (!on) setBiometricEnabled(false).catch(ignore);
     // A fingerprint opens the real chats: whoever got in with the decoy PIN must prove more.
     else if (decoyMode) setWaiting('enable-biometrics');
     else void enableBiometrics();
@@ -42,7 +45,7 @@ export function AppLockSection() {
   const carryOut = () => {
     setWaiting(null);
     if (waiting === 'enable-pin') setChoosingPin(true);
-    if (waiting === 'disable-pin') void useAppLockStore.getState().disablePin();
+    if (waiting === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignore);
     if (waiting === 'enable-biometrics') void enableBiometrics();
   };
 
