@@ -28,6 +28,7 @@ export interface TextContext {
   isResting?: boolean;
   /** Whom a mention names here; null for nobody. */
   mentioned?(token: string): { id: string; name: string } | null;
+  onPhonePress(number: string): void;
   onHashtagPress?(hashtag: string): void;
   /** The box's number among all boxes of the message. */
   onToggleCheck?(box: number): void;
@@ -195,7 +196,6 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
 
 function Token({ token, context }: { token: TextToken; context: TextContext }) {
   const styles = useStyles();
-  const ignore = () => {}; // a device without a program for it
   switch (token.kind) {
     case 'text':
       return token.text;
@@ -205,7 +205,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
           isResting={context.isResting}
           style={styles.link}
           role="link"
-          onPress={() => openUrl(`mailto:${token.text}`).catch(ignore)}
+          onPress={() => openUrl(`mailto:${token.text}`).catch(() => {})}
         >
           {token.text}
         </Tappable>
@@ -216,7 +216,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
           isResting={context.isResting}
           style={styles.link}
           role="link"
-          onPress={() => openUrl(`tel:${token.number}`).catch(ignore)}
+          onPress={() => context.onPhonePress(token.number)}
         >
           {token.text}
         </Tappable>

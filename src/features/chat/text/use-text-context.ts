@@ -1,15 +1,19 @@
+import { openUrl } from '@/platform/links';
 import { useChatState, useChatView } from '../contract';
 import type { TextContext } from './message-text';
 
 /** What the texts of the shown chat have in common. */
 export function useTextContext(): TextContext {
-  const { chatId } = useChatView();
+  const { chatId, store } = useChatView();
   const mentions = useChatState(({ people }) => people.mentions);
   const names = useChatState(({ people }) => people.names);
   const isResting = useChatState((state) => state.selectedIds !== null);
   return {
     conversationId: chatId,
     isResting,
+    onPhonePress: (number) => {
+      openUrl(`tel:${number}`).catch(() => store.setState({ errorLine: 'Не удалось начать звонок' }));
+    },
     mentioned: (token) => {
       const id = mentions[token];
       const name = id && names[id];
