@@ -54,6 +54,8 @@ interface PasswordArchive {
 const log = createDevLogger('account-key');
 
 const STATE_LIFETIME_MS = 600_000;
+/** While other devices are asked: nothing tells when one has answered. */
+const WAITING_STATE_LIFETIME_MS = 5000;
 const REQUEST_INTERVAL_MS = 60_000;
 const STORE_ID = 'account';
 
@@ -87,7 +89,9 @@ function beginWork(): Work | null {
 }
 
 async function lookUpState({ account, memory }: Work, force = false): Promise<AccountKeyState | null> {
-  if (!force && memory.state && Date.now() - memory.state.at < STATE_LIFETIME_MS) return memory.state.value;
+  const isAsking = Date.now() - memory.lastRequestAt <= REQUEST_INTERVAL_MS;
+  const lifetime = isAsking ? WAITING_STATE_LIFETIME_MS : STATE_LIFETIME_MS;
+  if (!force && memory.state && Date.now() - memory.state.at < lifetime) return memory.state.value;
   const { deviceId } = await ensureDeviceRegistered();
   let value: AccountKeyState | null = null;
   try {

@@ -38,6 +38,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const accountKey = await import('./account-key');
   const chatKeys = await import('./chat-keys');
   const keyBackup = await import('./key-backup');
+  const { finishSignIn, forgetPasswordKey } = await import('./password-keys');
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
   const keyStore = await import('./key-store');
@@ -58,6 +59,8 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     ...metadata,
     ...keyStore,
     revokeDeviceSession,
+    finishSignIn,
+    forgetPasswordKey,
     changePassword: authService.changePassword,
     getConversation,
     userId,
@@ -164,6 +167,20 @@ test('a device that was asked too early gives the key with its next message', as
     await boris.onE2eUpdated(chat);
     expect(await boris.open(message)).toMatchObject({ text: 'Я с новым телефоном' });
   });
+});
+
+test('a device without the password has the account key soon after another one has handed it over', async () => {
+  const person = await server.createAccount();
+  const old = await signIn(person);
+  const key = await old.getAccountKey();
+  const fresh = await signIn(person);
+  await fresh.finishSignIn();
+  fresh.forgetPasswordKey();
+  expect([await fresh.getAccountKey(), await fresh.getAccountKey()]).toEqual([null, null]);
+  await old.serviceAccountKeyRequest();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  await vi.waitFor(async () => expect(await fresh.getAccountKey()).toEqual(key));
+  vi.useRealTimers();
 });
 
 test('a password archive that could not be read is never replaced by a new account key', async () => {
