@@ -22,6 +22,9 @@ export function DiscussionParentPost() {
           row={{
             ...row,
             messageId: null,
+            sequence: null, // who has read it is told in its own chat
+            replyToMessageId: null,
+            forwardedFromSenderId: null,
             isOwn: row.isOwn && !isPost,
             senderId: isPost ? null : row.senderId,
             discussionConversationId: null,
