@@ -3,7 +3,7 @@ import type { ReadCursor } from '@/messaging/types';
 import { onAccountScopeChange } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { forThisAccount } from '@/store/this-account';
+import { forThisAccount, isDecoyMode } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
 import { parseSequence } from './chain';
 import { UNREAD_REFRESH_DELAY_MS } from './constants';
@@ -35,6 +35,7 @@ export function isOwnReadEcho(conversationId: string, sequence: string): boolean
 }
 
 async function sendReadMark(conversationId: string, sequence: string): Promise<void> {
+  if (isDecoyMode()) return; // the server knows nothing of these chats
   noteOwnRead(conversationId, sequence);
   try {
     await markConversationRead(conversationId, { sequence });
