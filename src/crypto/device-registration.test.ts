@@ -29,9 +29,10 @@ async function startApp(host: object = {}) {
     return { device: { id: `d${posted.length}` } } as never;
   });
   const { setActiveAccountScope } = await import('@/session/account-scope');
-  setActiveAccountScope(`u${Math.random()}`);
+  setActiveAccountScope('anna');
+  const { setItem } = await import('@/platform/secure-store');
   const registration = await import('./device-registration');
-  return { setActiveAccountScope, ...registration, ...(await import('./device-state')) };
+  return { setActiveAccountScope, setItem, ...registration, ...(await import('./device-state')) };
 }
 
 const requests = () => posted.map(({ path }) => path);
@@ -54,6 +55,16 @@ test('a device registers once, and with the same keys again after its session ha
   await app.clearLocalDeviceState();
   expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd3', isNewRegistration: true });
   expect(posted[2]?.body).toEqual(posted[0]?.body);
+});
+
+test('a device whose stored keys cannot be read becomes a new one', async () => {
+  const app = await startApp();
+  await app.ensureDeviceRegistered();
+  app.setActiveAccountScope(null);
+  await app.setItem('anna__signing_identity_v1', 'кое-что');
+  app.setActiveAccountScope('anna');
+  expect(await app.ensureDeviceRegistered()).toMatchObject({ isNewRegistration: true });
+  expect(posted[2]?.body.identityPublicKey).not.toBe(posted[0]?.body.identityPublicKey);
 });
 
 const phone = { hostKind: 'android', deviceManufacturer: 'Samsung', deviceModel: 'Galaxy S21' };

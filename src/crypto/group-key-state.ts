@@ -1,3 +1,4 @@
+import { getActiveAccountScope } from '@/session/account-scope';
 import { getLocalDb } from '@/storage/local-db';
 
 /** Direct chats have no versions. */
@@ -34,8 +35,11 @@ export async function ensureActiveKeyState(
   activeVersion: number | null | undefined,
 ): Promise<number> {
   if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
+  const scope = getActiveAccountScope();
   const state = await readGroupKeyState(conversationId);
-  if (state?.activeVersion !== activeVersion || state.status !== 'active') {
+  const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
+  // Somebody else may have signed in meanwhile: his database knows nothing of this group.
+  if (!isNoted && getActiveAccountScope() === scope) {
     await writeGroupKeyState({
       conversationId,
       activeVersion,

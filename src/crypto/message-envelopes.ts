@@ -300,7 +300,7 @@ async function wrapHistoryMessage(
   const { id, senderId, cryptoFormat, ciphertext } = message;
   const header = parseHeader(message.messageHeader);
   if (cryptoFormat !== 'KEY_V2' || !ciphertext || !senderId || !header || header.s) return null;
-  if (header.w?.some(({ d }) => d === bot.deviceId)) return null;
+  if (Array.isArray(header.w) && header.w.some((wrap) => wrap?.d === bot.deviceId)) return null;
   const chatKey = await getChatKey(conversationId, header.kv);
   if (chatKey?.kid !== header.kid) return null;
   const context = { conversationId, senderId, keyVersion: header.kv };
