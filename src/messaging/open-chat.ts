@@ -57,7 +57,7 @@ export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
   const scope = getActiveAccountScope();
-  if (!scope) return null;
+  if (!scope || isDecoyMode()) return null;
   const detail = await getLocalConversationDetail(conversationId);
   if (getActiveAccountScope() !== scope) return null;
   preparedDetails.delete(conversationId);
@@ -70,7 +70,7 @@ export async function prepareConversationOpenDetail(
 }
 
 export const getPreparedConversationOpenDetail = (conversationId: string): ConversationDetail | null =>
-  preparedDetails.get(conversationId) ?? null;
+  isDecoyMode() ? null : (preparedDetails.get(conversationId) ?? null);
 
 /** Lets what a notification announced reach the device before its chat opens. */
 async function catchUpWithPush(conversationId: string): Promise<void> {
@@ -90,12 +90,15 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
   const detail = isSignedIn() ? ignoreFailure(prepareConversationOpenDetail(conversationId)) : null;
   const unreadCount = unreadCountOf(conversationId);
   if (isSignedIn() && (!messageId || (fromPush && unreadCount > 0))) {
-    const isPrepared = hasFreshPreload(conversationId, unreadCount);
-    const preload = ignoreFailure(
-      useMessageStore.getState().preloadConversation(conversationId, unreadCount),
-    );
-    if (fromPush) await preload;
-    else if (!isPrepared) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
+    const isPrepared = () => hasFreshPreload(conversationId, unreadCount);
+    if (fromPush || !isPrepared()) {
+      const preload = ignoreFailure(
+        useMessageStore.getState().preloadConversation(conversationId, unreadCount),
+      );
+      if (fromPush) await preload;
+      // A snapshot has shown the messages by now.
+      else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
+    }
   }
   await detail;
   // A notification of a real chat may be tapped after the decoy PIN, or just before it.

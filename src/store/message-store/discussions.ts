@@ -13,7 +13,7 @@ import {
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
-import { forThisAccount } from '@/store/this-account';
+import { forThisAccount, isDecoyMode } from '@/store/this-account';
 import type { DiscussionActions, InternalActions, Slice } from './types';
 
 const log = createDevLogger('message-store');
@@ -63,6 +63,7 @@ export const createDiscussionSlice: Slice<DiscussionSlice> = (_set, get) => ({
   },
 
   async applyDiscussionChanged({ conversationId, messageId, discussionConversationId, commentCount }) {
+    if (isDecoyMode()) return;
     serverCountsComments = true;
     await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
     get().updateRow(conversationId, messageId, {

@@ -9,7 +9,7 @@ import type { ConversationContext, MessagePage } from '@/messaging/types';
 import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
-import { forThisAccount, ownUserId } from '@/store/this-account';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
 import { storeEnvelopes, toCryptoConversationType } from './decode';
@@ -128,6 +128,7 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
         );
         return;
       }
+      if (isDecoyMode()) return;
 
       const generation = ++lastGeneration;
       openGeneration.set(conversationId, generation);
@@ -216,16 +217,19 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
         ...opened,
       };
       const { conversationType, groupStateVersion } = context;
+      const stopWaitingForAnchor = () =>
+        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
       await ensureActiveKeyState(
         conversationId,
         toCryptoConversationType(conversationType),
         groupStateVersion ?? null,
-      );
+      ).catch((error) => {
+        stopWaitingForAnchor();
+        throw error;
+      });
       if (conversationType !== 'system') void get().loadReadCursors(conversationId);
 
       let onUnreadWindow = local?.openedOnUnread ?? false;
-      const stopWaitingForAnchor = () =>
-        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
       let waiting: ReturnType<typeof setTimeout> | undefined;
       const waitForAnswer = () => {
         clearTimeout(waiting);
