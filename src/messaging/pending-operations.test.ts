@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/session/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
-import { listPendingOperations } from '@/storage/pending-operations';
+import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
+import { setMessageReaction } from './messages-api';
 import {
   flushPendingOperations,
+  inChangeOrder,
   queueConversationPrefs,
   queueMessageDelete,
   queueMessageEdit,
@@ -55,6 +57,16 @@ test('settings of a chat add up, and a newer one that got through is not undone'
   await saveConversationPrefs('c', { muted: false });
   await flushPendingOperations();
   expect(sent).toEqual(['patch prefs {"muted":false}', 'patch prefs {"archived":true}']);
+});
+
+test('what waited for a connection lets a newer change pass that is under way', async () => {
+  await queueReactionSet('c', 'm1', '👍');
+  const newer = inChangeOrder('m1', async () => {
+    await setMessageReaction('c', 'm1', '🔥');
+    for (const { operationId } of await listPendingOperations()) await deletePendingOperation(operationId);
+  });
+  await Promise.all([flushPendingOperations(), newer]);
+  expect(sent).toEqual(['put messages/m1/reactions {"emoji":"🔥"}']);
 });
 
 test('a busy server stops the queue, a refusal does not', async () => {

@@ -19,6 +19,12 @@ const log = createDevLogger('pending-operations');
 
 /** Changes that could not reach the server wait here and follow in their order. */
 
+/**
+ * By the id of a message or chat. Two changes of one thing never travel at once: the server would keep the one that
+ * arrives last. Whoever sends a newer change removes the waiting one before his turn ends.
+ */
+export const inChangeOrder = createKeyedQueue();
+
 /** Another try may help: there was no answer, or the server was busy. */
 export function isRetriableRequestFailure(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true;
@@ -87,9 +93,6 @@ export async function queueConversationPrefs(
   await queuePrefs(conversationId, prefs, true);
 }
 
-/** Two changes of one chat's settings never travel at once: the server would keep the one that arrives last. */
-const inWishedOrder = createKeyedQueue();
-
 let savedPrefs = 0;
 
 /** How often settings were saved here. Lists that were asked for before the last time are out of date. */
@@ -102,7 +105,7 @@ export function saveConversationPrefs(conversationId: string, prefs: Conversatio
     // The next person may be in the same chat, with settings of his own.
     if (getActiveAccountScope() !== scope) throw new Error('The account has changed');
   };
-  return inWishedOrder(conversationId, async () => {
+  return inChangeOrder(conversationId, async () => {
     checkAccount();
     let isSent = true;
     try {
@@ -160,9 +163,8 @@ export async function flushPendingOperations(): Promise<void> {
 type Outcome = 'done' | 'unreachable' | 'failed';
 
 function settle(operation: PendingOperation): Promise<Outcome> {
-  const { conversationId, kind, operationId } = operation;
-  if (kind !== 'conversation_prefs') return send(operation);
-  return inWishedOrder(conversationId, async () => {
+  const { conversationId, targetId, operationId } = operation;
+  return inChangeOrder(targetId ?? conversationId, async () => {
     const isWaiting = (await listPendingOperations()).some((other) => other.operationId === operationId);
     return isWaiting ? send(operation) : 'done';
   });

@@ -1,6 +1,5 @@
 import { getActiveKeyVersion } from '@/crypto/group-key-state';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { encodeAttachmentMessage } from '@/messaging/message-content';
 import {
   deleteMessage,
@@ -10,6 +9,7 @@ import {
   setMessageReaction,
 } from '@/messaging/messages-api';
 import {
+  inChangeOrder,
   isRetriableRequestFailure,
   queueMessageDelete,
   queueMessageEdit,
@@ -50,31 +50,36 @@ interface Before {
   row: MessageRow | undefined;
 }
 
-const requests = createKeyedQueue();
-
-/**
- * Requests about one message leave in the order of the user's changes. What comes of them concerns nobody who has
- * signed in meanwhile: his database may hold the same message.
- */
-async function inChangeOrder<T>(messageId: string, request: () => Promise<T>): Promise<T> {
-  const scope = getActiveAccountScope();
-  const checkAccount = () => {
-    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
-  };
-  const answer = requests(messageId, async () => {
-    checkAccount();
-    return request();
-  });
-  await answer.catch(() => {}); // told below
-  checkAccount();
-  return answer;
-}
-
 /** What has just reached the server makes an older change that still waits for it worthless. */
 async function dropQueued(messageId: string, kinds: PendingOperation['kind'][]): Promise<void> {
   for (const { kind, operationId, targetId } of await listPendingOperations()) {
     if (targetId === messageId && kinds.includes(kind)) await deletePendingOperation(operationId);
   }
+}
+
+/**
+ * Requests about one message leave in the order of the user's changes; `replaced` are the older ones that need not
+ * follow. What comes of them concerns nobody who has signed in meanwhile: his database may hold the same message.
+ */
+async function sendInOrder<T>(
+  messageId: string,
+  replaced: PendingOperation['kind'][],
+  request: () => Promise<T>,
+): Promise<T> {
+  const scope = getActiveAccountScope();
+  const checkAccount = () => {
+    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
+  };
+  const answer = inChangeOrder(messageId, async () => {
+    checkAccount();
+    const result = await request();
+    checkAccount();
+    await dropQueued(messageId, replaced);
+    return result;
+  });
+  await answer.catch(() => {}); // told below
+  checkAccount();
+  return answer;
 }
 
 export const createEditSlice: Slice<EditActions> = (_set, get) => {
@@ -120,8 +125,9 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
     before: Before,
   ): Promise<ChangeResult> {
     try {
-      await inChangeOrder(messageId, () => deleteMessage(conversationId, messageId));
-      await dropQueued(messageId, ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear']);
+      await sendInOrder(messageId, ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'], () =>
+        deleteMessage(conversationId, messageId),
+      );
       return { ok: true };
     } catch (error) {
       if (error instanceof LateAnswerError) return { ok: true };
@@ -165,8 +171,8 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
     if (userId) await changeLocally(userId);
     await showStoredReactions(conversationId, messageId);
     try {
-      const reactions = await inChangeOrder(messageId, request);
-      if (!attachmentId) await dropQueued(messageId, ['reaction_set', 'reaction_clear']);
+      const replaced: PendingOperation['kind'][] = attachmentId ? [] : ['reaction_set', 'reaction_clear'];
+      const reactions = await sendInOrder(messageId, replaced, request);
       if (!reactions || !isLatest()) return;
       await replaceReactionsForMessage(messageId, reactions);
       await showStoredReactions(conversationId, messageId);
@@ -218,10 +224,9 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
         await refreshPreviewAfterEdit(conversationId, messageId, plaintext, 'decoded');
 
         try {
-          const envelope = await inChangeOrder(messageId, () =>
+          const envelope = await sendInOrder(messageId, ['message_edit'], () =>
             sendEdit(conversationId, messageId, ciphertext),
           );
-          await dropQueued(messageId, ['message_edit']);
           await updateMessageEdited(
             messageId,
             envelope?.ciphertext ?? ciphertext,
