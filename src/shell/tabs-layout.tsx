@@ -29,13 +29,13 @@ export function TabsLayout() {
     <View style={styles.row}>
       <View style={wide ? [styles.navigation, { width: listWidth }] : styles.whole}>
         <MainTabs />
+        <DesktopUpdateBar bottom={barHeight} />
       </View>
       {wide ? (
         <View style={styles.pane}>
           <WideChatPane />
         </View>
       ) : null}
-      <DesktopUpdateBar bottom={barHeight} />
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { type ReactNode, useState } from 'react';
 import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appVersion as ownVersion } from '@/platform/device-info';
@@ -7,9 +7,9 @@ import { getDesktopShell } from '@/session/desktop-shell';
 import appIcon from '../../../assets/icon.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
-import { APP_STORES } from './install-source';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';
 import { explainUpdate, formatUpdateDate, formatUpdateSize } from './offer-texts';
+import { type UpdateSource, updateSource } from './update-source';
 
 type IconName = React.ComponentProps<typeof Feather>['name'];
 
@@ -37,23 +37,10 @@ function OpenSheet() {
   );
 }
 
-/** Who has the new version, and where; nobody when the page itself is all there is. */
-function useSource(): { name: string; icon: IconName; page: string } | null {
-  const { desktopUrl, storeSource, rustoreUrl } = useAppUpdateStore();
-  if (getDesktopShell()) {
-    return desktopUrl ? { name: 'Сайт Kestrup', icon: 'monitor', page: desktopUrl } : null;
-  }
-  if (storeSource === 'play') return { icon: 'play', ...APP_STORES.play };
-  const page = rustoreUrl || APP_STORES.rustore.page;
-  return storeSource === 'rustore' || page
-    ? { icon: 'shopping-bag', name: APP_STORES.rustore.name, page }
-    : null;
-}
-
 function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(): void }) {
   const update = useAppUpdateStore();
   const { installing, updateRequired, newVersion, newVersionCode, updateSizeBytes, storeSource } = update;
-  const source = useSource();
+  const source = updateSource(update);
   const current = getDesktopShell()?.appVersion || ownVersion;
   const version =
     newVersion && isNewerVersion(newVersion, current) ? newVersion : newVersionCode ? 'доступна новая' : null;
@@ -63,11 +50,7 @@ function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(
   };
   return (
     <>
-      <Header
-        name={source?.name ?? 'Обновление'}
-        icon={source?.icon}
-        onClose={updateRequired ? null : onClose}
-      />
+      <Header name={source?.name ?? 'Обновление'} source={source} onClose={updateRequired ? null : onClose} />
       <Text style={styles.title} accessibilityRole="header">
         {updateRequired ? 'Версия больше не поддерживается' : 'Обновить приложение Kestrup?'}
       </Text>
@@ -107,7 +90,7 @@ const POINTS: [IconName, string][] = [
 ];
 
 function AutomaticUpdates({ onBack, onClose }: { onBack(): void; onClose(): void }) {
-  const source = useSource();
+  const source = updateSource(useAppUpdateStore());
   return (
     <>
       <Header name="RuStore" onBack={onBack} onClose={onClose} />
@@ -133,18 +116,18 @@ function AutomaticUpdates({ onBack, onClose }: { onBack(): void; onClose(): void
 
 interface HeaderProps {
   name: string;
-  icon?: IconName;
+  source?: UpdateSource | null;
   onBack?: () => void;
   onClose: (() => void) | null;
 }
 
-function Header({ name, icon, onBack, onClose }: HeaderProps) {
+function Header({ name, source, onBack, onClose }: HeaderProps) {
   return (
     <View style={styles.header}>
       {onBack ? <HeaderButton icon="arrow-left" label="Назад" onPress={onBack} /> : null}
-      {icon ? (
-        <View style={styles.badge}>
-          <Feather name={icon} size={18} color="#FFFFFF" />
+      {source ? (
+        <View style={[styles.badge, source.color ? { backgroundColor: source.color } : null]}>
+          <MaterialCommunityIcons name={source.glyph} size={20} color="#FFFFFF" />
         </View>
       ) : null}
       <Text style={styles.source}>{name}</Text>

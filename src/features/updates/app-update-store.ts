@@ -4,6 +4,7 @@ import { openUrl } from '@/platform/links';
 import { loadNewestPage } from '@/platform/page-cache';
 import { storeUpdate } from '@/platform/store-update';
 import { setUpdateRequiredHandler } from '@/session/api-client';
+import { getDesktopShell } from '@/session/desktop-shell';
 import { createDevLogger } from '@/session/dev-logger';
 import { settings } from '@/settings';
 import { getServerAppVersion, isSafeAddress } from './app-version';
@@ -12,6 +13,7 @@ import { APP_STORES, type AppStore, getAppStore } from './install-source';
 const log = createDevLogger('app-update');
 
 const RECHECK_AFTER_MS = 3 * 60 * 60 * 1000;
+const DOWNLOAD_FAILED = 'Не удалось скачать обновление. Проверьте соединение и попробуйте ещё раз.';
 
 interface AppUpdateState {
   /** "store": the store has an update; "latest": the server demands one. */
@@ -86,8 +88,16 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
     },
 
     async installUpdate() {
-      const { storeSource, installing } = get();
+      const { storeSource, desktopUrl, installing } = get();
       if (installing) return;
+      const shell = getDesktopShell();
+      if (shell && desktopUrl) {
+        set({ installing: true, errorMessage: null });
+        // Only the application's own updater checks what it installs; then it restarts.
+        if (await shell.installUpdate(desktopUrl).catch(() => false)) return;
+        set({ installing: false, errorMessage: DOWNLOAD_FAILED });
+        return;
+      }
       if (!storeSource || !storeUpdate) {
         set({ installing: true });
         await loadNewestPage(); // a browser has the new version with the next page
@@ -112,11 +122,13 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
 });
 
 setUpdateRequiredHandler((_apkUrl, { reason, rustoreUrl, desktopUrl }) => {
+  // Empty on purpose: the app is not to be had in that store.
+  const ownPage = rustoreUrl === '' ? '' : settings.ruStoreUrl || null;
   useAppUpdateStore.setState({
     availableVersion: 'latest',
     updateRequired: true,
     updateReason: reason ?? null,
-    rustoreUrl: isSafeAddress(rustoreUrl) ? rustoreUrl : settings.ruStoreUrl || null,
+    rustoreUrl: isSafeAddress(rustoreUrl) ? rustoreUrl : ownPage,
     desktopUrl: isSafeAddress(desktopUrl) ? desktopUrl : null,
     errorMessage: null,
   });

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { pressFade } from '@/ui/press-fill';
 
@@ -23,11 +24,14 @@ export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps
   const { bottom } = useSafeAreaInsets();
   return (
     <Modal transparent statusBarTranslucent animationType="slide" onRequestClose={onBack}>
-      <Pressable style={styles.outside} accessible={false} onPress={onPressOutside} />
-      <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
-        <View style={styles.handle} />
-        {children}
-      </View>
+      {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
+      <KeyboardAvoidingView behavior="padding" style={styles.window}>
+        <Pressable style={styles.outside} accessible={false} onPress={onPressOutside} />
+        <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
+          <View style={styles.handle} />
+          {children}
+        </View>
+      </KeyboardAvoidingView>
     </Modal>
   );
 }
@@ -59,6 +63,7 @@ export function LightButton({ label, quiet, busy, disabled, onPress }: LightButt
 }
 
 const styles = StyleSheet.create({
+  window: { flex: 1 },
   outside: { flex: 1, backgroundColor: 'rgba(0,0,0,0.45)' },
   sheet: {
     alignSelf: 'center',

@@ -1,0 +1,55 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { apiClient } from '@/session/api-client';
+import { useAppUpdateStore } from './app-update-store';
+import { updateSource } from './update-source';
+
+afterEach(() => void vi.unstubAllGlobals());
+
+/** The server refuses this version. */
+async function demandUpdate(details: object) {
+  const body = JSON.stringify({ errorCode: 'APP_UPDATE_REQUIRED', ...details });
+  vi.stubGlobal('fetch', async () => new Response(body, { status: 426 }));
+  await expect(apiClient.get('/app-version')).rejects.toThrow();
+}
+
+const offer = () => useAppUpdateStore.getState();
+
+test('a demanded update cannot be waved away, and is taken from safe addresses only', async () => {
+  await demandUpdate({ rustoreUrl: 'http://store.example/app', desktopUrl: 'http://site.example/app.exe' });
+  offer().dismiss();
+  expect(offer()).toMatchObject({
+    availableVersion: 'latest',
+    updateRequired: true,
+    rustoreUrl: null,
+    desktopUrl: null,
+  });
+});
+
+test('a desktop build goes to the updater of the application, again after a failure', async () => {
+  const installUpdate = vi.fn(async (_url: string) => false);
+  vi.stubGlobal('window', { kestrupDesktop: { appVersion: '1.0', installUpdate } });
+  await demandUpdate({ desktopUrl: 'https://site.example/app.exe' });
+  expect(updateSource(offer())).toEqual({ name: 'Сайт Kestrup', glyph: 'monitor' });
+  await offer().installUpdate();
+  expect(offer()).toMatchObject({ installing: false, errorMessage: expect.stringContaining('Не удалось') });
+  installUpdate.mockResolvedValue(true);
+  await offer().installUpdate();
+  expect(offer()).toMatchObject({ installing: true, errorMessage: null });
+  expect(installUpdate.mock.calls).toEqual([
+    ['https://site.example/app.exe'],
+    ['https://site.example/app.exe'],
+  ]);
+});
+
+const NOTHING = { storeSource: null, rustoreUrl: null, desktopUrl: null };
+const RUSTORE = 'https://rustore.example/kestrup';
+
+test.each([
+  ['web', { ...NOTHING, rustoreUrl: RUSTORE }, null],
+  ['android', { ...NOTHING, storeSource: 'play' as const, rustoreUrl: RUSTORE }, { name: 'Google Play' }],
+  ['android', { ...NOTHING, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
+  ['android', NOTHING, { name: 'Android', page: expect.stringContaining('download=android') }],
+])('on %s with %j', (host, known, source) => {
+  if (source) expect(updateSource(known, host)).toMatchObject(source);
+  else expect(updateSource(known, host)).toBeNull();
+});
