@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { getPreparedConversationOpenDetail } from '@/messaging/open-chat';
-import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
+import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { isDecoyMode } from '@/store/this-account';
 import { lastComposerHeight } from '../bars/floating-composer';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 
@@ -61,7 +62,7 @@ const listedChat = (chatId: string) =>
     .conversations.find((conversation) => conversation.conversationId === chatId);
 
 function localDetail(chatId: string) {
-  if (isDecoyConversationId(chatId)) return getDecoyConversationDetail(chatId);
+  if (isDecoyMode()) return getDecoyConversationDetail(chatId);
   const prepared = getPreparedConversationOpenDetail(chatId);
   if (prepared) return prepared;
   const record = listedChat(chatId);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { ConversationDetail } from '@/messaging/types';
 import { setActiveAccountScope } from '@/session/account-scope';
+import { useAppLockStore } from '@/store/app-lock-store';
 import type { ChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
@@ -30,6 +31,17 @@ test.each([
   const view = viewOf(detail);
   await loadDetail(view);
   expect(view.store.getState()).toMatchObject({ detail, loadError: error });
+});
+
+test('a real chat does not open among the decoy ones', async () => {
+  const request = vi.fn(async () => answer(200, { conversation: listed }));
+  vi.stubGlobal('fetch', request);
+  useAppLockStore.setState({ decoyMode: true });
+  const view = viewOf(null);
+  await loadDetail(view);
+  useAppLockStore.setState({ decoyMode: false });
+  expect(view.store.getState()).toMatchObject({ detail: null, loadError: FAILED });
+  expect(request).not.toHaveBeenCalled();
 });
 
 test('what the server tells one account never reaches the next one', async () => {

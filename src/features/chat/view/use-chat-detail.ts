@@ -5,14 +5,14 @@ import { getConversation, upgradeGroupMetadataIfNeeded } from '@/messaging/conve
 import { prepareConversationOpenDetail } from '@/messaging/open-chat';
 import type { ConversationDetail } from '@/messaging/types';
 import { ApiError } from '@/session/api-client';
-import { getDecoyConversationDetail, isDecoyConversationId } from '@/session/decoy-data';
+import { getDecoyConversationDetail } from '@/session/decoy-data';
 import {
   setLocalConversationDiscussionsEnabled,
   setLocalConversationTopics,
   upsertLocalConversationMembers,
 } from '@/storage/conversations';
 import { useConnectionStore } from '@/store/connection-store';
-import { accountGuard } from '@/store/this-account';
+import { accountGuard, isDecoyMode } from '@/store/this-account';
 import { type ChatView, useChatState, useChatView } from '../contract';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
@@ -27,7 +27,8 @@ const isRefusal = (error: unknown) =>
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
   const { chatId, store } = view;
-  if (isDecoyConversationId(chatId)) {
+  if (isDecoyMode()) {
+    // An address may still name a real chat: here there is none.
     const detail = getDecoyConversationDetail(chatId);
     store.setState({ detail, loadError: detail ? null : LOAD_FAILED });
     return;
