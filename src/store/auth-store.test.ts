@@ -31,7 +31,7 @@ async function startApp(entries: Record<string, string> = {}) {
   const vault = await import('@/session/secure-vault');
   for (const [name, value] of Object.entries(entries)) await vault.secureVault.setItem(name, value);
   const { getActiveAccountScope } = await import('@/session/account-scope');
-  const { apiClient } = await import('@/session/api-client');
+  const { apiClient, refreshAccessTokenNow } = await import('@/session/api-client');
   const { getThisDeviceId } = await import('@/session/auth-service');
   const { queueChatKeyBackup } = await import('@/crypto/key-backup');
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
@@ -40,6 +40,7 @@ async function startApp(entries: Record<string, string> = {}) {
   const { hydrateSessionForHeadless, useAuthStore } = await import('./auth-store');
   return {
     apiClient,
+    refreshAccessTokenNow,
     getThisDeviceId,
     hasSessionPasswordKey,
     hydrateSessionForHeadless,
@@ -214,16 +215,19 @@ test('chat keys that waited for their backup when the server ended the session r
   await app.session().logout();
 });
 
-test('an answer that comes after the sign-out brings nothing back', async () => {
+test.each([
+  ['changed profile', '/users/me', (app: App) => app.session().updateDisplayName(' Новое имя ')],
+  ['renewed token', '/auth/refresh', (app: App) => app.refreshAccessTokenNow()],
+])('a %s that comes after the sign-out brings nothing back', async (_what, path, ask) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     const answer = await fetch(...request);
-    if (String(request[0]).endsWith('/users/me')) await app.session().logout();
+    if (String(request[0]).endsWith(path)) await app.session().logout();
     return answer;
   });
-  await app.session().updateDisplayName(' Новое имя ');
+  await ask(app);
   vi.unstubAllGlobals();
   await expectSignedOut(app);
 });
