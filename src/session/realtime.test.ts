@@ -91,6 +91,19 @@ test('a token that cannot be renewed is not tried over and over', async () => {
   expect(await realtime.ensureSocketConnected(100)).toBe(false);
 });
 
+test('a token that could not be renewed just now is tried again with the next heartbeat', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  await setAccessToken('old');
+  setUnauthorizedHandler(async () => false);
+  realtime.connectPresenceSocket();
+  await vi.waitFor(() => expect(refusals).toBe(1));
+  await pause(50);
+  setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
+  vi.advanceTimersByTime(20_000);
+  await waitForConnections(1);
+  vi.useRealTimers();
+});
+
 test('the channel closes 3 seconds after the app has left the screen, unless a call holds it', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);

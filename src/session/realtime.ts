@@ -80,7 +80,13 @@ function openSocket() {
   created.on('connect_error', handleConnectError);
   installEventRoutes(created, { isInBackgroundMode: () => backgroundMode, confirmBackground });
   heartbeatTimer = setInterval(() => {
-    if (!backgroundMode) emitNow('presence.heartbeat');
+    if (!created.active) {
+      // Refused while the token could not be renewed: the client library has given up.
+      tokenRefreshTried = false;
+      created.connect();
+    } else if (!backgroundMode) {
+      emitNow('presence.heartbeat');
+    }
   }, HEARTBEAT_INTERVAL_MS);
 }
 
