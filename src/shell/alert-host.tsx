@@ -29,6 +29,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
     <Modal
       transparent
       statusBarTranslucent
+      navigationBarTranslucent
       animationType="fade"
       onRequestClose={() => {
         if (rules.closesOnBack) finish(rules.dismissTarget);

@@ -50,7 +50,7 @@ export function AppLockScreen() {
   };
 
   return (
-    <Modal animationType="none" statusBarTranslucent onRequestClose={() => {}}>
+    <Modal animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={() => {}}>
       <View style={styles.screen} accessibilityViewIsModal>
         <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
         <Text style={styles.greeting}>{user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}</Text>

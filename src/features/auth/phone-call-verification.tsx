@@ -45,7 +45,13 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
   const { colors } = useTheme();
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
   return (
-    <Modal transparent statusBarTranslucent animationType="fade" onRequestClose={phoneCall.cancel}>
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={phoneCall.cancel}
+    >
       <View style={styles.backdrop}>
         <View style={styles.dialog} accessibilityViewIsModal>
           <Text style={styles.title} accessibilityRole="header">

@@ -51,7 +51,7 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   };
 
   return (
-    <Modal animationType="slide" statusBarTranslucent onRequestClose={onClose}>
+    <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
       <View style={styles.screen} accessibilityViewIsModal>
         {sending ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />}
         {access && !sending ? <View pointerEvents="none" style={styles.frame} /> : null}

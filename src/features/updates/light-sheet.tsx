@@ -23,7 +23,13 @@ interface LightSheetProps {
 export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps) {
   const { bottom } = useSafeAreaInsets();
   return (
-    <Modal transparent statusBarTranslucent animationType="slide" onRequestClose={onBack}>
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="slide"
+      onRequestClose={onBack}
+    >
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.window}>
         <Pressable style={styles.outside} accessible={false} onPress={onPressOutside} />
