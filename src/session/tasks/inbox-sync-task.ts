@@ -82,7 +82,8 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
   const hint = data.hintRevision || (mayTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
 
-  const pushedChats = new Set([...previews.map(({ conversationId }) => conversationId), ...byChat.keys()]);
+  const pushedChats = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
+  for (const { conversationId } of slim) complete.delete(conversationId); // their messages are not here yet
   const incomplete = [...pushedChats].filter((id) => !complete.has(id));
   await Promise.all(incomplete.map(prefetchConversationTail));
   await writeSnapshots(pushedChats);

@@ -8,6 +8,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
+import { getActiveAccountScope } from '../account-scope';
 import { createDevLogger } from '../dev-logger';
 import {
   claimNotificationResponse,
@@ -125,8 +126,10 @@ async function findChat(conversationId: string) {
 async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
   const { replyId, conversationId, text, replyToMessageId } = request;
   const clientMessageId = replyMessageId(replyId);
+  const scope = getActiveAccountScope();
   try {
     const chat = await findChat(conversationId);
+    if (getActiveAccountScope() !== scope) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
     const context = {
       conversationId,
