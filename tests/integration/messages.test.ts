@@ -101,6 +101,20 @@ test('an open chat fetches what it missed as soon as it hears of a later message
   expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
 });
 
+test('an open chat goes on after its history was cleared on another device', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const unheard = ['message.new', 'inbox.changed', 'conversation.cleared'];
+  await switches({ muteEvents: unheard });
+  await boris.client.run(
+    ({ conversationsApi }, id) => conversationsApi.clearConversationHistory(id),
+    withAnna.conversationId,
+  );
+  await anna.client.sendText(withBoris, 'с чистого листа');
+  await boris.client.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
+  await switches({ muteEvents: [] });
+  expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
+});
+
 test('a chat that is opened and synchronised again keeps every row object', async () => {
   const { boris, withAnna } = people;
   const changed = await boris.client.run(async ({ messages }, chat) => {

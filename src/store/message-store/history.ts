@@ -1,6 +1,7 @@
 import { ensureActiveKeyState } from '@/crypto/group-key-state';
 import { getMessage, getMessages, type MessagesQuery } from '@/messaging/messages-api';
 import type { ConversationContext, MessagePage, MessageRow } from '@/messaging/types';
+import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   getMessageById,
@@ -334,7 +335,13 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
       const newest = newestDelivered(timeline.rows);
       const aroundMessageId = newest?.messageId ?? undefined;
       try {
-        const page = await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE });
+        const page = await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE }).catch(
+          (error) => {
+            // Cleared on another device: the server no longer knows the message.
+            if (!(error instanceof ApiError && error.status === 404)) throw error;
+            return fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+          },
+        );
         let reached = highestSequence(page.messages.map((message) => message.sequence));
         if (!reached) return;
         const newer = page.messages.filter(
