@@ -147,6 +147,9 @@ test('a device that lacks a key gets it from one that is asked', async () => {
   const late = await signIn(people[1]);
   const announced = vi.fn();
   late.onChatKeysChanged(announced);
+  const requests = vi.spyOn(globalThis, 'fetch');
+  expect(await late.withLocalKeysOnly(() => late.open(message))).toMatchObject({ status: 'missing_session' });
+  expect(requests).not.toHaveBeenCalled();
   expect(await late.open(message)).toMatchObject({ status: 'missing_session' });
   await boris.onE2eUpdated(chat);
   await boris.serviceKeyRequest(chat);
@@ -307,6 +310,15 @@ test('a message whose writer has changed his phone since reaches who was away', 
   await fresh.serviceKeyRequest(chat);
   await boris.onE2eUpdated(chat);
   expect(await boris.open(message)).toMatchObject({ text: 'Старое' });
+
+  // The old phone must not read on: the next message has a new key, one also for two people at once.
+  const answers = await Promise.all([fresh.seal(chat, 'Новое'), boris.seal(chat, 'Новое')]);
+  expect(answers.map(({ keyVersion }) => keyVersion)).toEqual([2, 2]);
+  for (const answer of answers) {
+    expect([await fresh.open(answer), await boris.open(answer)]).toMatchObject(
+      Array(2).fill({ text: 'Новое' }),
+    );
+  }
 });
 
 test('a key that could not be fetched is fetched once the connection is back', async () => {

@@ -1,0 +1,40 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+const chat = { keyVersion: null, keyId: null, eligible: false, rotationNeeded: false, devices: [] };
+
+afterEach(() => vi.useRealTimers());
+
+async function startApp(answer: object | { status: number; message: string }) {
+  vi.resetModules();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { ApiError, apiClient } = await import('@/session/api-client');
+  const get = vi.spyOn(apiClient, 'get').mockImplementation(async () => {
+    if ('status' in answer) throw new ApiError(answer.status, answer);
+    return answer as never;
+  });
+  const { beginAccountWork } = await import('./account-work');
+  const { lookUpE2eState } = await import('./e2e-state');
+  return { requests: get.mock.calls, lookUp: (id: string) => lookUpE2eState(beginAccountWork(), id) };
+}
+
+test.each([
+  ['a chat that cannot have keys', chat, 300],
+  ['a chat that may get one', { ...chat, eligible: true }, 20],
+  ['a chat with a key', { ...chat, keyVersion: 1, keyId: 'k1' }, 20],
+])('the state of %s is asked for again after a while', async (_, state, seconds) => {
+  const { lookUp, requests } = await startApp(state);
+  for (const passed of [0, seconds - 1, 2]) {
+    vi.setSystemTime(Date.now() + passed * 1000);
+    expect(await lookUp('c1')).toEqual(state);
+  }
+  expect(requests).toHaveLength(2);
+});
+
+test.each([
+  ['no such chat', 2],
+  ['Cannot GET /conversations/c1/e2e', 1],
+])('after a 404 with "%s" two chats cost %i requests', async (message, count) => {
+  const { lookUp, requests } = await startApp({ status: 404, message });
+  expect([await lookUp('c1'), await lookUp('c2')]).toEqual([null, null]);
+  expect(requests).toHaveLength(count);
+});
