@@ -85,12 +85,15 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     setBanner(null);
     try {
       const confirmed = await authService.verifyEmail({ email: email.trim(), code: typed });
+      if (latestEmail.current !== email) return; // he goes on with another address
       Keyboard.dismiss();
       props.onConfirmed(confirmed.email);
     } catch (error) {
+      if (latestEmail.current !== email) return;
       setCode('');
       setBanner(getAuthErrorMessage(error, 'verifyEmail'));
       codeField.current?.focus();
+    } finally {
       setVerifying(false);
     }
   };

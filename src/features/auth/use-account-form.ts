@@ -92,7 +92,9 @@ export function useAccountForm(user: SessionUser) {
 
   return {
     space,
-    selectTab: setTab,
+    selectTab(next: string) {
+      if (!saving) setTab(next); // the name on its way belongs to the present tab
+    },
     texts,
     change: (field: keyof AccountTexts, text: string) => setTexts({ ...texts, [field]: text }),
     errors,
