@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { groupReactions } from '../bubble/reactions';
+import { readersOf } from './readers';
+
+const reactions = ['anna 👍', 'me ❤️', 'boris 👍', 'vera ❤️', 'gone 🔥'].map((text) => {
+  const [userId, emoji] = text.split(' ') as [string, string];
+  return { userId, emoji };
+});
+
+test('the most frequent reactions stand first, the own one before its equals', () => {
+  expect(groupReactions(reactions, 'me')).toEqual([
+    { emoji: '❤️', count: 2, isOwn: true },
+    { emoji: '👍', count: 2, isOwn: false },
+    { emoji: '🔥', count: 1, isOwn: false },
+  ]);
+});
+
+test('who read a message last stands first, who only reacted at the end', () => {
+  const row = { senderId: 'me', sequence: '10', renderText: 'Идём, @vera?' } as MessageRow;
+  const members = ['me', 'anna', 'boris', 'vera', 'late'].map((userId) => ({ userId }));
+  const detail = { type: 'group', members } as ConversationDetail;
+  const cursors = {
+    anna: { lastReadSeq: '10', readAt: '2026-05-01T10:00:00Z' },
+    vera: { lastReadSeq: '12', readAt: '2026-05-01T11:00:00Z' },
+    late: { lastReadSeq: '9', readAt: '2026-05-01T12:00:00Z' },
+  };
+  const reacted = reactions.filter(({ userId }) => userId === 'gone' || userId === 'anna');
+  expect(readersOf({ ...row, reactions: reacted }, detail, cursors, { vera: 'vera' })).toEqual([
+    { userId: 'vera', readAt: '2026-05-01T11:00:00Z', reaction: null, mentioned: true },
+    { userId: 'anna', readAt: '2026-05-01T10:00:00Z', reaction: '👍', mentioned: false },
+    { userId: 'gone', readAt: null, reaction: '🔥', mentioned: false },
+  ]);
+  expect(readersOf({ ...row, reactions: reacted }, { ...detail, isChannel: true }, cursors, {})).toEqual([]);
+});
