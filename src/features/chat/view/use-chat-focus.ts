@@ -47,9 +47,10 @@ export function useChatFocus() {
     if (!focused) return;
     enter();
     return () => {
-      if (useMessageStore.getState().activeConversationId === view.chatId) {
-        useMessageStore.getState().setActiveConversation(null);
-      }
+      const store = useMessageStore.getState();
+      // A chat that opens above this one is in front before this one hears that it is not.
+      if (store.activeConversationId !== null && store.activeConversationId !== view.chatId) return;
+      store.setActiveConversation(null);
       setActiveConversation(null);
     };
   }, [focused, contextKey, view]);
