@@ -283,7 +283,14 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
   const { archive: stored } = current;
   if (stored?.keyId !== key.kid) {
     if (stored && stored.keyVersion > key.keyVersion) return; // a newer one is never replaced
-    await account.put('/account-keys/archive', sealAccountKey(passwordKey, userId, key));
+    const sealed = sealAccountKey(passwordKey, userId, key);
+    // The older key may be nowhere else, and notes and backups under it are still to be read.
+    const older = stored && openAccountKey(passwordKey, userId, stored);
+    if (older) {
+      const { keyVersion, keyId: kid } = stored;
+      await writeStoredKey(account, STORE_ID, { keyVersion, kid, key: older });
+    }
+    await account.put('/account-keys/archive', sealed);
   }
   memory.archived = { kid: key.kid, salt: current.kdf.salt };
   await finishSignIn();

@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signIn as signInDirectly } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import type { PublicDevice } from './key-handover';
 import type { OutgoingEnvelope } from './message-envelopes';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
@@ -38,6 +39,8 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const accountKey = await import('./account-key');
   const chatKeys = await import('./chat-keys');
   const keyBackup = await import('./key-backup');
+  const { newVersionedKey, sealKeyToDevices } = await import('./key-handover');
+  const { beginAccountWork } = await import('./account-work');
   const { finishSignIn, forgetPasswordKey } = await import('./password-keys');
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
@@ -61,6 +64,9 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     revokeDeviceSession,
     finishSignIn,
     forgetPasswordKey,
+    newVersionedKey,
+    sealKeyToDevices,
+    request: beginAccountWork(),
     changePassword: authService.changePassword,
     getConversation,
     userId,
@@ -209,6 +215,23 @@ test('with the archive gone and no device left that holds it, the account gets a
   server.core.db.run('DELETE FROM account_archives');
   const fresh = await signIn(person);
   expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
+});
+
+test('an archived key that is replaced by a newer one stays on the device', async () => {
+  const person = await server.createAccount();
+  const old = await signIn(person);
+  const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
+  await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
+  const fresh = await signIn(person);
+  // Another program has made a second key without looking for the first.
+  const path = `/devices/account-key?deviceId=${old.deviceId}`;
+  const { devices } = await old.request.get<{ devices: PublicDevice[] }>(path);
+  const key = old.newVersionedKey(2);
+  const envelopes = await old.sealKeyToDevices(`account:${old.userId}`, key, devices);
+  await old.request.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
+  expect(await fresh.getAccountKey()).toEqual(key);
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM account_archives WHERE keyVersion = 2'));
+  expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
 });
 
 test('the archive is written anew when the password was changed without it', async () => {
