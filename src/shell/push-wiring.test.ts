@@ -1,0 +1,69 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { PendingInvite } from '@/features/chat-list/pending-invite';
+import type { NotificationAnswer } from '@/platform/notification-types';
+
+const push = vi.hoisted(() => vi.fn());
+const openChatScreen = vi.hoisted(() => vi.fn(async () => {}));
+const handleQuickReply = vi.hoisted(() => vi.fn(async () => {}));
+const takeInitialAnswer = vi.hoisted(() => vi.fn<() => Promise<NotificationAnswer | null>>());
+vi.mock('expo-router', () => ({ router: { push } }));
+vi.mock('expo-splash-screen', () => ({
+  preventAutoHideAsync: async () => {},
+  setOptions() {},
+  hideAsync: async () => {},
+}));
+vi.mock('@/messaging/open-chat', () => ({ openChatScreen }));
+vi.mock('@/session/tasks/quick-reply', () => ({
+  handleQuickReply,
+  pruneNotificationReplyClaims: async () => {},
+  sendQuickReply: vi.fn(),
+}));
+vi.mock('@/platform/notifications', async (original) => ({
+  ...(await original<object>()),
+  takeInitialAnswer,
+}));
+
+beforeEach(() => {
+  vi.resetModules();
+  vi.clearAllMocks();
+});
+
+const INVITE: PendingInvite = { kind: 'space', token: 't' };
+const tap = (fields: Partial<NotificationAnswer> = {}): NotificationAnswer => ({
+  notificationId: 'n',
+  action: null,
+  text: null,
+  data: { conversationId: 'from-push', messageId: 'm' },
+  ...fields,
+});
+const REPLY = tap({ action: 'quick_reply', text: 'Да' });
+
+test.each<[string, PendingInvite | null, NotificationAnswer | null, string | null]>([
+  ['an invite comes before all else', INVITE, tap(), null],
+  ['a notification comes before a link', null, tap(), 'from-push'],
+  ['a notification without a chat leaves the link', null, tap({ data: {} }), 'from-link'],
+  ['a link alone opens its chat', null, null, 'from-link'],
+  ['a typed reply opens nothing', null, REPLY, null],
+])('%s', async (_name, invite, answer, chat) => {
+  const { stashPendingInvite } = await import('@/features/chat-list/pending-invite');
+  const { stashPushOpen } = await import('./push-open');
+  const { startPushWiring } = await import('./push-wiring');
+  if (invite) stashPendingInvite(invite);
+  stashPushOpen({ conversationId: 'from-link' });
+  takeInitialAnswer.mockResolvedValue(answer);
+
+  const stop = startPushWiring();
+  await new Promise((resolve) => setTimeout(resolve));
+
+  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(chat ? [chat] : []);
+  expect(push.mock.calls.map(([{ pathname }]) => pathname)).toEqual(invite ? ['/space-invite'] : []);
+  expect(handleQuickReply).toHaveBeenCalledTimes(answer === REPLY ? 1 : 0);
+
+  // A link that comes while nobody is signed in opens right after the next sign-in.
+  stop();
+  const { redirectSystemPath } = await import('./deep-links');
+  redirectSystemPath({ path: 'kestrup://chats/later', initial: false });
+  openChatScreen.mockClear();
+  startPushWiring()();
+  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
+});
