@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { base64ToBytes } from './encoding';
+import { expect, test, vi } from 'vitest';
+import { base64ToBytes, bytesToBase64, bytesToText } from './encoding';
 import { setConversationKeyMaterial } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope, stubGenerateKeystream } from './legacy-stub';
 
@@ -37,4 +37,17 @@ test('kept key material wins over what would be derived', async () => {
   const { n, c } = JSON.parse((await prepareStubEnvelope('c2', 0, 'a')).ciphertext);
   const stream = stubGenerateKeystream('kept', n, 5);
   expect(String.fromCharCode(...base64ToBytes(c).map((byte, index) => byte ^ stream[index]!))).toMatch(/a$/);
+});
+
+test('pepper, marker and labels are those of the deployment', async () => {
+  vi.stubEnv('EXPO_PUBLIC_STUB_PEPPER', 'pepper');
+  vi.stubEnv('EXPO_PUBLIC_STUB_MARKER', 'MARK');
+  vi.stubEnv('EXPO_PUBLIC_STUB_KIND_LABELS', 'group,topic,space,alias,note,photo');
+  vi.resetModules();
+  const { encryptSpaceName } = await import('./metadata');
+  const { n, c } = JSON.parse((await encryptSpaceName('s1', 'Дача')).nameCiphertext);
+  vi.unstubAllEnvs();
+  const material = await crypto.subtle.digest('SHA-256', new TextEncoder().encode('pepper:space:s1:1'));
+  const stream = stubGenerateKeystream(bytesToBase64(new Uint8Array(material)), n, 12);
+  expect(bytesToText(base64ToBytes(c).map((byte, index) => byte ^ stream[index]!))).toBe('MARKДача');
 });

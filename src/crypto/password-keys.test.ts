@@ -4,6 +4,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
 import { randomBytes } from '@/platform/random';
 import { setActiveAccountScope } from '@/session/account-scope';
+import { ApiError, apiClient } from '@/session/api-client';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import {
   derivePasswordKeys,
@@ -12,6 +13,7 @@ import {
   hasSessionPasswordKey,
   newKdf,
   openAccountKey,
+  prelogin,
   recallPasswordKey,
   rememberPasswordKey,
   sealAccountKey,
@@ -35,6 +37,21 @@ test('another way of derivation is refused by name', async () => {
   await expect(derivePasswordKeys('x', { ...quickKdf, alg: 'scrypt' })).rejects.toThrow(
     'unsupported kdf scrypt',
   );
+});
+
+test.each([
+  [{ kdf: quickKdf }, { supported: true, kdf: quickKdf }],
+  [{ kdf: null }, { supported: true, kdf: null }],
+  [new ApiError(404), { supported: false }],
+  [new ApiError(503), null],
+])('the answer %j before a sign-in', async (answer, result) => {
+  const post = vi.spyOn(apiClient, 'post').mockImplementation(async () => {
+    if (answer instanceof ApiError) throw answer;
+    return answer as never;
+  });
+  if (result) expect(await prelogin('anna@example.org')).toEqual(result);
+  else await expect(prelogin('anna@example.org')).rejects.toBe(answer);
+  post.mockRestore();
 });
 
 test('an archive opens for its owner with his password only', () => {
