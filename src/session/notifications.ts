@@ -20,6 +20,7 @@ import {
   takeInitialAnswer,
 } from '@/platform/notifications';
 import { settings } from '@/settings';
+import { getActiveAccountScope } from './account-scope';
 import { apiClient } from './api-client';
 import { apiPath } from './api-path';
 import { createDevLogger } from './dev-logger';
@@ -342,9 +343,10 @@ export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbo
 
 /** The badge shows the server's number, never one counted here. */
 export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void> {
+  const scope = getActiveAccountScope();
   try {
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
-    await syncBadgeCount(badgeCount, reason);
+    if (getActiveAccountScope() === scope) await syncBadgeCount(badgeCount, reason);
   } catch (error) {
     log('reading the unread total failed', { error: String(error) });
   }

@@ -4,26 +4,10 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ConversationContext, MessageEnvelope } from '@/messaging/types';
 import { TestClient } from '../../../tests/helpers/client';
+import { answers, calls, callsOf } from '../../../tests/helpers/phone-module';
 import { startServer, type TestServer } from '../../../tests/helpers/server';
 
-/** Stands in for the phone's module: notes what it is told and gives prepared answers. */
-const phone = vi.hoisted(() => ({
-  calls: [] as unknown[][],
-  answers: { addListener: { remove() {} }, revealMessage: true } as Record<string, unknown>,
-}));
-vi.mock('../native-push-module', () => ({
-  nativePushModule: new Proxy(
-    {},
-    {
-      get:
-        (_, operation: string) =>
-        (...values: unknown[]) => {
-          phone.calls.push([operation, ...values]);
-          return phone.answers[operation];
-        },
-    },
-  ),
-}));
+vi.mock('../native-push-module', () => import('../../../tests/helpers/phone-module'));
 
 const systemLog = vi.spyOn(console, 'log').mockImplementation(() => {});
 let server: TestServer;
@@ -36,6 +20,7 @@ let chatId: string;
 async function startApp() {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  answers.revealMessage = true;
   const modules = {
     ...(await import('@/platform/background-tasks.node')),
     ...(await import('@/platform/app-state.node')),
@@ -55,9 +40,6 @@ async function startApp() {
   return modules;
 }
 
-const callsOf = (operation: string) =>
-  phone.calls.filter(([name]) => name === operation).map(([, ...values]) => values);
-
 /** As a process without screens begins: no connection, and nobody known until a task finds the session. */
 function closeApp() {
   app.disconnectPresenceSocket();
@@ -67,7 +49,7 @@ function closeApp() {
 
 async function runTask(name: string, data: Record<string, unknown> = {}) {
   closeApp();
-  phone.calls.length = 0;
+  calls.length = 0;
   await app.definedTasks.get(`brantlow-${name}`)!(data);
 }
 
@@ -174,10 +156,10 @@ test('a chat is read from its notification', async () => {
 
 test('the phone’s service keeps the channel open while the app is closed', async () => {
   app.setAppStateForTest('background');
-  phone.answers.getBackgroundConnectionSettings = { enabled: false };
+  answers.getBackgroundConnectionSettings = { enabled: false };
   await runTask('background-connection');
   expect(callsOf('acquireBackgroundKeepAlive')).toEqual([]);
-  phone.answers.getBackgroundConnectionSettings = { enabled: true };
+  answers.getBackgroundConnectionSettings = { enabled: true };
   await runTask('background-connection');
   await vi.waitFor(() => expect(app.usePresenceStore.getState().isSocketConnected).toBe(true));
   await anna.sendText(withBoris, 'Сразу');

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { badge, drawer } from '@/platform/notifications.node';
+import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { apiClient } from './api-client';
+import * as notifications from './notifications';
+
+vi.mock('./native-push-module', () => import('../../tests/helpers/phone-module'));
+
+const fail = () => {
+  throw new Error('broken');
+};
+
+beforeEach(() => {
+  calls.length = 0;
+  drawer.clear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  [3.7, 3],
+  [-2, 0],
+  [0, 0],
+  [Number.NaN, null],
+  [Number.POSITIVE_INFINITY, null],
+  ['5', null],
+  [null, null],
+])('an unread total of %s makes the badge %s', async (total, target) => {
+  expect(notifications.targetBadge(total)).toBe(target);
+  answers.setAppBadge = fail; // a launcher without badges must not cost the other one
+  await notifications.syncBadgeCount(8);
+  await notifications.syncBadgeCount(total);
+  expect(badge).toBe(target ?? 8);
+});
+
+test('a message that the phone’s module cannot show is shown all the same, with a field for a reply', async () => {
+  const message = { title: 'Анна', body: '[b]Привет[/b]', conversationId: 'c', messageId: 'm' };
+  answers.presentLocal = undefined;
+  await notifications.notifyNewMessage(message);
+  expect(callsOf('presentLocal')).toMatchObject([[{ body: 'Привет', senderName: 'Анна', canReply: '1' }]]);
+  expect(drawer.size).toBe(0);
+
+  answers.presentLocal = fail;
+  await notifications.notifyNewMessage(message);
+  await notifications.notifyNewMessage({ title: 'Новое уведомление', body: 'Откройте приложение' });
+  const [ofChat, ofNobody] = [...drawer.values()];
+  expect(ofChat).toMatchObject({ body: 'Привет', category: 'new_message', data: { conversationId: 'c' } });
+  expect(ofNobody).toEqual({ title: 'Новое уведомление', body: 'Откройте приложение' });
+  expect(await notifications.hasPresentedNotificationForMessage('c', 'm')).toBe(true);
+
+  await notifications.dismissNotificationsForConversation('c');
+  expect([...drawer.values()]).toEqual([ofNobody]);
+});
+
+test('the module is told three more times that the app is in front, until it listens', async () => {
+  vi.useFakeTimers();
+  notifications.setActiveConversation('c');
+  answers.setAppForeground = false;
+  setAppStateForTest('active');
+  await vi.advanceTimersByTimeAsync(400 + 800 + 1200 + 10_000);
+  expect(callsOf('setAppForeground')).toHaveLength(4);
+  expect(callsOf('dismissConversation')).toEqual([]);
+
+  setAppStateForTest('active');
+  answers.setAppForeground = true;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callsOf('setAppForeground')).toHaveLength(6);
+  expect(callsOf('dismissConversation')).toEqual([['c']]);
+});
+
+test('the server learns the token of the phone’s push service and the key for what it carries', async () => {
+  const post = vi.spyOn(apiClient, 'post').mockResolvedValue(undefined);
+  answers.getHmsPushTokenAsync = 't';
+  answers.getPushPayloadKey = 'k';
+  await notifications.registerPushToken('d/1');
+  expect(post.mock.calls.map(([path, body]) => [path, body])).toEqual([
+    [
+      '/devices/d%2F1/push-token',
+      expect.objectContaining({ token: 't', provider: 'HMS', nativeNotifications: true, payloadKey: 'k' }),
+    ],
+  ]);
+});
+
+test('one tap opens one chat; another reply from the same notification is another one', () => {
+  const tap = { data: {}, actionIdentifier: 'tap', userText: null, notificationId: 'n' };
+  const reply = { ...tap, actionIdentifier: notifications.QUICK_REPLY_ACTION_ID };
+  const claims = [tap, tap, { ...reply, userText: 'a' }, { ...reply, userText: 'b' }];
+  expect(claims.map(notifications.claimNotificationResponse)).toEqual([true, false, true, true]);
+  expect(notifications.extractRouteTarget({ messageId: 'm' })).toBeNull();
+});

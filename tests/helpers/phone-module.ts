@@ -1,0 +1,26 @@
+/**
+ * Stands in for the phone's own push module: notes what it is told, gives prepared answers.
+ *
+ *   vi.mock('@/session/native-push-module', () => import('../../tests/helpers/phone-module'));
+ *   answers.setAppForeground = false;           // a function is called
+ *   callsOf('setAppForeground')                 // [[true]]
+ */
+export const calls: unknown[][] = [];
+
+export const answers: Record<string, unknown> = { addListener: { remove() {} } };
+
+export const callsOf = (operation: string) =>
+  calls.filter(([name]) => name === operation).map(([, ...values]) => values);
+
+export const nativePushModule = new Proxy(
+  {},
+  {
+    get:
+      (_, operation: string) =>
+      (...values: unknown[]) => {
+        calls.push([operation, ...values]);
+        const answer = answers[operation];
+        return typeof answer === 'function' ? answer(...values) : answer;
+      },
+  },
+);
