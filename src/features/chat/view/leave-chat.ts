@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useWidePaneStore } from '@/ui/wide-layout';
 import type { ChatView, ChatViewState } from '../contract';
 
 /** How the chat was reached decides where leaving it leads. */
