@@ -2,6 +2,8 @@ import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { type NativeSodium, nativeSodium } from '@/platform/sodium';
 import { textToBytes } from './encoding';
 
+const TAG_BYTES = 16;
+
 const portable: NativeSodium = {
   aeadEncrypt: (key, nonce, plaintext, associated) =>
     xchacha20poly1305(key, nonce, associated).encrypt(plaintext),
@@ -54,5 +56,7 @@ export function aeadSeal(key: Uint8Array, nonce: Uint8Array, plaintext: Uint8Arr
 
 /** Throws when anything was altered, or when key, nonce or label are others. */
 export function aeadOpen(key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array, label = ''): Uint8Array {
+  // The phone's library reserves memory for a negative length otherwise.
+  if (sealed.length < TAG_BYTES) throw new Error('the text is shorter than its tag');
   return (getNativeSodium() ?? portable).aeadDecrypt(key, nonce, sealed, textToBytes(label));
 }
