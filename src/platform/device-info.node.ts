@@ -9,6 +9,10 @@ export const systemVersion = process.versions.node;
 export const appVersion: string = version;
 export const buildNumber = '';
 
+export function isIosStandalonePwa(): boolean {
+  return false;
+}
+
 export function deviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -10,6 +10,10 @@ export const systemVersion = Device.osVersion ?? '';
 export const appVersion = Application.nativeApplicationVersion ?? '';
 export const buildNumber = Application.nativeBuildVersion ?? '';
 
+export function isIosStandalonePwa(): boolean {
+  return false;
+}
+
 export function deviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -31,6 +31,11 @@ export const systemVersion = '';
 export const appVersion: string = version;
 export const buildNumber = '';
 
+/** Started from the home screen of an iPhone, where the system's home indicator lies over the page. */
+export function isIosStandalonePwa(): boolean {
+  return (navigator as { standalone?: boolean }).standalone === true;
+}
+
 export function deviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { isIosStandalonePwa } from '@/platform/device-info';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -11,6 +12,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_FOOTER_HEIGHT, useWideLayout } from '@/ui/wide-layout';
 
 const PHONE_BAR_HEIGHT = 52;
+const IOS_PWA_BOTTOM_LIFT = 24;
 const ICON_SIZE = 24;
 
 interface TabLook {
@@ -41,14 +43,19 @@ function OwnAvatar({ color }: { color: string }) {
 }
 
 export function useTabBarHeight(): number {
-  const { bottom } = useSafeAreaInsets();
-  return (useWideLayout() ? CHAT_CHROME_FOOTER_HEIGHT : PHONE_BAR_HEIGHT) + bottom;
+  return (useWideLayout() ? CHAT_CHROME_FOOTER_HEIGHT : PHONE_BAR_HEIGHT) + useBottomSpace();
+}
+
+function useBottomSpace(): number {
+  const wide = useWideLayout();
+  const lift = !wide && isIosStandalonePwa() ? IOS_PWA_BOTTOM_LIFT : 0;
+  return useSafeAreaInsets().bottom + lift;
 }
 
 export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { bottom } = useSafeAreaInsets();
+  const bottom = useBottomSpace();
   const height = useTabBarHeight();
 
   return (
