@@ -37,6 +37,7 @@ async function startApp(entries: Record<string, string> = {}) {
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
   const { useAppLockStore } = await import('./app-lock-store');
   const { usePresenceStore } = await import('./presence-store');
+  const { useThemeStore } = await import('./theme-store');
   const { hydrateSessionForHeadless, useAuthStore } = await import('./auth-store');
   return {
     apiClient,
@@ -49,6 +50,7 @@ async function startApp(entries: Record<string, string> = {}) {
     lock: () => useAppLockStore.getState(),
     queueChatKeyBackup,
     watchSession: useAuthStore.subscribe,
+    isDiscoverable: () => useThemeStore.getState().discoverEnabled,
     isConnected: () => usePresenceStore.getState().isSocketConnected,
     async entries() {
       const names = ['access_token', 'refresh_token', 'cached_user', 'last_known_display_name'];
@@ -60,10 +62,14 @@ async function startApp(entries: Record<string, string> = {}) {
   };
 }
 
+/** Resolves with the last tokens of the sign-in: those that name the device. */
 async function signInApp(person: Person) {
   const app = await startApp();
   await app.session().login(person.email, person.password ?? '');
-  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy(), 5000);
+  await vi.waitFor(async () => {
+    const payload = (await app.entries()).access_token?.split('.')[1] ?? '';
+    expect(JSON.parse(Buffer.from(payload, 'base64url').toString()).did).toBeTruthy();
+  }, 5000);
   return app;
 }
 
@@ -136,7 +142,6 @@ test.each([
 ])('a banned person is signed out at the next start when the token %s', async (_what, age) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
-  await vi.waitFor(async () => expect(await listDevices(app)).toMatchObject([{ isCurrent: true }]), 5000);
   const left = await app.entries();
   server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
   const next = await startApp({ ...left, access_token: age(left.access_token ?? '') });
@@ -230,6 +235,23 @@ test.each([
   await ask(app);
   vi.unstubAllGlobals();
   await expectSignedOut(app);
+});
+
+test('what changes in the profile is kept for the next start', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  await app.session().updateNickname(' anna_new ');
+  await app.session().updateDisplayName(' Вера Ким ');
+  await expect(app.session().updateNickname('?')).rejects.toMatchObject({ status: 400 });
+  expect(app.session().user).toMatchObject({ username: 'anna_new', displayName: 'Вера Ким' });
+  const { cached_user: cached, last_known_display_name: greeted } = await app.entries();
+  expect([JSON.parse(cached ?? ''), greeted]).toEqual([app.session().user, 'Вера']);
+
+  expect(app.isDiscoverable()).toBe(true);
+  await app.apiClient.patch('/users/me', { discoverEnabled: false }, { auth: true });
+  await app.session().updateBio('Обо мне');
+  expect(app.isDiscoverable()).toBe(false);
+  await app.session().logout();
 });
 
 test('a refused change of the session changes nothing', async () => {
