@@ -18,11 +18,18 @@ export function useBackPress(active: boolean, onBack: () => void) {
 /** The back button of a phone is felt, whatever it then does. For the root of the window. */
 export function useBackHaptics() {
   useEffect(() => {
-    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-      hapticTap();
-      return false;
+    let subscription: { remove(): void } | undefined;
+    // Who listens last hears the button first, and the router, which begins to listen after us, tells nobody else.
+    const timer = setTimeout(() => {
+      subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+        hapticTap();
+        return false;
+      });
     });
-    return () => subscription.remove();
+    return () => {
+      clearTimeout(timer);
+      subscription?.remove();
+    };
   }, []);
 }
 
