@@ -246,6 +246,9 @@ test('the archive is written anew when the password was changed without it', asy
   expect(await isBackedUp()).toBe(false);
   await app.getAccountKey();
   await vi.waitUntil(isBackedUp);
+  expect(await app.backUpAccountKeyNow()).toBe(true);
+  app.forgetPasswordKey();
+  expect(await app.backUpAccountKeyNow()).toBe(false);
 });
 
 test('a chat that had a key never goes back to the legacy form', async () => {
