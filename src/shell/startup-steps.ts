@@ -1,5 +1,5 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
@@ -14,7 +14,6 @@ import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useBackHaptics } from '@/ui/back-press';
-import { useWidePaneStore } from '@/ui/wide-layout';
 import { thenRefresh } from './app-worlds';
 import { startPushWiring } from './push-wiring';
 import { releaseSplash } from './splash';
@@ -31,6 +30,9 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
   '/group-invite',
 ]);
 
+/** A sign-in replaces these with the chats, and whatever has opened above them. */
+const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-invite', '/forgot-password']);
+
 const RELOCK_AFTER_MS = 180_000;
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps need no end
@@ -43,17 +45,8 @@ const SIGNED_IN_STEPS: Step[] = [
   startAutoDeleteSweep,
   () => thenRefresh(useContactsStore.getState()),
   () => thenRefresh(useSpacesStore.getState()),
-  startPushWiring,
   () => void useAppReviewStore.getState().maybePrompt(),
-  () => emptyPane,
 ];
-
-/** The next person must not find the last one's chat or page beside the list. */
-function emptyPane() {
-  const pane = useWidePaneStore.getState();
-  pane.clear();
-  pane.setListFolder(null);
-}
 
 /** Hidden spaces that were revealed earlier do not stay open. */
 function hideRevealedSpaces() {
@@ -66,6 +59,7 @@ function hideRevealedSpaces() {
 export function useStartupSteps() {
   useBootstrap();
   useSignedInSteps();
+  usePushWiring();
   useRelockAfterAbsence();
   useRouteGuard();
   useProfileGate();
@@ -83,15 +77,30 @@ function useBootstrap() {
 }
 
 function useSignedInSteps() {
-  const signedIn = useAuthStore((state) => state.status === 'authenticated');
-  const hasScreens = useAppLockStore((state) => state.isRead);
+  const signedIn = useIsSignedIn();
   useEffect(() => {
-    if (!signedIn || !hasScreens) return; // a chat from a notification would have nowhere to open
+    if (!signedIn) return;
     const stops = SIGNED_IN_STEPS.map((start) => start());
     return () => {
       for (const stop of stops) stop?.();
     };
-  }, [signedIn, hasScreens]);
+  }, [signedIn]);
+}
+
+/** There are no screens to open anything on before the lock has been read. */
+function useIsSignedIn(): boolean {
+  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const hasScreens = useAppLockStore((state) => state.isRead);
+  return signedIn && hasScreens;
+}
+
+/** Opens what invites, notifications and links ask for, as soon as somebody is past the sign-in. */
+function usePushWiring() {
+  const signedIn = useIsSignedIn();
+  const path = usePathname();
+  const [isInside, setInside] = useState(false);
+  if (isInside !== signedIn && !(signedIn && SIGN_IN_SCREENS.has(path))) setInside(signedIn);
+  useEffect(() => (isInside ? startPushWiring() : undefined), [isInside]);
 }
 
 function useRelockAfterAbsence() {
@@ -122,15 +131,14 @@ function useProfileGate() {
   const router = useRouter();
   const path = usePathname();
   const done = useRef(false);
-  const hasScreens = useAppLockStore((state) => state.isRead);
-  const user = useAuthStore((state) => (state.status === 'authenticated' ? state.user : null));
+  const signedIn = useIsSignedIn();
+  const user = useAuthStore((state) => state.user);
   useEffect(() => {
-    if (!user || !hasScreens || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile'))
-      return;
+    if (!signedIn || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
     if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
     done.current = true;
     router.push('/profile/account');
-  }, [user, hasScreens, path, router]);
+  }, [signedIn, user, path, router]);
 }
 
 /** The sign-in screen and the lock are worth showing at once; the list releases the splash itself. */
