@@ -85,6 +85,12 @@ export const accountKeyRoutes = defineRoutes((api) => {
 
   api.post('/devices/account-key/request', ({ core, account, body }) => {
     const device = ownDevice(core, account.id, text(body, 'deviceId'));
+    // It cannot check the signature of a device that has gone, so the others must not take it for a holder.
+    core.db.run(
+      `DELETE FROM account_key_envelopes
+        WHERE deviceId = ? AND json_extract(encryptedKey, '$.sd') NOT IN (SELECT id FROM devices)`,
+      device.id,
+    );
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: device.id });
   });
 

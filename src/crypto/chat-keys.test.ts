@@ -192,6 +192,24 @@ test('a device without the password has the account key soon after another one h
   vi.useRealTimers();
 });
 
+test('an account key whose sender was signed out before it was read is handed over again', async () => {
+  const person = await server.createAccount();
+  const [old, other, away] = [await signIn(person), await signIn(person), await signIn(person)];
+  const key = await old.getAccountKey();
+  expect(await other.getAccountKey()).toEqual(key);
+  await old.revokeDeviceSession(old.deviceId);
+  await away.finishSignIn();
+  away.forgetPasswordKey();
+  expect(await away.getAccountKey()).toBeNull();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  await vi.waitFor(async () => {
+    await other.serviceAccountKeyRequest();
+    vi.setSystemTime(Date.now() + 6000);
+    expect(await away.getAccountKey()).toEqual(key);
+  });
+  vi.useRealTimers();
+});
+
 test('a password archive that could not be read is never replaced by a new account key', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);
