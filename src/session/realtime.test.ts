@@ -198,3 +198,33 @@ test('listeners hear of changes until they stop', async () => {
   stop();
   events.setCallEventHandlers({});
 });
+
+test('a background connection stays where the server confirms it, and is never asked for again where not', async () => {
+  const realSetTimeout = setTimeout;
+  const isOwnWait = (ms = 0) => ms === 3000 || ms === 15_000;
+  const shorter = vi
+    .spyOn(globalThis, 'setTimeout')
+    .mockImplementation(((task: () => void, ms?: number) =>
+      realSetTimeout(task, isOwnWait(ms) ? 400 : ms)) as typeof setTimeout);
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  realtime.setBackgroundConnectionWanted(true);
+  setAppStateForTest('background');
+  await waitForConnections(2);
+  newest().emit('connection.background');
+  await pause(600);
+  expect(isConnected()).toBe(true);
+
+  setAppStateForTest('active');
+  await waitForConnections(3);
+  setAppStateForTest('background');
+  await waitForConnections(4);
+  await vi.waitFor(() => expect(isConnected()).toBe(false));
+  setAppStateForTest('active');
+  await waitForConnections(5);
+  setAppStateForTest('background');
+  await vi.waitFor(() => expect(isConnected()).toBe(false));
+  await pause(100);
+  expect(connections).toHaveLength(5);
+  shorter.mockRestore();
+});
