@@ -192,6 +192,7 @@ async function startSession(answer: AuthResponse) {
     if (isOtherPerson) {
       void finishSignIn();
       publish(null); // every store lets go of his data
+      await clearCachedUser(); // an app that is closed now must not start as him with the new tokens
     }
     await storeTokens(answer);
     currentSession++;
