@@ -92,8 +92,9 @@ export const useAppReviewStore = create<AppReviewState>()((set, get) => ({
     const { store } = get();
     set({ visible: false });
     if (!store) return;
-    const request = store === 'play' ? storeUpdate?.requestPlayReview : storeUpdate?.requestRuStoreReview;
-    const wasShown = await request?.().catch((error) => {
+    const request =
+      store === 'play' ? storeUpdate?.requestPlayReview?.() : storeUpdate?.requestRuStoreReview?.();
+    const wasShown = await request?.catch((error) => {
       log('store review failed', { error: String(error) });
       return false;
     });

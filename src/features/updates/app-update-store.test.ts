@@ -1,9 +1,51 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { openedUrls } from '@/platform/links.node';
 import { apiClient } from '@/session/api-client';
 import { useAppUpdateStore } from './app-update-store';
 import { updateSource } from './update-source';
 
-afterEach(() => void vi.unstubAllGlobals());
+const storeUpdate = vi.hoisted(() => ({
+  getInstallSource: () => 'com.android.vending',
+  checkPlayUpdate: vi.fn(async () => true),
+  getPlayUpdateDetails: async () => ({ versionName: '', versionCode: 0, sizeBytes: 5000 }),
+  startPlayUpdate: vi.fn(async () => false),
+}));
+vi.mock('@/platform/store-update', () => ({ storeUpdate }));
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const offer = () => useAppUpdateStore.getState();
+
+test('an update of the store is offered after hours away, and stays until the store takes over', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('fetch', async () => Response.json({ version: '9.1', publishedAt: '2026-05-09T12:00:00Z' }));
+  const comeBackAfter = async (minutes: number) => {
+    setAppStateForTest('background');
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    setAppStateForTest('active');
+    await vi.advanceTimersByTimeAsync(10);
+  };
+  await comeBackAfter(179);
+  expect(storeUpdate.checkPlayUpdate).not.toHaveBeenCalled();
+  await comeBackAfter(180);
+  expect(offer()).toMatchObject({
+    availableVersion: 'store',
+    newVersion: '9.1',
+    newVersionCode: null,
+    updateSizeBytes: 5000,
+  });
+
+  await offer().installUpdate();
+  expect(openedUrls).toHaveLength(1); // the store's page, as its own flow did not start
+  expect(offer()).toMatchObject({ availableVersion: 'store', installing: false });
+  storeUpdate.startPlayUpdate.mockResolvedValue(true);
+  await offer().installUpdate();
+  expect(offer().availableVersion).toBeNull();
+});
 
 /** The server refuses this version. */
 async function demandUpdate(details: object) {
@@ -11,8 +53,6 @@ async function demandUpdate(details: object) {
   vi.stubGlobal('fetch', async () => new Response(body, { status: 426 }));
   await expect(apiClient.get('/app-version')).rejects.toThrow();
 }
-
-const offer = () => useAppUpdateStore.getState();
 
 test('a demanded update cannot be waved away, and is taken from safe addresses only', async () => {
   await demandUpdate({ rustoreUrl: 'http://store.example/app', desktopUrl: 'http://site.example/app.exe' });

@@ -40,19 +40,22 @@ interface AppUpdateState {
 let checking = false;
 
 export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
-  /** What the offer says of itself; each answer may come or not. */
-  async function describe(store: AppStore) {
-    const details =
-      store === 'play' ? storeUpdate?.getPlayUpdateDetails : storeUpdate?.getRuStoreUpdateDetails;
-    const [server, own] = await Promise.allSettled([getServerAppVersion(), details?.() ?? null]);
-    const known = server.status === 'fulfilled' ? server.value : null;
-    const offered = own.status === 'fulfilled' ? own.value : null;
-    set({
-      newVersion: offered?.versionName || known?.version || null,
-      newVersionCode: offered && offered.versionCode > 0 ? offered.versionCode : null,
-      updateSizeBytes: offered && offered.sizeBytes > 0 ? offered.sizeBytes : null,
-      publishedAt: known?.publishedAt ?? null,
-    });
+  /** What the offer says of itself. Either answer may be late or missing; the store knows its version best. */
+  function describe(store: AppStore) {
+    const ignore = () => {};
+    getServerAppVersion().then(({ version, publishedAt }) => {
+      set({ newVersion: get().newVersion || version || null, publishedAt: publishedAt ?? null });
+    }, ignore);
+    const answer =
+      store === 'play' ? storeUpdate?.getPlayUpdateDetails?.() : storeUpdate?.getRuStoreUpdateDetails?.();
+    answer?.then((details) => {
+      if (!details) return;
+      set({
+        newVersion: details.versionName || get().newVersion,
+        newVersionCode: details.versionCode > 0 ? details.versionCode : null,
+        updateSizeBytes: details.sizeBytes > 0 ? details.sizeBytes : null,
+      });
+    }, ignore);
   }
 
   return {
@@ -78,8 +81,14 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
           ? storeUpdate.checkPlayUpdate()
           : storeUpdate.checkRuStoreUpdate());
         if (!hasUpdate) return;
-        set({ availableVersion: 'store', storeSource: store, errorMessage: null });
-        void describe(store);
+        set({
+          availableVersion: 'store',
+          storeSource: store,
+          errorMessage: null,
+          newVersionCode: null,
+          updateSizeBytes: null,
+        });
+        describe(store);
       } catch (error) {
         log('checkForUpdate failed (non-fatal)', { error: String(error) });
       } finally {
