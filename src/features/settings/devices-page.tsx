@@ -2,6 +2,7 @@ import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useBackPress } from '@/ui/back-press';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -16,6 +17,8 @@ export function DevicesPage() {
   const devices = useDevices();
   const [confirming, setConfirming] = useState(false);
   const [scanning, setScanning] = useState(false);
+
+  useBackPress(confirming, () => setConfirming(false));
 
   const closeScanner = () => {
     setScanning(false);
