@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { openDatabase } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { setActiveAccountScope } from '@/session/account-scope';
@@ -16,6 +16,10 @@ const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, 
   VALUES (?, 'group', '', '', '')`;
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const countChats = async () => (await listLocalConversations()).length;
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 test('a database of an earlier version gains what it lacks and keeps its rows', async () => {
   const name = 'brantlow-old-timer.db';
@@ -102,6 +106,42 @@ test('no statement of others slips into an open transaction', async () => {
   ).rejects.toThrow('rolled back');
   await foreign;
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['theirs']);
+});
+
+test('an operation that hangs gives way 45 s after its own start, however long it has waited', async () => {
+  vi.useFakeTimers();
+  const started: string[] = [];
+  const operation = (name: string, ms: number) =>
+    runWebDbOperation(() => {
+      started.push(name);
+      return pause(ms);
+    });
+  void operation('slow', 40_000);
+  void operation('hangs', 1_000_000);
+  void operation('next', 0);
+  await vi.advanceTimersByTimeAsync(40_000 + 44_999);
+  expect(started).toEqual(['slow', 'hangs']);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(started).toEqual(['slow', 'hangs', 'next']);
+  await vi.runAllTimersAsync();
+});
+
+test('a transaction that hangs is taken back before anybody else writes', async () => {
+  signInSomebodyNew();
+  await getLocalDb();
+  vi.useFakeTimers();
+  const late: unknown[] = [];
+  const hanging = writeTransaction(async (raw) => {
+    await raw.run(CHAT, ['half']);
+    await pause(60_000);
+    await raw.run(CHAT, ['late']).catch((error) => late.push(error));
+  });
+  const failure = expect(hanging).rejects.toThrow('timed out');
+  const next = upsertLocalConversation(chat({ conversationId: 'next' }));
+  await vi.advanceTimersByTimeAsync(60_000);
+  await Promise.all([failure, next]);
+  expect(late).toHaveLength(1);
+  expect((await listLocalConversations()).map(({ conversationId }) => conversationId)).toEqual(['next']);
 });
 
 test('work that waited while the account changed is dropped, also when the account comes back', async () => {
