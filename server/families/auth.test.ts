@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import http from 'node:http';
+import * as consumers from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
@@ -153,6 +156,44 @@ test('a QR code signs one device in, with the same answer to overlapping polls',
   await server.control('POST', '/clock', { advanceMs: 11_000 });
   expect((await post('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
 });
+
+/** From another address of this machine. */
+async function postFromElsewhere(path: string, body: object) {
+  const call = http.request(server.url + path, {
+    method: 'POST',
+    localAddress: '127.0.0.2',
+    headers: { 'Content-Type': 'application/json' },
+  });
+  call.end(JSON.stringify(body));
+  const [answer] = await once(call, 'response');
+  const text = await consumers.text(answer);
+  return { status: answer.statusCode, body: text ? JSON.parse(text) : null };
+}
+
+// Other systems have only one address of their own to call from.
+test.runIf(process.platform === 'linux')(
+  'what one client has proved serves no other, and not for long',
+  async () => {
+    const anna = await signIn(server);
+    const { token } = (await post('/auth/qr/create', {})).body;
+    await anna.call('POST', '/auth/qr/confirm', { token });
+    expect((await postFromElsewhere('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
+    expect((await post('/auth/qr/status', { token })).body.status).toBe('confirmed');
+
+    const reset = { email: anna.email, newPassword: 'совсем другой' };
+    const prove = async () => {
+      await server.control('POST', '/clock', { advanceMs: 61_000 });
+      await post('/auth/password/request-reset', reset);
+      await post('/auth/email/verify', { email: anna.email, code: await server.mailedCode(anna.email) });
+    };
+    await prove();
+    await server.control('POST', '/clock', { advanceMs: 601_000 });
+    expect((await post('/auth/password/reset', reset)).status).toBe(400);
+    await prove();
+    expect((await postFromElsewhere('/auth/password/reset', reset)).status).toBe(400);
+    expect((await post('/auth/password/reset', reset)).status).toBe(204);
+  },
+);
 
 test('a deleted account is signed out everywhere and its address is free again', async () => {
   const anna = await signIn(server);
