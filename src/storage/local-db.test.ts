@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { openDatabase } from '@/platform/sql';
@@ -59,6 +59,27 @@ test('a file that is no database is replaced by an empty one', async () => {
   writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'nothing of the kind'.repeat(100));
   await upsertLocalConversation(chat());
   expect(await countChats()).toBe(1);
+});
+
+test('a file that somebody holds is waited for, and never replaced', async () => {
+  const held = (scope: string) => path.join(databaseFolder, `brantlow-${scope}.db`);
+  const first = signInSomebodyNew();
+  mkdirSync(held(first)); // the engine cannot open it
+  vi.useFakeTimers();
+  const write = upsertLocalConversation(chat());
+  await vi.advanceTimersByTimeAsync(1000);
+  rmdirSync(held(first));
+  await vi.advanceTimersByTimeAsync(1000);
+  await write;
+  expect(existsSync(held(first))).toBe(true);
+
+  const second = signInSomebodyNew();
+  mkdirSync(held(second));
+  const elsewhere = upsertLocalConversation(chat());
+  await vi.advanceTimersByTimeAsync(10_000);
+  await elsewhere;
+  expect(await countChats()).toBe(1);
+  rmdirSync(held(second)); // still what it was
 });
 
 test('what is written right after a corruption was noticed stays', async () => {

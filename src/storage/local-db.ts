@@ -110,7 +110,7 @@ async function openWithRetries(name: string): Promise<RawDb> {
         log('local database is corrupt — recreating it from scratch', { error: String(error) });
         recreated = true;
         await runWebDbOperation(() => deleteDatabase(name));
-      } else if (sqlHost.kind === 'browser' && isContended(error) && attempt < MAX_ATTEMPTS) {
+      } else if (isContended(error) && attempt < MAX_ATTEMPTS) {
         await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));
       } else {
         throw error;
