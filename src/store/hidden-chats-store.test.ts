@@ -30,9 +30,10 @@ afterAll(async () => {
 
 const hidden = () => useHiddenChatsStore.getState();
 
-async function signInWithPhrase() {
+async function signInWithPhrase(beforePhrase = () => {}) {
   const anna = await server.createAccount();
   await useAuthStore.getState().login(anna.email, anna.password!);
+  beforePhrase();
   const other = await signIn(server, anna);
   const { requestId } = (await other.call('POST', '/spaces/visibility/hidden-chats/request-code')).body;
   await hidden().setPhraseWithCode(requestId, await server.mailedCode(anna.email), PHRASE);
@@ -80,4 +81,17 @@ test('the phrase and what it revealed belong to one account, and serve without t
   await useAuthStore.getState().login(anna.email, anna.password!);
   await vi.waitFor(() => expect(hidden().verifier).not.toBeNull());
   expect(await hidden().tryReveal(PHRASE)).toBe(true);
+});
+
+test('an answer from before the phrase was set does not take it away', async () => {
+  const { apiClient } = await import('@/session/api-client');
+  const old = Promise.withResolvers<unknown>();
+  let loading: Promise<void> | undefined;
+  await signInWithPhrase(() => {
+    vi.spyOn(apiClient, 'get').mockReturnValueOnce(old.promise as never);
+    loading = hidden().load();
+  });
+  old.resolve({ verifier: null });
+  await loading;
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
 });
