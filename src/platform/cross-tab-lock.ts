@@ -2,3 +2,7 @@
 export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Promise<T> {
   return task();
 }
+
+export async function holdForThisPage(_name: string): Promise<boolean> {
+  return true;
+}

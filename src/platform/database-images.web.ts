@@ -1,4 +1,4 @@
-import { deleteRecord, readRecord, writeRecord } from './browser-records';
+import { deleteRecord, readRecord, recordNames, writeRecord } from './browser-records';
 
 export async function readDatabaseImage(name: string): Promise<Uint8Array | null> {
   return (await readRecord<Uint8Array>('database-images', name)) ?? null;
@@ -10,4 +10,8 @@ export function writeDatabaseImage(name: string, image: Uint8Array): Promise<voi
 
 export function deleteDatabaseImage(name: string): Promise<void> {
   return deleteRecord('database-images', name);
+}
+
+export async function listDatabaseImages(): Promise<string[]> {
+  return (await recordNames('database-images')).map(String);
 }

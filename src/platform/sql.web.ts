@@ -1,3 +1,4 @@
+import { holdForThisPage } from './cross-tab-lock';
 import {
   copyDatabase as copyIntoFile,
   openDatabase as openFile,
@@ -10,29 +11,18 @@ export type { RawDb, SqlValue } from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'browser' };
 
-/** The engine holds all its files at once, so one lock stands for every database of the app. */
-const FILES_LOCK = 'kestrup-database-files';
-
-let filesLock: Promise<boolean> | null = null;
-
-/** Taken once and kept until the page goes away: it tells other tabs that the files are in use. */
-function holdFiles(): Promise<boolean> {
-  filesLock ??= new Promise((resolve) => {
-    navigator.locks
-      .request(FILES_LOCK, { ifAvailable: true }, (lock) => {
-        resolve(lock !== null);
-        return lock ? new Promise(() => {}) : undefined;
-      })
-      .catch(() => resolve(true));
-  });
-  return filesLock;
-}
+/** The engine holds all its files at once, so one name stands for every database of the app. */
+const FILES = 'database-files';
+/** A page that is closing, or was just loaded again, lets go of them within a moment. */
+const HOLD_ATTEMPTS = 5;
+const HOLD_PAUSE_MS = 100;
 
 export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
-  if (!navigator.locks) return false;
-  const held = await holdFiles();
-  if (!held) filesLock = null; // ask again next time: the other tab may have closed
-  return !held;
+  for (let attempt = 1; !(await holdForThisPage(FILES)); attempt++) {
+    if (attempt === HOLD_ATTEMPTS) return true;
+    await new Promise((resolve) => setTimeout(resolve, HOLD_PAUSE_MS));
+  }
+  return false;
 }
 
 /** The engine keeps each database, and what it notes beside one, in a file of its folder, and makes six by itself. */

@@ -1,8 +1,18 @@
+import { mkdirSync, rmdirSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
+import { databaseFolder } from '@/platform/sql.node';
+import { listLocalConversations } from './conversations';
 import { flushFallbackSavesNow, importFallback, openFallback } from './fallback-db';
+import { listAllUnsentPendingOutgoing } from './messages';
 import { initializeSchema } from './schema';
+import { signInSomebodyNew } from './test-records';
+
+// Three tabs are open: the first, the one that holds this lock, and ours.
+vi.mock('@/platform/cross-tab-lock', () => import('@/platform/cross-tab-lock.web'));
+void navigator.locks.request('kestrup-tab-2', () => new Promise(() => {}));
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -70,18 +80,22 @@ test('the file that works again takes over unsent work, and its own chats stay',
   expect(await readDatabaseImage('back.db')).toBeNull();
 });
 
-test('a second tab neither overwrites the first one nor loses its own unsent messages', async () => {
+test('a further tab neither overwrites the others nor loses its own unsent messages', async () => {
   const first = await openFallback('tabs.db');
-  const second = await openFallback('tabs.db', { besideAnotherTab: true });
+  const second = await emptyDatabase();
+  await second.run(UNSENT, ['local-3', '3']);
+  await writeDatabaseImage('tabs.db-tab-2', await second.serialize());
+  const third = await openFallback('tabs.db', { besideAnotherTab: true });
   await first.run(CHAT, ['of the first tab']);
   await first.run(UNSENT, ['local-1', '1']);
   await flushFallbackSavesNow();
-  await second.run(UNSENT, ['local-2', '2']);
+  expect(await waiting(third)).toEqual([]);
+  await third.run(UNSENT, ['local-2', '2']);
   await flushFallbackSavesNow();
 
   const next = await openFallback('tabs.db');
   expect(await chats(next)).toEqual(['of the first tab']);
-  expect(await waiting(next)).toEqual(['local-1', 'local-2']);
+  expect(await waiting(next)).toEqual(['local-1', 'local-2', 'local-3']);
 });
 
 test('an image that the engine cannot open now is not lost to the next save', async () => {
@@ -106,4 +120,48 @@ test('an image that the engine cannot open now is not lost to the next save', as
   expect(await chats(file)).toEqual(['new']);
   expect(await waiting(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
+});
+
+/** An image with a chat and an unsent message, whose table of chats cannot be read. */
+async function brokenImage() {
+  const db = await emptyDatabase();
+  await db.run(CHAT, ['lost']);
+  await db.run(UNSENT, ['local-1', '1']);
+  const table = await db.getFirst<{ rootpage: number }>(
+    "SELECT rootpage FROM sqlite_master WHERE name = 'local_conversations'",
+  );
+  const size = await db.getFirst<{ page_size: number }>('PRAGMA page_size');
+  const image = await db.serialize();
+  const end = table!.rootpage * size!.page_size;
+  return image.fill(7, end - size!.page_size, end);
+}
+
+test('a broken image does not break the file, which takes over what can still be read', async () => {
+  await writeDatabaseImage('broken.db', await brokenImage());
+  const file = await openDatabase('broken.db');
+  await initializeSchema(file);
+  await importFallback(file, 'broken.db');
+  expect(await chats(file)).toEqual([]);
+  expect(await waiting(file)).toEqual(['local-1']);
+  expect(await readDatabaseImage('broken.db')).toBeNull();
+});
+
+test('a database in memory that turns out broken makes way for a new one, which keeps the unsent messages', async () => {
+  const name = `brantlow-${signInSomebodyNew()}.db`;
+  const file = path.join(databaseFolder, name);
+  mkdirSync(file); // the engine cannot open it
+  await writeDatabaseImage(name, await brokenImage());
+  vi.useFakeTimers();
+  try {
+    const refused = expect(listLocalConversations()).rejects.toThrow('malformed');
+    await vi.advanceTimersByTimeAsync(10_000);
+    await refused;
+    const unsent = listAllUnsentPendingOutgoing();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await unsent).toHaveLength(1);
+    expect(await listLocalConversations()).toEqual([]);
+  } finally {
+    vi.useRealTimers();
+    rmdirSync(file);
+  }
 });

@@ -1,5 +1,11 @@
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
-import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
+import { holdForThisPage } from '@/platform/cross-tab-lock';
+import {
+  deleteDatabaseImage,
+  listDatabaseImages,
+  readDatabaseImage,
+  writeDatabaseImage,
+} from '@/platform/database-images';
 import {
   copyDatabase,
   openDatabaseFromImage,
@@ -32,22 +38,30 @@ function looksLikeSqliteImage(image: Uint8Array): boolean {
   return [...HEADER].every((letter, index) => image[index] === letter.charCodeAt(0));
 }
 
-/** A tab beside another one keeps an image of its own, or each would write over the other's. */
-const secondTabImage = (name: string) => `${name}-second-tab`;
-/** One that the engine could not open, though nothing says that it is broken. */
-const keptImage = (name: string) => `${name}-kept`;
+interface Place {
+  /** Another tab has the files: several tabs must not write over each other's images. */
+  besideAnotherTab?: boolean;
+}
 
-export async function openFallback(name: string, { besideAnotherTab = false } = {}): Promise<RawDb> {
-  const ownImage = besideAnotherTab ? secondTabImage(name) : name;
+const FURTHER_TABS_MAX = 20;
+
+async function imageOf(name: string, { besideAnotherTab }: Place): Promise<string> {
+  if (!besideAnotherTab) return name;
+  let tab = 2;
+  while (tab < FURTHER_TABS_MAX && !(await holdForThisPage(`tab-${tab}`))) tab += 1;
+  return `${name}-tab-${tab}`;
+}
+
+/** An image that the engine could not open or read. */
+const keptImage = (imageName: string) => `${imageName}-kept`;
+
+export async function openFallback(name: string, place: Place = {}): Promise<RawDb> {
+  const ownImage = await imageOf(name, place);
   const db = savedAfterWrites((await restore(ownImage)) ?? (await openEmpty()), ownImage);
-  if (besideAnotherTab) return db;
-  try {
-    const taken = await takeOverUnsent(db, name);
-    // The other images may go only when this one has their messages.
-    if (taken.length > 0 && (await save(name))) await Promise.all(taken.map(deleteDatabaseImage));
-  } catch (error) {
-    log('unsent messages of other images not taken over', { error: String(error) });
-  }
+  if (place.besideAnotherTab) return db;
+  const taken = await takeOverUnsent(db, name);
+  // The other images may go only when this one has their messages.
+  if (taken.length > 0 && (await save(name))) await deleteImages(taken);
   return db;
 }
 
@@ -72,46 +86,81 @@ async function restore(imageName: string): Promise<RawDb | null> {
     log('stored image could not be restored — starting fresh', { error: String(error) });
     if (isDatabaseCorruptError(error)) return null;
     if (isEngineTrap(error)) await reloadOnce(ENGINE_TRAP);
-    // The next save writes over it.
-    const image = await readDatabaseImage(imageName);
-    if (image) await writeDatabaseImage(keptImage(imageName), image);
+    await putAside(imageName); // the next save would write over it
     return null;
   }
+}
+
+async function putAside(imageName: string) {
+  const image = await readDatabaseImage(imageName);
+  if (image) await writeDatabaseImage(keptImage(imageName), image);
+}
+
+/** For a database that turned out broken in use: its image begins anew, only what is unsent is looked for in the old one. */
+export async function abandonFallback(name: string, place: Place): Promise<void> {
+  const ownImage = await imageOf(name, place);
+  clearTimeout(unsaved.get(ownImage)?.timer);
+  unsaved.delete(ownImage);
+  await putAside(ownImage);
+  await deleteDatabaseImage(ownImage);
 }
 
 /** Brings what was kept in images into the database that can be used again. Never fails the open. */
 export async function importFallback(db: RawDb, name: string): Promise<void> {
   try {
-    const image = await openImage(name);
-    if (image) {
-      const chats = await db.getFirst<{ count: number }>('SELECT COUNT(*) AS count FROM local_conversations');
-      if (chats?.count) {
-        await addUnsent(image, db);
-      } else {
-        await copyDatabase(image, db);
-        await initializeSchema(db);
-      }
-      await image.close().catch(() => {});
-      await deleteDatabaseImage(name);
-      log('took over what was kept in an image');
-    }
-    for (const taken of await takeOverUnsent(db, name)) await deleteDatabaseImage(taken);
+    await importImage(db, name);
   } catch (error) {
     log('fallback -> real database import skipped', { error: String(error) });
   }
+  await deleteImages(await takeOverUnsent(db, name));
 }
 
-/** Answers the images whose unsent messages and changes are in `db` now. */
+async function importImage(db: RawDb, name: string) {
+  const image = await openImage(name);
+  if (!image) return;
+  if ((await isUnused(db)) && (await isSound(image))) {
+    await copyDatabase(image, db);
+    await initializeSchema(db);
+  } else {
+    await addUnsent(image, db);
+  }
+  await image.close().catch(() => {});
+  await deleteDatabaseImage(name);
+  log('took over what was kept in an image');
+}
+
+async function isUnused(db: RawDb): Promise<boolean> {
+  const rows = ['local_conversations', ...UNSENT].map((table) => `SELECT 1 FROM ${table}`);
+  return !(await db.getFirst(`${rows.join(' UNION ALL ')} LIMIT 1`));
+}
+
+async function isSound(db: RawDb): Promise<boolean> {
+  const finding = await db.getFirst<{ quick_check: string }>('PRAGMA quick_check(1)');
+  return finding?.quick_check === 'ok';
+}
+
+/** Answers the images, of other tabs and kept ones, whose unsent messages and changes are in `db` now. */
 async function takeOverUnsent(db: RawDb, name: string): Promise<string[]> {
   const taken: string[] = [];
-  for (const imageName of [secondTabImage(name), keptImage(name), keptImage(secondTabImage(name))]) {
-    const image = await openImage(imageName).catch(() => null); // it stays for a better day
-    if (!image) continue;
-    await addUnsent(image, db);
-    await image.close().catch(() => {});
-    taken.push(imageName);
+  const others = await listDatabaseImages().catch(() => []);
+  for (const imageName of others.filter((other) => other.startsWith(`${name}-`))) {
+    try {
+      const image = await openImage(imageName);
+      if (!image) continue;
+      await addUnsent(image, db);
+      await image.close().catch(() => {});
+      taken.push(imageName);
+    } catch (error) {
+      // It stays for a better day.
+      log('unsent messages of an image not taken over', { imageName, error: String(error) });
+    }
   }
   return taken;
+}
+
+/** One that stays is taken over once more, which changes nothing. */
+async function deleteImages(names: string[]) {
+  await Promise.all(names.map((name) => deleteDatabaseImage(name).catch(() => {})));
 }
 
 async function addUnsent(from: RawDb, to: RawDb) {
@@ -119,7 +168,10 @@ async function addUnsent(from: RawDb, to: RawDb) {
 }
 
 async function addMissingRows(from: RawDb, to: RawDb, table: string) {
-  const rows = await from.getAll<Record<string, SqlValue>>(`SELECT * FROM ${table}`);
+  const rows = await from.getAll<Record<string, SqlValue>>(`SELECT * FROM ${table}`).catch((error) => {
+    if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
+    throw error;
+  });
   const [first] = rows;
   if (!first) return;
   const columns = Object.keys(first);
@@ -129,8 +181,12 @@ async function addMissingRows(from: RawDb, to: RawDb, table: string) {
 
 // Saving
 
+type Unsaved = { db: RawDb; timer: ReturnType<typeof setTimeout> };
+
 /** Databases with writes that their image lacks. */
-const unsaved = new Map<string, { db: RawDb; timer: ReturnType<typeof setTimeout> }>();
+const unsaved = new Map<string, Unsaved>();
+/** How the last save of each went, or goes. */
+const saves = new Map<string, Promise<boolean>>();
 
 function savedAfterWrites(db: RawDb, name: string): RawDb {
   const saving = async <T>(write: Promise<T>): Promise<T> => {
@@ -151,11 +207,17 @@ function savedAfterWrites(db: RawDb, name: string): RawDb {
 }
 
 /** Whether the image has everything now. */
-async function save(name: string): Promise<boolean> {
+function save(name: string): Promise<boolean> {
   const waiting = unsaved.get(name);
-  if (!waiting) return true;
-  clearTimeout(waiting.timer);
-  unsaved.delete(name);
+  if (waiting) {
+    clearTimeout(waiting.timer);
+    unsaved.delete(name);
+    saves.set(name, writeImage(name, waiting));
+  }
+  return saves.get(name) ?? Promise.resolve(true);
+}
+
+async function writeImage(name: string, waiting: Unsaved): Promise<boolean> {
   try {
     const image = await runWebDbOperation(() => waiting.db.serialize());
     // Never over the last good one.
@@ -172,7 +234,7 @@ async function save(name: string): Promise<boolean> {
 }
 
 export async function flushFallbackSavesNow(): Promise<void> {
-  await Promise.all([...unsaved.keys()].map(save));
+  await Promise.all([...new Set([...unsaved.keys(), ...saves.keys()])].map(save));
 }
 
 onPageHide(() => void flushFallbackSavesNow());

@@ -9,7 +9,7 @@ import {
 import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
-import { importFallback, openFallback } from './fallback-db';
+import { abandonFallback, importFallback, openFallback } from './fallback-db';
 import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
@@ -64,10 +64,12 @@ async function open(scope: string): Promise<LocalDb> {
     if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
     const raw = await openFile(name);
     await importFallback(raw, name);
-    return queued(raw, () => evict(scope, name, raw));
+    return queued(raw, () => evict(scope, name, raw, () => deleteDatabase(name)));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
-    return queued(await openFallback(name, { besideAnotherTab }), () => databases.delete(scope));
+    const place = { besideAnotherTab };
+    const raw = await openFallback(name, place);
+    return queued(raw, () => evict(scope, name, raw, () => abandonFallback(name, place)));
   }
 }
 
@@ -119,15 +121,15 @@ async function openWithRetries(name: string): Promise<RawDb> {
   }
 }
 
-/** Broken files on their way out. Who opens the database again waits, or his new file would go with them. */
+/** Broken databases on their way out. Who opens one again waits, or his new file would go with it. */
 const removals = new Map<string, Promise<void>>();
 
 /** The next caller gets a new database; what was in this one comes again from the server. */
-function evict(scope: string, name: string, raw: RawDb) {
+function evict(scope: string, name: string, raw: RawDb, remove: () => Promise<void>) {
   databases.delete(scope);
   const removal = runWebDbOperation(async () => {
     await raw.close().catch(() => {});
-    await deleteDatabase(name);
+    await remove();
   })
     .catch((error) => log('deleting the corrupted database failed', { error: String(error) }))
     .finally(() => removals.delete(name));
