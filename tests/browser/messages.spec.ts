@@ -1,5 +1,5 @@
-import { type Browser, expect, type Page, test } from '@playwright/test';
-import { composer, newFriends, openAs, signIn, send as type, WIDE } from './people.ts';
+import { expect, type Page, test } from '@playwright/test';
+import { composer, openAs, openFriends, send as type, WIDE } from './people.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
@@ -16,21 +16,8 @@ async function choose(page: Page, text: string, item: string) {
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
-async function twoPeople(browser: Browser) {
-  const friends = await newFriends(test.info().project.use.baseURL);
-  const [igor, marina] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
-  await Promise.all([
-    signIn(igor, friends.igor.email, friends.igor.password),
-    signIn(marina, friends.marina.email, friends.marina.password),
-  ]);
-  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
-  await expect(composer(marina)).toBeVisible();
-  return { igor, marina, friends };
-}
-
 test('a reaction is given, replaced and taken back', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina } = await openFriends(browser);
   await send(igor, 'Как тебе идея?');
   const react = async (emoji: string) => {
     await message(marina, 'Как тебе идея?').tap();
@@ -47,7 +34,7 @@ test('a reaction is given, replaced and taken back', async ({ browser }) => {
 });
 
 test('selected words are quoted', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina } = await openFriends(browser);
   await send(igor, 'Берём палатку и котелок');
   await message(igor, 'Берём палатку и котелок').hover(); // a new message rises into its place first
   const words = await message(igor, 'Берём палатку и котелок').boundingBox();
@@ -63,7 +50,7 @@ test('selected words are quoted', async ({ browser }) => {
 });
 
 test('picked messages are copied as a record and deleted, own ones for all', async ({ browser }) => {
-  const { igor, marina, friends } = await twoPeople(browser);
+  const { igor, marina, friends } = await openFriends(browser);
   await send(igor, 'Свое слово');
   await expect(message(marina, 'Свое слово')).toBeVisible();
   await composer(marina).pressSequentially('Чужое слово');
@@ -91,7 +78,7 @@ test('picked messages are copied as a record and deleted, own ones for all', asy
 });
 
 test('a box that is ticked in a sent list is ticked for both', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina } = await openFriends(browser);
   await send(igor, '[] купить верёвку');
   const box = (page: Page) => log(page).getByRole('checkbox', { name: /купить верёвку/ });
   await box(igor).click();
@@ -100,7 +87,7 @@ test('a box that is ticked in a sent list is ticked for both', async ({ browser 
 });
 
 test('a refused message waits for another try, as a draft or as it is', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina } = await openFriends(browser);
   const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
   await igor.route(/\/messages$/, (route) =>
     route.request().method() === 'POST' ? route.fulfill(refuse) : route.fallback(),
@@ -118,7 +105,7 @@ test('a refused message waits for another try, as a draft or as it is', async ({
 });
 
 test('a message that is taken back on its way goes for both, even when it arrives', async ({ browser }) => {
-  const { igor, marina } = await twoPeople(browser);
+  const { igor, marina } = await openFriends(browser);
   const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
   await igor.route(/\/messages$/, async (route) => {
     const answer = await route.fetch();
@@ -174,10 +161,11 @@ test('a group shows who has read a message', async ({ browser }) => {
   ]);
   for (const page of [igor, sonya]) await page.getByRole('button', { name: /Поход в Карелию/ }).click();
   await send(igor, 'Сбор у вокзала, @sonya_klim');
-  await sonya
-    .getByRole('button', { name: /^Вниз|^К последн|новых/ })
-    .last()
-    .click();
+  await expect(async () => {
+    const down = sonya.getByRole('button', { name: /^К последнему сообщению/ });
+    if (await down.isVisible()) await down.click();
+    await expect(message(sonya, 'Сбор у вокзала, Соня Климова')).toBeInViewport({ timeout: 500 });
+  }).toPass();
   await expect(
     log(igor)
       .getByLabel(/Прочитали/)

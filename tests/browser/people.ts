@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
 
@@ -36,6 +36,20 @@ export async function newFriends(pageUrl: string | undefined) {
   ]);
   await say(pageUrl, marina.username, igor.username, ['Привет!']);
   return { igor, marina };
+}
+
+/** Both in windows of their own, Igor's wide and Marina's a phone's, with their chat open. */
+export async function openFriends(browser: Browser, { hasTouch = true } = {}) {
+  const friends = await newFriends(test.info().project.use.baseURL);
+  const [igor, marina] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch })]);
+  await Promise.all([
+    signIn(igor, friends.igor.email, friends.igor.password),
+    signIn(marina, friends.marina.email, friends.marina.password),
+  ]);
+  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
+  await expect(composer(marina)).toBeVisible();
+  return { igor, marina, friends };
 }
 
 /** The field in which messages are written. */
