@@ -22,8 +22,9 @@ const SCRIPT = `onmessage = async () => {
     await handle.close();
     await folder.removeEntry(name);
     postMessage(answersAtOnce);
-  } catch {
-    postMessage(null);
+  } catch (error) {
+    // Calls that are missing or forbidden stay so. Other troubles pass: another tab may hold the file.
+    postMessage(error instanceof TypeError || error.name === 'SecurityError' ? false : null);
   }
 };`;
 

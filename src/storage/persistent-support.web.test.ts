@@ -1,0 +1,51 @@
+import { resolveObjectURL } from 'node:buffer';
+import { afterEach, expect, test, vi } from 'vitest';
+
+const atOnce = { getSize: () => 0, write: () => 1, flush() {}, async close() {} };
+const refuse = (name: string) => async () => {
+  throw new DOMException('refused', name);
+};
+
+/** A worker of a browser whose files open like this. */
+function browserWith(createSyncAccessHandle: unknown) {
+  const folder = { getFileHandle: async () => ({ createSyncAccessHandle }), async removeEntry() {} };
+  const navigator = { storage: { getDirectory: async () => folder } };
+  return class {
+    onmessage: ((event: { data: unknown }) => void) | null = null;
+    private readonly script: Promise<string>;
+    constructor(address: string) {
+      this.script = resolveObjectURL(address)?.text() ?? Promise.reject(new Error('no script'));
+    }
+    async postMessage() {
+      const answer = (data: unknown) => this.onmessage?.({ data });
+      new Function('navigator', 'postMessage', `let onmessage; ${await this.script}; return onmessage;`)(
+        navigator,
+        answer,
+      )();
+    }
+    terminate() {}
+  };
+}
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.resetModules();
+});
+
+test.each([
+  ['answer at once', async () => atOnce, true, '1'],
+  ['answer later', async () => ({ ...atOnce, getSize: async () => 0 }), false, '0'],
+  ['do not exist', undefined, false, '0'],
+  ['are forbidden', refuse('SecurityError'), false, '0'],
+  ['are held by another tab', refuse('NoModificationAllowedError'), true, undefined],
+])('files that %s', async (_, open, isSupported, remembered) => {
+  const notes = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (name: string) => notes.get(name) ?? null,
+    setItem: (name: string, text: string) => notes.set(name, text),
+  });
+  vi.stubGlobal('Worker', browserWith(open));
+  const { isPersistentSqliteSupported } = await import('./persistent-support.web');
+  expect(await isPersistentSqliteSupported()).toBe(isSupported);
+  expect(notes.get('brantlow:sqlite-persistent-support')).toBe(remembered);
+});
