@@ -91,6 +91,18 @@ test('a token that cannot be renewed is not tried over and over', async () => {
   expect(await realtime.ensureSocketConnected(100)).toBe(false);
 });
 
+test('a server that refuses every token is not asked for new ones over and over', async () => {
+  await setAccessToken('old');
+  const refresh = vi.fn(async () => {
+    realtime.reconnectPresenceSocket(); // as the session does after every renewal
+    return true;
+  });
+  setUnauthorizedHandler(refresh);
+  realtime.connectPresenceSocket();
+  await pause(500);
+  expect([refresh.mock.calls.length, refusals]).toEqual([1, 2]);
+});
+
 test('a token that could not be renewed just now is tried again with the next heartbeat', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   await setAccessToken('old');

@@ -69,6 +69,7 @@ function openSocket() {
     auth: (send) => void buildHandshake().then(send),
   });
   socket = created;
+  tokenRefreshTried = false;
   created.on('connect', handleConnect);
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
@@ -125,6 +126,8 @@ function handleConnectError(error: Error) {
   if (tokenRefreshTried) return;
   tokenRefreshTried = true;
   void refreshAccessTokenNow().then((renewed) => {
+    // The session has already opened the channel anew: if that failed too, it was not for the token.
+    if (!socket?.connected) tokenRefreshTried = true;
     if (renewed) wakeSocket();
   });
 }
