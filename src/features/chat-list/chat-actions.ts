@@ -16,6 +16,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { noteArchivedMutation, useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
+import { forThisAccount, LateAnswerError } from '@/store/this-account';
 
 /** What can be done with a chat without opening it. */
 
@@ -27,8 +28,8 @@ const TRY_AGAIN = 'Проверьте соединение и попробуйт
 export async function orTell(action: Promise<unknown>): Promise<void> {
   try {
     await action;
-  } catch {
-    appAlert('Не удалось выполнить действие', TRY_AGAIN);
+  } catch (error) {
+    if (!(error instanceof LateAnswerError)) appAlert('Не удалось выполнить действие', TRY_AGAIN);
   }
 }
 
@@ -66,7 +67,7 @@ export function toggleBlock({
 }
 
 export async function clearHistory({ conversationId }: Chat): Promise<void> {
-  await clearConversationHistory(conversationId);
+  await forThisAccount(clearConversationHistory(conversationId)); // the next person keeps his copy
   await deleteMessagesForConversation(conversationId);
 }
 
@@ -107,8 +108,8 @@ async function deleteDirect(chat: Chat, boxTicked: boolean) {
   if (boxTicked && participantIsBot && participantId) {
     await useBlockedUsersStore.getState().block({ id: participantId });
   }
-  if (boxTicked && !participantIsBot) await deleteConversationForAll(conversationId);
-  else await clearConversationHistory(conversationId);
+  const forAll = boxTicked && !participantIsBot;
+  await forThisAccount((forAll ? deleteConversationForAll : clearConversationHistory)(conversationId));
   await deleteMessagesForConversation(conversationId);
   await useConversationListStore.getState().hideConversation(conversationId);
 }

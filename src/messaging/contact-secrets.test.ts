@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest';
+import { decryptContactAlias } from '@/crypto/metadata';
+import { getContactAliasCache } from '@/storage/contacts';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { openContact } from './contact-secrets';
+import type { Contact } from './types';
+
+vi.mock('@/crypto/metadata');
+
+test('a name that is opened after its owner has signed out does not reach the next person', async () => {
+  const contact = { id: 'boris', aliasCiphertext: 'sealed', aliasVersion: 1 } as Contact;
+  signInSomebodyNew();
+  vi.mocked(decryptContactAlias).mockResolvedValueOnce('Боря');
+  expect(await openContact(contact)).toMatchObject({ displayAlias: 'Боря' });
+  expect(await getContactAliasCache('boris')).toMatchObject({ decryptedAlias: 'Боря' });
+
+  signInSomebodyNew();
+  vi.mocked(decryptContactAlias).mockImplementationOnce(async () => {
+    signInSomebodyNew();
+    return 'Боря';
+  });
+  await openContact(contact);
+  expect(await getContactAliasCache('boris')).toBeNull();
+});
