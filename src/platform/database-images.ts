@@ -1,17 +1,31 @@
-import { deleteFile, documentPath, listFolder, readBytes, writeBytes } from './files';
+import { deleteFile, documentPath, listFolder, moveFile, readBytes, writeBytes } from './files';
 
 const PREFIX = 'image-';
+
+let last: Promise<unknown> = Promise.resolve();
+
+/** A newer image must not be overtaken by an older one that is still being written. */
+function afterLast(change: () => Promise<void>): Promise<void> {
+  const result = last.then(change);
+  last = result.catch(() => {});
+  return result;
+}
 
 export function readDatabaseImage(name: string): Promise<Uint8Array | null> {
   return readBytes(documentPath(PREFIX + name));
 }
 
+/** The app may be ended in the middle of it: the image before stays until this one is whole. */
 export function writeDatabaseImage(name: string, image: Uint8Array): Promise<void> {
-  return writeBytes(documentPath(PREFIX + name), image);
+  const unfinished = documentPath('unfinished-image');
+  return afterLast(async () => {
+    await writeBytes(unfinished, image);
+    await moveFile(unfinished, documentPath(PREFIX + name));
+  });
 }
 
 export function deleteDatabaseImage(name: string): Promise<void> {
-  return deleteFile(documentPath(PREFIX + name));
+  return afterLast(() => deleteFile(documentPath(PREFIX + name)));
 }
 
 export async function listDatabaseImages(): Promise<string[]> {

@@ -28,6 +28,13 @@ export async function writeBytes(path: string, bytes: Uint8Array): Promise<void>
   files.set(path, bytes.slice());
 }
 
+export async function moveFile(from: string, to: string): Promise<void> {
+  const bytes = files.get(from);
+  if (!bytes) throw new Error(`no file ${from}`);
+  files.set(to, bytes);
+  files.delete(from);
+}
+
 export async function deleteFile(path: string): Promise<void> {
   files.delete(path);
 }

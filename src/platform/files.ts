@@ -36,6 +36,11 @@ async function write(path: string, content: string | Uint8Array): Promise<void> 
   await file.write(content);
 }
 
+/** Takes the place of what is there. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  await new File(from).move(new File(to), { overwrite: true });
+}
+
 export async function deleteFile(path: string): Promise<void> {
   const file = new File(path);
   if (file.exists) file.delete();
