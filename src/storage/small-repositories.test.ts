@@ -153,6 +153,8 @@ test('changes of one thing replace each other, also when they come at once', asy
   expect(await listPendingOperations()).toMatchObject([
     { operationId: '3', payload: { muted: false, pinned: true }, attemptCount: 0 },
   ]);
+  await expect(change(null as never, { muted: true })).rejects.toThrow();
+  expect(await listPendingOperations()).toHaveLength(1); // a change that cannot be stored costs none that is
   const db = await getLocalDb();
   await db.run("UPDATE pending_operations SET payload = 'broken'");
   expect((await listPendingOperations())[0]?.payload).toBeNull();
