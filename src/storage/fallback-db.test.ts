@@ -58,6 +58,20 @@ test('a burst of writes is saved once, after it has ended', async () => {
   await vi.waitFor(async () => expect(await readDatabaseImage('burst.db')).not.toBeNull());
 });
 
+test('an engine that crashes while it saves leaves the image before, and the next save makes up for it', async () => {
+  const db = await openFallback('crash.db');
+  await db.run(CHAT, ['a']);
+  await flushFallbackSavesNow();
+  const before = await readDatabaseImage('crash.db');
+  await db.run(CHAT, ['b']);
+  const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
+  vi.spyOn(engine, 'serialize').mockRejectedValueOnce(new Error('memory access out of bounds'));
+  await flushFallbackSavesNow();
+  expect(await readDatabaseImage('crash.db')).toEqual(before);
+  await flushFallbackSavesNow();
+  expect(await chats(await openFallback('crash.db'))).toEqual(['a', 'b']);
+});
+
 test.each([
   ['too short', new Uint8Array(511)],
   ['without the header', new Uint8Array(1024)],
