@@ -52,7 +52,7 @@ async function imageOf(name: string, { besideAnotherTab }: Place): Promise<strin
   return `${name}-tab-${tab}`;
 }
 
-/** An image that the engine could not open or read. */
+/** One that the engine could not open, though nothing says that it is broken. */
 const keptImage = (imageName: string) => `${imageName}-kept`;
 
 export async function openFallback(name: string, place: Place = {}): Promise<RawDb> {
@@ -86,23 +86,32 @@ async function restore(imageName: string): Promise<RawDb | null> {
     log('stored image could not be restored — starting fresh', { error: String(error) });
     if (isDatabaseCorruptError(error)) return null;
     if (isEngineTrap(error)) await reloadOnce(ENGINE_TRAP);
-    await putAside(imageName); // the next save would write over it
+    // The next save writes over it.
+    const image = await readDatabaseImage(imageName);
+    if (image) await writeDatabaseImage(keptImage(imageName), image);
     return null;
   }
 }
 
-async function putAside(imageName: string) {
-  const image = await readDatabaseImage(imageName);
-  if (image) await writeDatabaseImage(keptImage(imageName), image);
+/** Keeps what only a broken database has. Its next opening takes it over. */
+export async function rescueUnsent(broken: RawDb, name: string): Promise<void> {
+  await writeUnsent(broken, `${name}-rescued`);
 }
 
-/** For a database that turned out broken in use: its image begins anew, only what is unsent is looked for in the old one. */
-export async function abandonFallback(name: string, place: Place): Promise<void> {
+/** For a database in memory that turned out broken: it begins anew with what is unsent. */
+export async function abandonFallback(broken: RawDb, name: string, place: Place): Promise<void> {
   const ownImage = await imageOf(name, place);
   clearTimeout(unsaved.get(ownImage)?.timer);
   unsaved.delete(ownImage);
-  await putAside(ownImage);
-  await deleteDatabaseImage(ownImage);
+  await writeUnsent(broken, ownImage).catch(() => deleteDatabaseImage(ownImage));
+  await broken.close().catch(() => {});
+}
+
+async function writeUnsent(from: RawDb, imageName: string) {
+  const db = await openEmpty();
+  await addUnsent(from, db);
+  await writeDatabaseImage(imageName, await db.serialize());
+  await db.close();
 }
 
 /** Brings what was kept in images into the database that can be used again. Never fails the open. */

@@ -8,9 +8,9 @@ import { listLocalConversations, upsertLocalConversation } from './conversations
 import { isDatabaseCorruptError } from './db-errors';
 import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';
-import { upsertMessages } from './messages';
+import { listAllUnsentPendingOutgoing, upsertMessages, upsertPendingOutgoing } from './messages';
 import { initializeSchema } from './schema';
-import { chat, message, signInSomebodyNew } from './test-records';
+import { chat, message, signInSomebodyNew, unsent } from './test-records';
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -82,9 +82,10 @@ test('a file that somebody holds is waited for, and never replaced', async () =>
   rmdirSync(held(second)); // still what it was
 });
 
-test('what is written right after a corruption was noticed stays', async () => {
+test('what is unsent, and what is written right after a corruption was noticed, stays', async () => {
   const scope = signInSomebodyNew();
   await upsertLocalConversation(chat());
+  await upsertPendingOutgoing(unsent('1'));
   await expect(
     writeTransaction(async () => {
       void runWebDbOperation(() => pause(50)); // others are in the queue: the file goes later
@@ -93,6 +94,9 @@ test('what is written right after a corruption was noticed stays', async () => {
   ).rejects.toThrow('malformed');
   await upsertLocalConversation(chat({ conversationId: 'new' }));
   expect(await countChats()).toBe(1);
+  expect(await listAllUnsentPendingOutgoing()).toEqual([
+    unsent('1', { optionsJson: null, contentText: null }),
+  ]);
   const file = await openDatabase(`brantlow-${scope}.db`);
   expect(await file.getAll('SELECT conversationId FROM local_conversations')).toEqual([
     { conversationId: 'new' },

@@ -9,7 +9,7 @@ import {
 import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
-import { abandonFallback, importFallback, openFallback } from './fallback-db';
+import { abandonFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
 import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
@@ -64,12 +64,12 @@ async function open(scope: string): Promise<LocalDb> {
     if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
     const raw = await openFile(name);
     await importFallback(raw, name);
-    return queued(raw, () => evict(scope, name, raw, () => deleteDatabase(name)));
+    return queued(raw, () => evict(scope, name, () => removeFile(raw, name)));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
     const place = { besideAnotherTab };
     const raw = await openFallback(name, place);
-    return queued(raw, () => evict(scope, name, raw, () => abandonFallback(name, place)));
+    return queued(raw, () => evict(scope, name, () => abandonFallback(raw, name, place)));
   }
 }
 
@@ -124,16 +124,19 @@ async function openWithRetries(name: string): Promise<RawDb> {
 /** Broken databases on their way out. Who opens one again waits, or his new file would go with it. */
 const removals = new Map<string, Promise<void>>();
 
-/** The next caller gets a new database; what was in this one comes again from the server. */
-function evict(scope: string, name: string, raw: RawDb, remove: () => Promise<void>) {
+/** The next caller gets a new database with what is unsent; the rest comes again from the server. */
+function evict(scope: string, name: string, remove: () => Promise<void>) {
   databases.delete(scope);
-  const removal = runWebDbOperation(async () => {
-    await raw.close().catch(() => {});
-    await remove();
-  })
+  const removal = runWebDbOperation(remove)
     .catch((error) => log('deleting the corrupted database failed', { error: String(error) }))
     .finally(() => removals.delete(name));
   removals.set(name, removal);
+}
+
+async function removeFile(raw: RawDb, name: string) {
+  await rescueUnsent(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
+  await raw.close().catch(() => {});
+  await deleteDatabase(name);
 }
 
 function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
