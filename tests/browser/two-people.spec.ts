@@ -43,3 +43,25 @@ test('people find each other by name and begin to talk', async ({ browser, baseU
   await lena.getByRole('button', { name: /Привет, это Тимур/ }).click();
   await expect(lena.getByRole('log').getByText('Привет, это Тимур')).toBeVisible();
 });
+
+test('a hidden page tells of new messages', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await marina.evaluate(() => {
+    const told: string[] = [];
+    const Told = class {
+      static permission = 'granted';
+      constructor(title: string, { body }: { body: string }) {
+        told.push(`${title}: ${body}`);
+      }
+      close() {}
+    };
+    Object.assign(window, { Notification: Told, told });
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await marina.waitForTimeout(4000); // the page counts as left after three seconds
+  await send(igor, 'Ты где?');
+  await expect
+    .poll(() => marina.evaluate(() => (window as unknown as { told: string[] }).told))
+    .toEqual(['Игорь Соколов: Ты где?']);
+});

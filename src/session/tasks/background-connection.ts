@@ -1,4 +1,5 @@
 import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
+import { hostKind } from '@/platform/device-info';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 // Loading the store installs its handlers: the connection must not bring messages before.
 import '@/store/message-store';
@@ -15,6 +16,8 @@ const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
 export function defineBackgroundConnectionTask() {
   defineSystemTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
   defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
+  // No push wakes a page: while it is hidden, it stays connected to tell of new messages.
+  if (hostKind === 'web') setBackgroundConnectionWanted(true);
   if (!nativePush.isNotificationSettingsAvailable) return;
   nativePush
     .registerBackgroundConnectionTask(BACKGROUND_CONNECTION_TASK)
