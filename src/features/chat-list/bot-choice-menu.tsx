@@ -14,10 +14,12 @@ export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
 interface BotChoiceMenuProps {
   chat: LocalConversationRecord;
   onClose(): void;
+  /** One of the two chats will open. */
+  onChoose(): void;
   onOpenChat(chat: LocalConversationRecord): void;
 }
 
-export function BotChoiceMenu({ chat, onClose, onOpenChat }: BotChoiceMenuProps) {
+export function BotChoiceMenu({ chat, onClose, onChoose, onOpenChat }: BotChoiceMenuProps) {
   const openHere = async () => {
     const { activeSpaceId } = useSpacesStore.getState();
     try {
@@ -44,6 +46,7 @@ export function BotChoiceMenu({ chat, onClose, onOpenChat }: BotChoiceMenuProps)
           label: 'Открыть здесь',
           onPress: () => {
             onClose();
+            onChoose();
             void openHere();
           },
         },

@@ -101,7 +101,10 @@ function ChatListColumn() {
                 !messageId && isBotOfAnotherSpace(chat) ? setBotChat(chat) : openChat(chat, messageId)
               }
               onOpenPerson={search.openPerson}
-              onLongPressRow={rowMenu.open}
+              onLongPressRow={(chat, pageY) =>
+                isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
+              }
+              onStay={search.stay}
               onJoined={search.close}
               onRevealed={search.reveal}
             />
@@ -117,7 +120,12 @@ function ChatListColumn() {
       </ScrollAwayHeaderArea>
       <ChatRowMenuLayer menu={rowMenu} folder="main" />
       {botChat ? (
-        <BotChoiceMenu chat={botChat} onClose={() => setBotChat(null)} onOpenChat={openChat} />
+        <BotChoiceMenu
+          chat={botChat}
+          onClose={() => setBotChat(null)}
+          onChoose={search.clear}
+          onOpenChat={openChat}
+        />
       ) : null}
       {menuOpen ? <ChatsHeaderMenu onClose={() => setMenuOpen(false)} /> : null}
     </View>

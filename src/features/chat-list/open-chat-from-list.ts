@@ -11,17 +11,19 @@ export function openChatFromList(conversationId: string, wide: boolean, messageI
   else void openChatScreen(conversationId, { messageId });
 }
 
-/** Opens the chat with somebody, or begins one. Without a space it is the active one. */
-export async function openDirectChat(user: UserSummary, spaceId?: string | null): Promise<void> {
+/** Opens the chat with somebody, or begins one. Without a space it is the active one. False when it cannot be. */
+export async function openDirectChat(user: UserSummary, spaceId?: string | null): Promise<boolean> {
   const toast = useMediaToastStore.getState().show;
   if (!user.messagingReady) {
     toast(getReadinessText(user.readinessReason ?? '') || 'Этот пользователь пока недоступен для сообщений');
-    return;
+    return false;
   }
   const target = spaceId === undefined ? useSpacesStore.getState().activeSpaceId : spaceId;
   try {
     await openOrDraftDirectChat(user.id, target ?? LEGACY_SPACE_ID);
+    return true;
   } catch {
     toast('Не удалось открыть чат');
+    return false;
   }
 }

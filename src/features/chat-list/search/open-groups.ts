@@ -2,19 +2,21 @@ import { useEffect, useState } from 'react';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { joinOpenGroup, listOpenGroups } from '@/messaging/conversations-api';
 import { openChatScreen } from '@/messaging/open-chat';
-import type { ConversationCard } from '@/messaging/types';
+import { type ConversationCard, LEGACY_SPACE_ID } from '@/messaging/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
-/** A group or channel that anybody of its space may join. */
+/** A group or channel that people of its space may join. */
 export interface OpenGroup {
   id: string;
   title: string;
   avatarRef: string | null;
   memberCount: number;
   isChannel: boolean;
+  /** Without asking its admins. */
+  isOpen: boolean;
   spaceId: string;
 }
 
@@ -31,8 +33,9 @@ export function useOpenGroups(): OpenGroup[] {
     const load = async () => {
       // A space that does not answer has no open groups for now.
       const lists = await Promise.all(spaces.map(({ id }) => openGroupsOf(id).catch(() => NO_GROUPS)));
-      const byId = new Map(lists.flat().map((group) => [group.id, group]));
-      if (isCurrent) setGroups([...byId.values()]);
+      const ids = new Set<string>();
+      const groups = lists.flat().filter(({ id }) => !ids.has(id) && ids.add(id));
+      if (isCurrent) setGroups(groups);
     };
     void load();
     return () => {
@@ -44,13 +47,13 @@ export function useOpenGroups(): OpenGroup[] {
 
 async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
   const cards = await listOpenGroups(spaceId);
-  return Promise.all(
-    cards.filter(({ isOpen }) => isOpen !== false).map((card) => toOpenGroup(card, spaceId)),
-  );
+  // The global space belongs to everybody, so only its channels are listed.
+  const shown = cards.filter(({ isChannel }) => isChannel || spaceId !== LEGACY_SPACE_ID);
+  return Promise.all(shown.map((card) => toOpenGroup(card, spaceId)));
 }
 
 async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
-  const { id, titleCiphertext, avatarRef, memberCount, isChannel } = card;
+  const { id, titleCiphertext, avatarRef, memberCount, isChannel, isOpen } = card;
   const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
   return {
     id,
@@ -58,6 +61,7 @@ async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<Ope
     avatarRef: avatarRef ?? null,
     memberCount: memberCount ?? 0,
     isChannel: isChannel ?? false,
+    isOpen: isOpen ?? true,
     spaceId,
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Contact, SpaceMember, UserSummary } from '@/messaging/types';
+import { type Contact, LEGACY_SPACE_ID, type SpaceMember, type UserSummary } from '@/messaging/types';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { OpenGroup } from './open-groups';
 import {
@@ -22,6 +22,7 @@ const direct = (id: string, participantId: string, fields: Partial<LocalConversa
     ...fields,
   }) as LocalConversationRecord;
 const NOTHING = {
+  activeSpaceId: LEGACY_SPACE_ID,
   conversations: [],
   contacts: [],
   members: [] as SpaceMember[],
@@ -34,28 +35,38 @@ const NOTHING = {
 const read = (entries: SearchEntry[]) =>
   entries.map((entry) => (entry.kind === 'header' ? `# ${entry.label}` : entry.key));
 
-test('chats come by how well they match, and nobody is listed twice', () => {
+test('chats come by how well they match, then the newest first, and nobody is listed twice', () => {
   const entries = searchEntries({
     ...NOTHING,
     query: 'Ан',
     conversations: [
-      direct('1', 'Иван'),
-      direct('2', 'x', { participantUsername: 'Анна_k' }),
-      direct('3', 'Анна'),
+      direct('1', 'Иван', { pinned: true, lastMessageAt: '1' }),
+      direct('2', 'x', { participantUsername: 'Анна_k', lastMessageAt: '3' }),
+      direct('3', 'Анна', { lastMessageAt: '2' }),
     ],
     contacts: [user('Анна'), user('Антон'), user('x', { displayAlias: 'Тоня' })],
-    directory: { status: 'success', results: [user('Антон'), user('Анфиса')] },
+    directory: { status: 'success', results: [user('Антон'), user('Иван'), user('Анфиса')] },
   });
   expect(read(entries)).toEqual([
     '# Чаты',
-    'chat:1',
     'chat:3',
+    'chat:1',
     'chat:2',
     '# Контакты',
     'contact:Антон',
     '# Глобальный поиск',
     'user:Анфиса',
   ]);
+});
+
+test('somebody known from another space can be written to in this one', () => {
+  const entries = searchEntries({
+    ...NOTHING,
+    query: 'анна',
+    conversations: [direct('1', 'Анна', { spaceId: 'work' })],
+    directory: { status: 'success', results: [user('Анна')] },
+  });
+  expect(read(entries)).toEqual(['# Чаты', 'chat:1', '# Глобальный поиск', 'user:Анна']);
 });
 
 test('a description finds its group and is shown', () => {
@@ -106,12 +117,12 @@ test('channels: the own ones first, then the open ones by their size', () => {
     decryptedTitle: 'Дом',
   } as LocalConversationRecord;
   const open = (id: string, memberCount: number, isChannel = true) =>
-    ({ id, title: id, memberCount, isChannel }) as OpenGroup;
+    ({ id, title: id, memberCount, isChannel, isOpen: id !== 'закрытый' }) as OpenGroup;
   const entries = channelEntries({
     ...NOTHING,
     query: '',
     conversations: [own],
-    openGroups: [open('малый', 2), open('группа', 9, false), open('большой', 7)],
+    openGroups: [open('малый', 2), open('группа', 9, false), open('большой', 7), open('закрытый', 8)],
   });
   expect(read(entries)).toEqual([
     '# Ваши каналы',

@@ -40,6 +40,7 @@ interface Known {
 interface Sought extends Known {
   /** Without a leading "@". */
   query: string;
+  activeSpaceId: string;
   descriptionById: Readonly<Record<string, string>>;
   directory: UserSearchState;
   openGroups: OpenGroup[];
@@ -54,7 +55,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
   const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
 
-  const chats = ranked(conversations, (chat) =>
+  const chats = ranked(newestFirst(conversations), (chat) =>
     firstTrue([
       has(contactsById.get(chat.participantId ?? '')?.displayAlias),
       [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
@@ -65,8 +66,10 @@ export function searchEntries(sought: Sought): SearchEntry[] {
   const people = ranked([...contacts, ...unknownMembers(members, contactsById)], (person: Contact) =>
     firstTrue([has(person.displayAlias), has(person.displayName), has(person.username)]),
   );
+  // Who is known from another space only can still be written to in this one.
+  const chatsHere = chats.filter(({ item }) => (item.spaceId ?? LEGACY_SPACE_ID) === sought.activeSpaceId);
   const listed = new Set([
-    ...chats.map(({ item }) => item.participantId),
+    ...chatsHere.map(({ item }) => item.participantId),
     ...people.map(({ item }) => item.id),
   ]);
   const others = directory.results.filter(({ id }) => !listed.has(id));
@@ -146,7 +149,7 @@ export function channelEntries({
     ({ isChannel, decryptedTitle, title }) => isChannel && has(decryptedTitle ?? title),
   );
   const open = openGroups
-    .filter(({ isChannel, title }) => isChannel && has(title))
+    .filter(({ isChannel, isOpen, title }) => isChannel && isOpen && has(title))
     .sort((a, b) => b.memberCount - a.memberCount);
   return [
     ...section(

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { normalizeSearchQuery } from '@/features/people/search-query';
@@ -41,6 +41,8 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
+  /** The search goes on although the press has taken the focus from its field. */
+  onStay(): void;
   /** The user belongs to another group now. */
   onJoined(): void;
   /** The text was the phrase of the hidden folder. */
@@ -82,7 +84,13 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const texts = useMessageTexts(wanted !== '');
   const directory = useDirectorySearch(query, onRevealed);
   const suggested = useSuggestedBots(tab === 'bots');
-  const matches = searchesMessages(wanted) ? matchMessageTexts(texts, wanted, MESSAGE_LIMIT) : [];
+  const matches = useMemo(() => {
+    if (!searchesMessages(wanted)) return [];
+    // Chats that are hidden or archived are not found, and must not use up the limit.
+    const listed = new Set(conversations.map(({ conversationId }) => conversationId));
+    const shown = texts.filter(({ conversationId }) => listed.has(conversationId));
+    return matchMessageTexts(shown, wanted, MESSAGE_LIMIT);
+  }, [texts, wanted, conversations]);
   return {
     query: wanted,
     conversations,
@@ -116,10 +124,13 @@ const EMPTY_TEXTS: Record<SearchTab, string> = {
 function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sources }) {
   const { bottom } = useSafeAreaInsets();
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
+  // Without a text the suggestions are there only while the field has the focus.
+  const isSuggesting = props.tab === 'chats' && props.query.trim() === '';
   const toggle = (section: SectionId) => {
     const next = new Set(expanded);
     if (!next.delete(section)) next.add(section);
     setExpanded(next);
+    if (isSuggesting) props.onStay();
   };
   return (
     <FlatList
@@ -128,7 +139,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={isSuggesting ? 'none' : 'on-drag'}
       onEndReachedThreshold={0.5}
       onEndReached={props.tab === 'bots' && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={

@@ -79,11 +79,16 @@ export function useListSearch(header: ScrollAwayHeader) {
       setHasFocus(true);
       setTab(next);
     },
+    stay: () => {
+      clearTimeout(closing.current);
+      setHasFocus(true);
+      focusSoon();
+    },
     openPerson: async (user: UserSummary, spaceId?: string | null) => {
       setOpeningPerson(true);
-      await openDirectChat(user, spaceId);
+      const isOpened = await openDirectChat(user, spaceId);
       setOpeningPerson(false);
-      close();
+      if (isOpened) close();
     },
     reveal: () => {
       clear();

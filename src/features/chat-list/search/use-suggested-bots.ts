@@ -26,7 +26,7 @@ export function useSuggestedBots(isWanted: boolean) {
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the first page, when they are wanted
   useEffect(() => {
-    void loadMore();
+    if (bots.length === 0) void loadMore();
   }, [isWanted]);
   return { bots, loadMore };
 }
