@@ -285,10 +285,10 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     if (stored && stored.keyVersion > key.keyVersion) return; // a newer one is never replaced
     const sealed = sealAccountKey(passwordKey, userId, key);
     // The older key may be nowhere else, and notes and backups under it are still to be read.
-    const older = stored && openAccountKey(passwordKey, userId, stored);
-    if (older) {
+    if (stored && stored.keyVersion < key.keyVersion) {
       const { keyVersion, keyId: kid } = stored;
-      await writeStoredKey(account, STORE_ID, { keyVersion, kid, key: older });
+      const older = openAccountKey(passwordKey, userId, stored);
+      if (older) await writeStoredKey(account, STORE_ID, { keyVersion, kid, key: older });
     }
     await account.put('/account-keys/archive', sealed);
   }
