@@ -82,6 +82,31 @@ test.each([
 });
 
 test.each([
+  [
+    '7.1',
+    [
+      {
+        deviceId: 'd1',
+        appVersion: '7.1',
+        name: 'Kestrup mobile',
+        model: 'Galaxy',
+        capabilities: ['e2e_v2'],
+      },
+    ],
+  ],
+  ['', []],
+])('the app version "%s" is reported as %j', async (appVersion, reports) => {
+  const app = await startApp({
+    hostKind: 'android',
+    deviceManufacturer: '',
+    deviceModel: 'Galaxy',
+    appVersion,
+  });
+  await app.reportDeviceAppVersion('d1');
+  expect(posted).toEqual(reports.map((body) => ({ path: '/devices/me/app-version', body })));
+});
+
+test.each([
   [5, 0],
   [4, 1],
 ])('with %i prekeys left on the server %i uploads follow', async (available, uploads) => {
