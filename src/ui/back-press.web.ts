@@ -1,22 +1,40 @@
 import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
 
+interface Layer {
+  leave(): void;
+  /** Open before the layer was: any other modal window lies above it. */
+  windowsBelow: ReadonlySet<Element>;
+}
+
 /** Open layers, the topmost last: only that one hears the key. */
-const layers: (() => void)[] = [];
+const layers: Layer[] = [];
+
+const modalWindows = () => [...document.querySelectorAll('[aria-modal="true"]')];
 
 function hearKey(event: KeyboardEvent) {
   const top = layers.at(-1);
   if (event.key !== 'Escape' || event.isComposing || !top) return;
+  // A modal window closes by itself, when the key is let go.
+  if (modalWindows().some((window) => !top.windowsBelow.has(window))) return;
   event.preventDefault();
-  event.stopPropagation(); // a modal window around the layer must stay open
-  top();
+  event.stopPropagation();
+  document.addEventListener('keyup', keepFromWindows, true);
+  top.leave();
+}
+
+/** The key has closed a layer: the modal window around that stays open. */
+function keepFromWindows(event: KeyboardEvent) {
+  if (event.key !== 'Escape') return;
+  event.stopPropagation();
+  document.removeEventListener('keyup', keepFromWindows, true);
 }
 
 export function useBackPress(active: boolean, onBack: () => void) {
   const handle = useEffectEvent(onBack);
   useEffect(() => {
     if (!active) return;
-    const layer = () => handle();
+    const layer = { leave: () => handle(), windowsBelow: new Set(modalWindows()) };
     if (layers.push(layer) === 1) document.addEventListener('keydown', hearKey, true);
     return () => {
       layers.splice(layers.indexOf(layer), 1);
