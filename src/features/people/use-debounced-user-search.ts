@@ -36,7 +36,10 @@ export function useDebouncedUserSearch(
   const [answer, setAnswer] = useState<Answer | null>(null);
 
   useEffect(() => {
-    if (text.length < MIN_LENGTH || isOffline) return;
+    if (text.length < MIN_LENGTH || isOffline) {
+      setAnswer(null); // the next text starts without the people found before
+      return;
+    }
     let isCurrent = true;
     const ask = async () => {
       const users = await searchUsers(text, { spaceId, forInvite }).catch(() => null);

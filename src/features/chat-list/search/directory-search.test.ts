@@ -1,0 +1,73 @@
+import { act, createElement } from 'react';
+import { createRoot, type Root } from 'test-renderer';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { UserSearchState } from '@/features/people/use-debounced-user-search';
+import { setActiveAccountScope } from '@/session/account-scope';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useDirectorySearch } from './use-search-sources';
+
+const PHRASE = 'тайный сад';
+const asked = vi.fn<(text: string | null) => Response>();
+const found = (name: string) => Response.json({ users: [{ id: name, displayName: name }] });
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let root: Root;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  root = createRoot();
+  setActiveAccountScope('me');
+  asked.mockReset().mockImplementation((text) => found(text ?? ''));
+  vi.stubGlobal('fetch', async (url: string) => asked(new URL(url).searchParams.get('name')));
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  useHiddenChatsStore.setState({ verifier: null });
+  vi.useRealTimers();
+  setActiveAccountScope(null);
+});
+
+/** The search as the chat list holds it; `type` answers what it shows after a while. */
+function openSearch() {
+  const onRevealed = vi.fn();
+  let shown: UserSearchState = { status: 'idle', results: [] };
+  const Search = ({ query }: { query: string }) => {
+    shown = useDirectorySearch(query, onRevealed);
+    return null;
+  };
+  const type = async (query: string, waitMs = 2000) => {
+    await act(async () => root.render(createElement(Search, { query })));
+    // In steps: what one timer has changed starts the next one.
+    for (let waited = 0; waited < waitMs; waited += 100) {
+      await act(async () => vi.advanceTimersByTimeAsync(100));
+    }
+    return { status: shown.status, names: shown.results.map(({ displayName }) => displayName) };
+  };
+  return { type, onRevealed };
+}
+
+test('the phrase of the hidden folder never reaches the server, another long text does', async () => {
+  useHiddenChatsStore.setState({
+    verifier: {} as never,
+    revealed: false,
+    tryReveal: async (text) => text === PHRASE,
+  });
+  const { type, onRevealed } = openSearch();
+  await type(PHRASE);
+  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(asked).not.toHaveBeenCalled();
+  expect(await type('Анна Каренина', 900)).toEqual({ status: 'idle', names: [] });
+  expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });
+});
+
+test('people found before are not shown for another text', async () => {
+  const { type } = openSearch();
+  expect(await type('анна')).toEqual({ status: 'success', names: ['анна'] });
+  expect(await type('')).toEqual({ status: 'idle', names: [] });
+  expect(await type('тимур', 0)).toEqual({ status: 'loading', names: [] });
+  await type('тимур');
+  asked.mockImplementation(() => new Response('', { status: 500 }));
+  expect(await type('лиза')).toEqual({ status: 'error', names: [] });
+});
