@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { createContext, type ReactNode, use, useEffect, useState } from 'react';
 import { Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, {
   Easing,
@@ -20,7 +20,6 @@ export { arrowCursor, isMouseDevice, rightClick } from './pointer';
 /** The same in every palette. */
 const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
 const MAX_BADGE = 99;
-const HIDDEN_BOX: PillBox = { x: 0, y: 0, width: 0, height: 0 };
 
 /** The usual strip: the first two as the scroller's content style, the others as its own. */
 export const pillTabsRowStyle: ViewStyle = {
@@ -58,32 +57,34 @@ export function PillTabsGroup({
   position?: SharedValue<number>;
 }) {
   const styles = useStyles();
-  const boxes = useRef<(PillBox | undefined)[]>([]);
   const track = useSharedValue<PillBox[]>([]);
-  const indicator = useSharedValue<PillBox>(HIDDEN_BOX);
-  const moved = useSharedValue(false);
+  /** Nowhere until a tab calls it. */
+  const indicator = useSharedValue<PillBox | null>(null);
 
-  const [group] = useState<Omit<PillTabsContext, 'driven' | 'position'>>(() => ({
-    register(index, box) {
-      const next = [...boxes.current];
-      next[index] = box;
-      boxes.current = next;
-      track.set(trackOf(next, box));
-    },
-    moveTo(box, index) {
-      const placed = index === undefined ? undefined : boxes.current[index] && track.get()[index];
-      const target = { ...box, x: placed?.x ?? box.x };
-      if (moved.get()) {
-        indicator.set(withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }));
-      } else {
-        indicator.set(target);
-        moved.set(true);
-      }
-    },
-  }));
+  const [group] = useState(() => {
+    // A shared value tells the script thread late what it has just been given: these are read in its place.
+    const boxes: (PillBox | undefined)[] = [];
+    let placed: PillBox[] = [];
+    let isPlaced = false;
+    return {
+      register(index: number, box: PillBox) {
+        boxes[index] = box;
+        placed = trackOf(boxes, box);
+        track.set(placed);
+      },
+      moveTo(box: PillBox, index: number | undefined) {
+        const isRegistered = index !== undefined && boxes[index];
+        const target = { ...box, x: isRegistered ? placed[index]!.x : box.x };
+        indicator.set(
+          isPlaced ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
+        );
+        isPlaced = true;
+      },
+    };
+  });
 
   const place = useAnimatedStyle(() => {
-    const box = position ? boxAt(track.get(), position.get()) : moved.get() ? indicator.get() : null;
+    const box = position ? boxAt(track.get(), position.get()) : indicator.get();
     if (!box) return { opacity: 0 };
     return {
       opacity: 1,
