@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -28,14 +28,14 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const [chats, setChats] = useState<LocalConversationRecord[] | null>(null);
   const [failed, setFailed] = useState(false);
 
+  const latestLoad = useRef(0);
   const load = useCallback(async () => {
-    try {
-      const all = decoyMode ? [] : await list();
-      setChats(all.filter((chat) => spaceOf(chat) === spaceId));
-      setFailed(false);
-    } catch {
-      setFailed(true);
-    }
+    const turn = ++latestLoad.current;
+    const all = decoyMode ? [] : await list().catch(() => null);
+    // Meanwhile another space was chosen, or the decoy chats.
+    if (turn !== latestLoad.current) return;
+    if (all) setChats(all.filter((chat) => spaceOf(chat) === spaceId));
+    setFailed(all === null);
   }, [decoyMode, spaceId, list]);
 
   useFocusEffect(

@@ -29,23 +29,30 @@ afterEach(async () => {
   setActiveAccountScope(null);
 });
 
-/** The search as the chat list holds it; `type` answers what it shows after a while. */
-function openSearch() {
-  const onRevealed = vi.fn();
+interface SearchProps {
+  query: string;
+  onShow(state: UserSearchState): void;
+}
+
+const onRevealed = vi.fn();
+
+function Search({ query, onShow }: SearchProps) {
+  onShow(useDirectorySearch(query, onRevealed));
+  return null;
+}
+
+/** What the search shows a while after a text was typed. */
+async function type(query: string, waitMs = 2000) {
   let shown: UserSearchState = { status: 'idle', results: [] };
-  const Search = ({ query }: { query: string }) => {
-    shown = useDirectorySearch(query, onRevealed);
-    return null;
+  const onShow = (state: UserSearchState) => {
+    shown = state;
   };
-  const type = async (query: string, waitMs = 2000) => {
-    await act(async () => root.render(createElement(Search, { query })));
-    // In steps: what one timer has changed starts the next one.
-    for (let waited = 0; waited < waitMs; waited += 100) {
-      await act(async () => vi.advanceTimersByTimeAsync(100));
-    }
-    return { status: shown.status, names: shown.results.map(({ displayName }) => displayName) };
-  };
-  return { type, onRevealed };
+  await act(async () => root.render(createElement(Search, { query, onShow })));
+  // In steps: what one timer has changed starts the next one.
+  for (let waited = 0; waited < waitMs; waited += 100) {
+    await act(async () => vi.advanceTimersByTimeAsync(100));
+  }
+  return { status: shown.status, names: shown.results.map(({ displayName }) => displayName) };
 }
 
 test('the phrase of the hidden folder never reaches the server, another long text does', async () => {
@@ -54,7 +61,6 @@ test('the phrase of the hidden folder never reaches the server, another long tex
     revealed: false,
     tryReveal: async (text) => text === PHRASE,
   });
-  const { type, onRevealed } = openSearch();
   await type(PHRASE);
   expect(onRevealed).toHaveBeenCalledOnce();
   expect(asked).not.toHaveBeenCalled();
@@ -63,7 +69,6 @@ test('the phrase of the hidden folder never reaches the server, another long tex
 });
 
 test('people found before are not shown for another text', async () => {
-  const { type } = openSearch();
   expect(await type('анна')).toEqual({ status: 'success', names: ['анна'] });
   expect(await type('')).toEqual({ status: 'idle', names: [] });
   expect(await type('тимур', 0)).toEqual({ status: 'loading', names: [] });
