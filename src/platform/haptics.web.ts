@@ -3,6 +3,10 @@ export type NotifyType = 'success' | 'warning' | 'error';
 
 export function impact(_style: ImpactStyle = 'light') {}
 
+export function clockTick() {}
+
+export function keyboardTap() {}
+
 export function selection() {}
 
 export function notify(_type: NotifyType) {}

@@ -1,13 +1,21 @@
-import { type ImpactStyle, impact, type NotifyType, notify, selection } from '@/platform/haptics';
+import {
+  clockTick,
+  type ImpactStyle,
+  impact,
+  keyboardTap,
+  type NotifyType,
+  notify,
+  selection,
+} from '@/platform/haptics';
 
 /** A light touch for a press or an event that deserves one. */
 export function hapticTap() {
-  selection();
+  clockTick();
 }
 
 /** A long press has opened something. */
 export function hapticLongPress() {
-  impact('medium');
+  keyboardTap();
 }
 
 const IMPACTS: readonly string[] = ['light', 'medium', 'heavy', 'rigid', 'soft'];
