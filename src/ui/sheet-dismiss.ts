@@ -22,8 +22,8 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void) {
   const offset = useSharedValue(height);
 
   useEffect(() => {
+    offset.set(height); // also while it is closed, so that the next opening begins out of sight
     if (!visible) return;
-    offset.set(height);
     offset.set(withTiming(0, { duration: 260, easing: Easing.out(Easing.cubic) }));
   }, [visible, height, offset]);
 

@@ -21,10 +21,14 @@ export function MediaToast() {
     if (message === null) return;
     opacity.set(0);
     opacity.set(withTiming(1, { duration: FADE_MS }));
+    const finish = () => {
+      // The next message may have come while this one went.
+      if (useMediaToastStore.getState().message === message) hide();
+    };
     const timer = setTimeout(() => {
       const done = (finished?: boolean) => {
         'worklet';
-        if (finished) scheduleOnRN(hide);
+        if (finished) scheduleOnRN(finish);
       };
       opacity.set(withTiming(0, { duration: FADE_MS }, done));
     }, SHOWN_MS);
