@@ -117,8 +117,8 @@ const useStyles = makeStyles((colors) => ({
   circle: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   initials: { color: WHITE, fontWeight: '600', textAlign: 'center' },
   ring: { position: 'absolute', backgroundColor: colors.background },
-  onlineRing: { right: -1, bottom: -1, padding: 2, borderRadius: 7 },
-  online: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.online },
+  onlineRing: { right: -1, bottom: -1, padding: 2, borderRadius: 8 },
+  online: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.online },
   badge: { alignItems: 'center', justifyContent: 'center' },
   timer: {
     position: 'absolute',
