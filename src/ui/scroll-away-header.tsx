@@ -44,6 +44,8 @@ export function useScrollAwayHeader() {
     onSearchLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
     /** Another list, at this offset, is in view now. Scrolls nothing. */
     reset: (offset = 0) => scrollY.set(Math.max(0, offset)),
+    /** Of the list in view. */
+    getOffset: () => scrollY.get(),
   };
 }
 

@@ -33,9 +33,14 @@ export function useCarousel(focused: boolean, header: ScrollAwayHeader) {
   }, [focused]);
 
   // The search row stands as the list that comes into view has left it.
-  const { reset } = header;
+  const { reset, getOffset } = header;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the space
-  useEffect(() => reset(restOffsets.current.get(activeSpaceId)), [activeSpaceId]);
+  useEffect(() => {
+    const offsets = restOffsets.current;
+    reset(offsets.get(activeSpaceId));
+    // Browsers do not tell when a list has come to rest.
+    return () => void offsets.set(activeSpaceId, getOffset());
+  }, [activeSpaceId]);
   const onRest = useCallback((spaceId: string, offset: number) => {
     restOffsets.current.set(spaceId, offset);
   }, []);
