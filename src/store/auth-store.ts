@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-state';
 import { resetChatKeyBackup } from '@/crypto/key-backup';
+import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { getDisplayName } from '@/messaging/people';
 import { updateMyProfile } from '@/messaging/users-api';
@@ -213,7 +214,13 @@ async function startSession(answer: AuthResponse) {
 async function takeOverDevice(refreshToken: string) {
   try {
     const device = await getLocalDeviceState();
-    if (device) await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
+    if (!device) return;
+    if (await hasDeviceKeys()) {
+      await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
+    } else {
+      // Without its keys it will be registered anew, and the server lets no session change its device.
+      await clearLocalDeviceState();
+    }
   } catch (error) {
     log('the device was not taken over', { error: String(error) });
     if (error instanceof ApiError && error.status === 401) await clearLocalDeviceState().catch(() => {});
