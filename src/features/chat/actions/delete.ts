@@ -14,7 +14,7 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
   if (!messageId) return;
   if (row.systemNoticeType) return confirmDeleteSelection(view, [row]);
   ask('Удалить сообщение?', undefined, async () => {
-    tell(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
+    tellFailure(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
   });
 }
 
@@ -35,7 +35,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
     const messages = rows.flatMap((row) =>
       row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : [],
     );
-    tell(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
+    tellFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
     view.store.setState({ selectedIds: null });
   });
 }
@@ -47,6 +47,6 @@ function ask(title: string, message: string | undefined, onConfirm: () => Promis
   ]);
 }
 
-function tell(view: ChatView, result: { ok: boolean; error?: string }) {
+export function tellFailure(view: ChatView, result: { ok: boolean; error?: string }) {
   if (!result.ok) view.store.setState({ errorLine: result.error ?? 'Не удалось удалить сообщение' });
 }

@@ -1,8 +1,9 @@
 import type { MessageRow } from '@/messaging/types';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView, QuoteRange } from '../contract';
 import { splitQuoteRange } from '../sends/quote-range';
 import { giveBack } from '../sends/send-message';
+import { tellFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';
 
@@ -26,8 +27,16 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<vo
   const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
   const arrivedId = arrivedRow(view, row)?.messageId;
   const localId = localIdOf(row);
-  if (arrivedId) await deleteMessageAction(view.chatId, arrivedId);
+  if (arrivedId) tellFailure(view, await deleteMessageAction(view.chatId, arrivedId));
   else if (localId) await discardPendingMessage(view.chatId, localId);
+}
+
+function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: QuoteRange | null) {
+  if (!replyToMessageId) return null;
+  const answered = rowsOf(view).find(({ messageId }) => messageId === replyToMessageId);
+  if (answered) return replyTargetFor(view, answered, quote);
+  // An old message that is not loaded is answered all the same.
+  return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
 
 /** Makes an unsent message a draft again, with the message it answers. */
@@ -35,14 +44,8 @@ export async function recallMessage(view: ChatView, row: MessageRow): Promise<vo
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
   await cancelMessage(view, row);
-  const answered = rowsOf(view).find(
-    ({ messageId }) => messageId !== null && messageId === row.replyToMessageId,
-  );
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   giveBack(view, text);
-  view.store.setState({
-    editTarget: null,
-    replyTarget: answered ? replyTargetFor(view, answered, range) : null,
-  });
+  view.store.setState({ editTarget: null, replyTarget: answeredBy(view, row, range) });
   focusComposer(view);
 }

@@ -16,6 +16,12 @@ test.each([
     { label: 'Анна', text: 'кино' },
   ],
   [
+    'the words that were picked from an indented text',
+    appendQuoteRange('Да', { start: 9, length: 4 }),
+    { ...answered, renderText: '  Идём в кино?' },
+    { label: 'Анна', text: 'кино' },
+  ],
+  [
     'words that an edit has cut off',
     appendQuoteRange('Да', { start: 7, length: 40 }),
     answered,

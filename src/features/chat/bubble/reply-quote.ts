@@ -9,11 +9,12 @@ export interface ReplyQuote {
   text: string;
 }
 
-/** One line of a message, as quotes, reply bars and copies show it. */
+/** A message as quotes and reply bars show it. Quotes count their place in this text, so it is not trimmed. */
 export function plainTextOf(row: MessageRow): string {
   if (row.isDeleted) return 'Сообщение удалено';
   if (row.systemNoticePayload) return getSystemNoticeText(row.systemNoticePayload);
-  return stripMarkup(stripQuoteRange(row.renderText ?? '')).trim() || 'Сообщение';
+  const text = stripMarkup(stripQuoteRange(row.renderText ?? ''));
+  return text.trim() ? text : 'Сообщение';
 }
 
 /** Who wrote a message, as the reader calls him. */
@@ -36,8 +37,6 @@ export function replyQuote(
   }
   if (!answered) return null;
   const text = plainTextOf(answered);
-  return {
-    label: authorLabel(answered, detail, people),
-    text: answered.isDeleted ? text : (quotedFragment(row.renderText ?? '', text) ?? text),
-  };
+  const fragment = answered.isDeleted ? null : quotedFragment(row.renderText ?? '', text);
+  return { label: authorLabel(answered, detail, people), text: fragment ?? text.trim() };
 }
