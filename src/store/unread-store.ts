@@ -29,6 +29,9 @@ const NOTHING_UNREAD: UnreadSummary = {
   badgeCount: 0,
 };
 
+let lastRequest = 0;
+let lastShown = 0;
+
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
 
 /** What is unread in the whole account, as the server counts it. */
@@ -37,8 +40,11 @@ export const useUnreadStore = create<UnreadState>()((set) => ({
 
   refresh: async (reason = 'inbox_loaded') => {
     if (!isSignedIn()) return;
+    const request = ++lastRequest;
     try {
       const summary = await forThisAccount(apiClient.get<UnreadSummary>('/me/unread-counts', { auth: true }));
+      if (request < lastShown) return; // a later request was answered first
+      lastShown = request;
       set({ summary });
       await syncBadgeCount(summary.badgeCount, reason);
     } catch (error) {

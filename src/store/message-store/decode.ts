@@ -5,6 +5,7 @@ import { getMessageChanges } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
 import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
 import { startPacing } from '@/platform/pacing';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
@@ -20,7 +21,7 @@ import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, MessageView, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { forThisAccount, ownUserId } from '@/store/this-account';
+import { forThisAccount, LateAnswerError, ownUserId } from '@/store/this-account';
 import { bySequenceAscending } from './chain';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import {
@@ -143,6 +144,7 @@ async function decodeChunk(
   results: Map<string, DecodeResult>,
   pause: () => Promise<void>,
 ): Promise<void> {
+  const scope = getActiveAccountScope();
   const stored = await readViews(inputs.map((input) => input.messageId));
   let unwritten: MessageView[] = [];
   for (const input of inputs) {
@@ -152,6 +154,8 @@ async function decodeChunk(
       continue;
     }
     const result = await openEnvelope(input, conversationType);
+    // Fetching a key takes a while; the next person's database must not get the text.
+    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
     results.set(input.messageId, result);
     unwritten.push(viewOf(input, result));
     // A ratchet opens a message once; its text must not wait for the others.

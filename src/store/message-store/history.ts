@@ -10,7 +10,7 @@ import {
   listMessagesDesc,
   upsertSyncState,
 } from '@/storage/messages';
-import { forThisAccount, ownUserId } from '@/store/this-account';
+import { forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
 import { areNeighbours, compareSequences, highestSequence, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import {
@@ -52,6 +52,7 @@ const updateKeyState = (context: ConversationContext) =>
 
 /** Fetches a page and stores it whole before anybody shows it. */
 async function fetchPage(context: ConversationContext, query: MessagesQuery): Promise<MessagePage> {
+  if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
   const page = await forThisAccount(getMessages(context.conversationId, query));
   await storeEnvelopes(page.messages, context.conversationType);
   return page;

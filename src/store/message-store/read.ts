@@ -88,6 +88,7 @@ export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]):
 
 export const createReadSlice: Slice<ReadActions> = (set) => ({
   async loadReadCursors(conversationId) {
+    if (isDecoyMode()) return;
     try {
       const entries = await forThisAccount(getReadCursors(conversationId));
       const cursors: Record<string, ReadCursor> = {};

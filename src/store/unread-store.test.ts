@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { useAuthStore } from './auth-store';
+import { useUnreadStore } from './unread-store';
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('the totals are those of the latest request, and of nobody after the sign-out', async () => {
+  const answers: ((badgeCount: number) => void)[] = [];
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise<Response>((resolve) => {
+        answers.push((badgeCount) => resolve(new Response(JSON.stringify({ badgeCount }))));
+      }),
+  );
+  const { refresh } = useUnreadStore.getState();
+  const shown = () => useUnreadStore.getState().summary.badgeCount;
+  await refresh();
+  expect(answers).toHaveLength(0);
+
+  useAuthStore.setState({ status: 'authenticated' });
+  const later = refresh();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!(3);
+  await later;
+  answers[0]!(5);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(shown()).toBe(3);
+
+  useAuthStore.setState({ status: 'unauthenticated' });
+  expect(shown()).toBe(0);
+});
