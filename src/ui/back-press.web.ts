@@ -51,7 +51,7 @@ export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>
   useEffect(() => {
     const before = document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
-    element?.focus({ preventScroll: true });
+    if (!element?.contains(before)) element?.focus({ preventScroll: true }); // or a field of its own has it
     return () => {
       // Later, because a modal window around the layer still holds the focus. Whoever took it meanwhile keeps it.
       setTimeout(() => {

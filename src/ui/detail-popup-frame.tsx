@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react';
+import { useIsFocused } from 'expo-router';
+import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { BackButton, useGoBack } from './back-button';
-import { useEscapeKey } from './back-press';
+import { useEscapeKey, useLayerFocus } from './back-press';
 import { makeStyles } from './theme/make-styles';
 import { useDetailPopupLayout } from './wide-layout';
 
@@ -17,19 +18,29 @@ export interface DetailPopupFrameProps {
 }
 
 /** Makes a detail screen a card over the current screen where there is room, and leaves it whole elsewhere. */
-export function DetailPopupFrame(props: DetailPopupFrameProps) {
-  return useDetailPopupLayout() ? <PopupCard {...props} /> : props.children;
-}
-
-function PopupCard({ title, headerRight, children }: DetailPopupFrameProps) {
+export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFrameProps) {
   const styles = useStyles();
+  const isCard = useDetailPopupLayout();
+  const focused = useIsFocused();
   const goBack = useGoBack();
-  useEscapeKey(true, goBack);
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useEscapeKey(isCard && focused, goBack);
+  useLayerFocus(layer);
+  // The content keeps its place among the elements at every width, and with it what was typed there.
   return (
-    <View style={styles.backdrop}>
-      <Pressable style={styles.outside} onPress={goBack} focusable={false} accessibilityLabel="Закрыть" />
-      <View style={styles.card} role="dialog" aria-label={title} accessibilityViewIsModal>
-        {title !== undefined ? (
+    <View style={isCard ? styles.backdrop : styles.content}>
+      {isCard ? (
+        <Pressable style={styles.outside} onPress={goBack} focusable={false} accessibilityLabel="Закрыть" />
+      ) : null}
+      <View
+        ref={layer}
+        style={isCard ? styles.card : styles.content}
+        role={isCard ? 'dialog' : undefined}
+        aria-label={isCard ? title : undefined}
+        accessibilityViewIsModal={isCard}
+        tabIndex={-1}
+      >
+        {isCard && title !== undefined ? (
           <View style={styles.header}>
             <BackButton hitSlop={8} onPress={goBack} />
             <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
@@ -63,6 +74,7 @@ const useStyles = makeStyles((colors) => ({
     borderColor: colors.border,
     borderRadius: 16,
     backgroundColor: colors.background,
+    outlineWidth: 0,
   },
   header: {
     flexDirection: 'row',
@@ -75,5 +87,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   title: { flex: 1, minWidth: 0, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600' },
-  content: { flex: 1 },
+  content: { flex: 1, outlineWidth: 0 },
 }));
