@@ -1,0 +1,139 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import type { MessageEnvelope } from '@/messaging/types';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { drawer } from '@/platform/notifications.node';
+import {
+  getLocalConversation,
+  setLocalConversationSecret,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import { getMessageById } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '.';
+
+const requests: string[] = [];
+vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+  requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
+  return new Response('{}', { status: url.includes('/users/') ? 404 : 200 });
+});
+
+let ownId: string;
+const store = () => useMessageStore.getState();
+
+/** Follows the message with the number before it. */
+async function envelope(sequence: number, text: string, fields: Partial<MessageEnvelope> = {}) {
+  const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
+  const prevSequence = String(sequence - 1);
+  return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
+}
+
+async function inChat(fields: Partial<LocalConversationRecord>) {
+  await upsertLocalConversation(chat(fields));
+  await setLocalConversationSecret('chat', fields.secret ?? false);
+  await useConversationListStore.getState().refreshFromLocal();
+}
+
+beforeEach(async () => {
+  ownId = signInSomebodyNew();
+  useAuthStore.setState({
+    status: 'authenticated',
+    user: { id: ownId, username: 'masha', email: 'masha@example.org' } as never,
+  });
+  useContactsStore.setState({ contactsById: { boris: { displayAlias: 'Боря' } as never } });
+  store().clearAll();
+  drawer.clear();
+  requests.length = 0;
+  setAppStateForTest('active');
+  await inChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
+});
+
+test('a push counts what is new from others and tells whether something is missing before it', async () => {
+  const { ingestPushedMessages } = store();
+  expect(await ingestPushedMessages('chat', [await envelope(1, 'раз')])).toBe(false); // nothing to continue yet
+  const next = [
+    await envelope(3, 'Кто едет, @Masha?'),
+    await envelope(2, 'сама', { senderId: ownId }),
+    await envelope(4, '', {
+      contentKind: 'SYSTEM_NOTICE',
+      senderId: null,
+      systemNoticePayload: { type: 'X' },
+    }),
+  ];
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'дальше')])).toBe(false);
+  expect(await getLocalConversation('chat')).toMatchObject({
+    unreadCount: 3,
+    hasUnreadMention: true,
+    lastPreviewText: 'дальше',
+  });
+});
+
+test('a message behind a hole waits for the missing ones only where they open in order', async () => {
+  const { ingestInboxMessages } = store();
+  expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
+  expect(await ingestInboxMessages('chat', [await envelope(1, 'раз')], 1)).toBe('ok');
+  const chained = await envelope(5, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
+  expect(await ingestInboxMessages('chat', [chained], 1)).toBe('needs-tail');
+  expect(await getMessageById(chained.id)).toBeNull();
+  const batch = [await envelope(5, '@masha'), await envelope(6, 'а'), await envelope(7, 'б')];
+  expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
+  // Of the three only the last two are unread.
+  expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
+});
+
+test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
+  ['in a group', {}, {}, ['Боря пишет в «Дача»: Привет']],
+  ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],
+  ['in a direct chat', { type: 'direct' }, {}, ['Боря: Привет']],
+  [
+    'of a stranger',
+    { type: 'direct', participantId: 'eva', participantUsername: 'eva' },
+    { senderId: 'eva' },
+    ['eva: Привет'],
+  ],
+  ['of nobody known', {}, { senderId: 'ghost' }, []],
+  ['in a muted chat', { muted: true }, {}, []],
+  [
+    'after the end of a mute',
+    { muted: true, mutedUntil: '2020-01-01T00:00:00.000Z' },
+    {},
+    ['Боря пишет в «Дача»: Привет'],
+  ],
+  ['in a hidden chat', { secret: true }, {}, []],
+  ['in the archive', { archived: true }, {}, []],
+])('the notification of a message %s', async (_where, fields, change, shown) => {
+  await inChat({ type: 'group', title: 'Дача', ...fields });
+  await store().handleIncomingNew({
+    conversationId: 'chat',
+    message: await envelope(1, '[b]Привет[/b]', change),
+  });
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(shown);
+  expect(requests).toContain('POST messages/ack');
+});
+
+test('a message is read at once only where somebody sees it', async () => {
+  const context = {
+    conversationId: 'chat',
+    conversationType: 'group' as const,
+    groupStateVersion: null,
+    peerUserId: null,
+  };
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  await store().handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
+  expect(requests.filter((request) => request.startsWith('POST'))).toEqual(['POST chat/read']);
+  setAppStateForTest('background');
+  await store().handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
+  expect(requests.filter((request) => request.startsWith('POST'))).toEqual([
+    'POST chat/read',
+    'POST messages/ack',
+  ]);
+  expect(drawer.size).toBe(1);
+});
