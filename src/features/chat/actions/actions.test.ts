@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { getClipboard } from '@/platform/clipboard';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useMessageStore } from '@/store/message-store';
+import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { appendQuoteRange } from '../sends/quote-range';
+import { copySelection } from './copy';
+import { confirmDeleteSelection } from './delete';
+import { cancelMessage, recallMessage } from './pending';
+import { togglePin } from './pin';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.stubGlobal('requestAnimationFrame', () => 0);
+
+const discardPendingMessage = vi.fn(async () => {});
+const deleteMessageAction = vi.fn(async () => ({ ok: false as const, error: 'Нет прав' }));
+const restoreText = vi.fn();
+
+const message = (fields: Partial<MessageRow>) =>
+  ({
+    key: fields.messageId ?? 'pending:local',
+    messageId: null,
+    clientMessageId: 'client',
+    renderText: 'Привет',
+    attachments: [],
+    systemNoticeType: null,
+    replyToMessageId: null,
+    ...fields,
+  }) as MessageRow;
+
+function openChat(rows: MessageRow[] = [], state: Partial<ChatViewState> = {}) {
+  useMessageStore.setState({ byConversation: { chat: { rows } as never } });
+  return {
+    chatId: 'chat',
+    store: createStore(() => ({
+      detail: null,
+      people: EMPTY_PEOPLE,
+      errorLine: null,
+      menu: null,
+      replyTarget: null,
+      editTarget: null,
+      selectedIds: null,
+      ...state,
+    })),
+    composer: { restoreText, focus: () => {} },
+  } as unknown as ChatView;
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  useMessageStore.setState({ discardPendingMessage, deleteMessageAction });
+  useAppAlertStore.setState({ queue: [] });
+});
+afterEach(() => void useMessageStore.setState({ byConversation: {} }));
+
+test.each([
+  [
+    'is loaded',
+    [message({ messageId: 'm1', clientMessageId: 'x', renderText: 'Идём в кино?' })],
+    { preview: 'кино', quoted: true },
+  ],
+  ['is not loaded', [], { preview: 'Сообщение' }],
+])('an unsent message comes back as the answer it was, to a message that %s', async (_, rows, shown) => {
+  const quote = { start: 7, length: 4 };
+  const unsent = message({ renderText: appendQuoteRange('Да', quote), replyToMessageId: 'm1' });
+  const view = openChat(rows);
+  await recallMessage(view, unsent);
+  expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
+  expect(restoreText).toHaveBeenCalledWith('Да');
+  expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...shown });
+});
+
+test('a message that arrived while its menu was open is edited or deleted instead', async () => {
+  const view = openChat([message({ messageId: 'm2' })]);
+  await recallMessage(view, message({}));
+  expect(view.store.getState().editTarget).toMatchObject({ messageId: 'm2', initialText: 'Привет' });
+  await cancelMessage(view, message({}));
+  expect(deleteMessageAction).toHaveBeenCalledWith('chat', 'm2');
+  expect(view.store.getState().errorLine).toBe('Нет прав');
+  expect(discardPendingMessage).not.toHaveBeenCalled();
+});
+
+const own = message({ messageId: 'own', isOwn: true });
+const other = message({ messageId: 'other' });
+const call = message({ messageId: 'call', isOwn: true, systemNoticeType: 'CALL' });
+const HERE_ONLY = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
+
+test.each([
+  [[own], 'Удалить сообщение?', undefined],
+  [[call], 'Удалить сообщение?', HERE_ONLY],
+  [[other, call], 'Удалить 2 сообщения?', HERE_ONLY],
+  [[own, own, other], 'Удалить 3 сообщения?', 'Ваши сообщения удалятся у всех, чужие — только у вас.'],
+  [Array<MessageRow>(11).fill(own), 'Удалить 11 сообщений?', undefined],
+  [Array<MessageRow>(21).fill(own), 'Удалить 21 сообщение?', undefined],
+])('what is asked before messages are deleted (%#)', (rows, title, text) => {
+  confirmDeleteSelection(openChat(), rows);
+  expect(useAppAlertStore.getState().queue).toMatchObject([{ title, message: text }]);
+});
+
+test('several messages are copied in their order, each with its time and author', async () => {
+  const anna = { id: 'anna', username: 'anna_k', displayName: 'Анна' };
+  const detail = { type: 'direct', participant: anna } as ConversationDetail;
+  const view = openChat([], { detail, selectedIds: new Set(['a', 'b']) });
+  const createdAt = new Date(2026, 0, 5, 9, 7).toISOString();
+  await copySelection(view, [
+    message({ messageId: 'b', sequence: '10', createdAt, isOwn: true, renderText: '[b]Да[/b]' }),
+    message({ messageId: 'a', sequence: '9', createdAt, senderId: 'anna', renderText: 'Идём?' }),
+  ]);
+  expect(await getClipboard()).toBe('[05.01, 09:07] @anna_k: Идём?\n\n[05.01, 09:07] Вы: Да');
+  expect(view.store.getState().selectedIds).toBeNull();
+});
+
+test.each([
+  [200, null, ['m3', 'm1']],
+  [403, 'Не удалось закрепить сообщение (403: только для админов)', ['m1']],
+])('a pin that the server answers with %d', async (status, errorLine, pins) => {
+  vi.stubGlobal('fetch', async () => Response.json({ message: 'только для админов' }, { status }));
+  const detail = { pinnedMessages: [{ messageId: 'm1' }] } as ConversationDetail;
+  const view = openChat([], { detail });
+  await togglePin(view, message({ messageId: 'm3' }));
+  const { errorLine: shown, detail: after } = view.store.getState();
+  expect(shown).toBe(errorLine);
+  expect(after?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
+});

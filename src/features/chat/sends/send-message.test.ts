@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationDetail, MessageAttachment, Space } from '@/messaging/types';
+import { useDraftStore } from '@/store/draft-store';
+import { useMessageStore } from '@/store/message-store';
+import type { ChangeResult } from '@/store/message-store/types';
+import { useSpacesStore } from '@/store/spaces-store';
+import type { ChatView, ChatViewState, EditTarget, ReplyTarget } from '../contract';
+import { sendComposedText } from './send-message';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const sendMessage = vi.fn(async () => 'local');
+const editMessage = vi.fn<() => Promise<ChangeResult>>(async () => ({ ok: true }));
+const restoreText = vi.fn();
+const reply: ReplyTarget = {
+  messageId: 'm1',
+  label: 'Анна',
+  preview: 'Идём?',
+  quote: { start: 0, length: 1 },
+};
+const edit: EditTarget = { messageId: 'm2', initialText: 'Было', existingAttachments: [] };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  useMessageStore.setState({ sendMessage, editMessage });
+  useDraftStore.setState({ draftsByConversation: {} });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+function openChat(state: Partial<ChatViewState> = {}) {
+  const view = {
+    chatId: 'chat',
+    context: () => ({ conversationId: 'chat' }),
+    store: createStore(() => ({
+      detail: null,
+      errorLine: null,
+      replyTarget: null,
+      editTarget: null,
+      ...state,
+    })),
+    timeline: {},
+    composer: { restoreText },
+  } as unknown as ChatView;
+  return view;
+}
+
+test('a reply says which words it quotes, and is answered once', async () => {
+  const view = openChat({ replyTarget: reply });
+  const sending = sendComposedText(view, 'Да');
+  void sendComposedText(view, 'Ещё');
+  await sending;
+  expect(sendMessage.mock.calls.map((call: unknown[]) => call.slice(1))).toEqual([
+    ['Да\u2063\u200B\u2060\u200C\u2063', 'm1'],
+    ['Ещё', null],
+  ]);
+});
+
+test('a text for which the device has no place comes back, with the message it answers', async () => {
+  sendMessage.mockRejectedValueOnce(new Error('disk full'));
+  const view = openChat({ replyTarget: reply });
+  await sendComposedText(view, 'Да');
+  expect(restoreText).toHaveBeenCalledWith('Да');
+  expect(view.store.getState()).toMatchObject({
+    replyTarget: reply,
+    errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз',
+  });
+});
+
+test('an edit that the server refuses goes on with its new text', async () => {
+  editMessage.mockResolvedValueOnce({ ok: false, error: 'Слишком поздно' });
+  const view = openChat({ editTarget: edit });
+  await sendComposedText(view, 'Стало');
+  expect(view.store.getState()).toMatchObject({
+    editTarget: { ...edit, initialText: 'Стало' },
+    errorLine: 'Слишком поздно',
+  });
+});
+
+test('its text waits as a draft while another message is being edited', async () => {
+  editMessage.mockResolvedValueOnce({ ok: false, error: 'Слишком поздно' });
+  useDraftStore.getState().setDraft('chat', 'Черновик');
+  const view = openChat({ editTarget: edit });
+  const saving = sendComposedText(view, 'Стало');
+  const other = { ...edit, messageId: 'm3' };
+  view.store.setState({ editTarget: other });
+  await saving;
+  expect(view.store.getState().editTarget).toBe(other);
+  expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало\nЧерновик' });
+});
+
+test('only a message with files can lose its whole text', async () => {
+  await sendComposedText(openChat({ editTarget: edit }), '');
+  expect(editMessage).not.toHaveBeenCalled();
+  const existingAttachments = [{ attachmentId: 'a' } as MessageAttachment];
+  await sendComposedText(openChat({ editTarget: { ...edit, existingAttachments } }), '');
+  expect(editMessage).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['MEMBER', '/noty', 200, 'Отправлять уведомления могут только владелец и администраторы пространства'],
+  ['OWNER', '/NOTY ', 200, 'Введите текст уведомления после /noty'],
+  ['OWNER', '/noty Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
+  ['ADMIN', '/noty Сбор', 200, null],
+])('an announcement of a %s: "%s", answered with %d', async (myRole, text, status, errorLine) => {
+  const request = vi.fn(async () => new Response('{}', { status }));
+  vi.stubGlobal('fetch', request);
+  useSpacesStore.setState({ spaces: [{ id: 'space', myRole } as Space] });
+  const view = openChat({ detail: { type: 'system', spaceId: 'space' } as ConversationDetail });
+  await sendComposedText(view, text);
+  expect(view.store.getState().errorLine).toBe(errorLine);
+  expect(restoreText).toHaveBeenCalledTimes(errorLine ? 1 : 0);
+  expect(sendMessage).not.toHaveBeenCalled();
+});
