@@ -1,22 +1,14 @@
 // @vitest-environment jsdom
 import { act, createElement, type ReactNode } from 'react';
-// @ts-expect-error It comes without types.
-import { createRoot } from 'react-dom/client';
 import { Modal } from 'react-native';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
 import { useEscapeKey } from './back-press.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 
-let root: { render(node: ReactNode): void; unmount(): void };
+const { show } = openPage();
 const left: string[] = [];
-
-beforeEach(() => {
-  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-  root = createRoot(document.body.appendChild(document.createElement('div')));
-  left.length = 0;
-});
-afterEach(() => act(() => root.unmount()));
 
 const leave = (name: string) => () => {
   left.push(name);
@@ -30,8 +22,6 @@ function Layer({ name, children }: { name: string; children?: ReactNode }) {
 const layer = (name: string, children?: ReactNode) => createElement(Layer, { key: name, name }, children);
 const modal = (name: string, children?: ReactNode) =>
   createElement(Modal, { key: name, onRequestClose: leave(name) }, children);
-
-const show = (...open: ReactNode[]) => act(() => root.render(open));
 
 function pressEscape() {
   for (const type of ['keydown', 'keyup']) {

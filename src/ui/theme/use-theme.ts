@@ -1,5 +1,6 @@
-import { Appearance, useColorScheme } from 'react-native';
-import { type ThemeMode, type ThemeScheme, useThemeStore } from '@/store/theme-store';
+import { useSyncExternalStore } from 'react';
+import { Appearance } from 'react-native';
+import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
 import { COLOR_THEMES, colorThemeById, type ThemePalette } from './palettes';
 
 export interface ActiveTheme {
@@ -16,20 +17,24 @@ for (const { palettes } of COLOR_THEMES) {
   }
 }
 
-function schemeInForce(mode: ThemeMode, deviceScheme: unknown): ThemeScheme {
-  if (mode !== 'system') return mode;
-  return deviceScheme === 'light' ? 'light' : 'dark';
+function follow(changed: () => void) {
+  const stop = useThemeStore.subscribe(changed);
+  const device = Appearance.addChangeListener(changed);
+  return () => {
+    stop();
+    device.remove();
+  };
 }
 
-/** The palette in force; the caller is drawn again when it changes. */
+const getActiveTheme = () => activeThemes.get(getPalette())!;
+
+/** The palette in force; the caller is drawn again, once, when it changes. */
 export function useTheme(): ActiveTheme {
-  const colorTheme = useThemeStore((state) => state.colorTheme);
-  return activeThemes.get(paletteFor(useThemeScheme(), colorTheme))!;
+  return useSyncExternalStore(follow, getActiveTheme);
 }
 
 export function useThemeScheme(): ThemeScheme {
-  const mode = useThemeStore((state) => state.mode);
-  return schemeInForce(mode, useColorScheme());
+  return useSyncExternalStore(follow, getScheme);
 }
 
 /** Any scheme's palette, without following changes. */
@@ -42,7 +47,9 @@ export function paletteFor(
 
 /** The scheme and the palette in force at this moment, for code outside screens. */
 export function getScheme(): ThemeScheme {
-  return schemeInForce(useThemeStore.getState().mode, Appearance.getColorScheme());
+  const { mode } = useThemeStore.getState();
+  if (mode !== 'system') return mode;
+  return Appearance.getColorScheme() === 'light' ? 'light' : 'dark';
 }
 
 export function getPalette(): ThemePalette {

@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { useThemeStore } from '@/store/theme-store';
+import { openPage } from '../../../tests/helpers/page';
+import { makeStyles } from './make-styles';
+import { colorThemeById } from './palettes';
+import { useTheme } from './use-theme';
+
+/** A phone in the light scheme. It takes over the scheme it is told, and tells everybody of that. */
+const phone = vi.hoisted(() => {
+  const listeners = new Set<() => void>();
+  let told = 'unspecified';
+  return {
+    getColorScheme: () => (told === 'unspecified' ? 'light' : told),
+    setColorScheme(scheme: string) {
+      told = scheme;
+      for (const listener of [...listeners]) listener();
+    },
+    addChangeListener(listener: () => void) {
+      listeners.add(listener);
+      return { remove: () => listeners.delete(listener) };
+    },
+  };
+});
+vi.mock('react-native', () => ({
+  Appearance: phone,
+  StyleSheet: { create: (styles: object) => ({ ...styles }) },
+}));
+
+const { show } = openPage();
+
+const useStyles = makeStyles((colors) => ({ page: { backgroundColor: colors.background } }));
+const drawn: object[] = [];
+
+function Screen() {
+  const styles = useStyles();
+  expect(styles.page.backgroundColor).toBe(useTheme().colors.background);
+  drawn.push(styles);
+  return null;
+}
+
+test('a change of the theme draws the screen once, with styles made once for each palette', () => {
+  const { setMode, setColorTheme, setQuickReactionEmoji } = useThemeStore.getState();
+  show(createElement(Screen));
+  act(() => setMode('light'));
+  act(() => setMode('system')); // the phone is light, too
+  act(() => setColorTheme('neon'));
+  act(() => setQuickReactionEmoji('🔥'));
+  act(() => setColorTheme('classic'));
+  act(() => setMode('dark'));
+
+  const [dark, light, neon] = drawn;
+  expect(drawn).toEqual([dark, light, neon, light, dark]);
+  expect(drawn[3]).toBe(light);
+  expect(drawn[4]).toBe(dark);
+  const { palettes } = colorThemeById('neon');
+  expect(neon).toEqual({ page: { backgroundColor: palettes.light.background } });
+});

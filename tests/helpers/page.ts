@@ -1,0 +1,15 @@
+import { act, createElement, Fragment, type ReactNode } from 'react';
+// @ts-expect-error It comes without types.
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach } from 'vitest';
+
+/** Draws as a browser's page does. For test files that say `@vitest-environment jsdom`. */
+export function openPage() {
+  let root: { render(node: ReactNode): void; unmount(): void };
+  beforeEach(() => {
+    Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+    root = createRoot(document.body.appendChild(document.createElement('div')));
+  });
+  afterEach(() => act(() => root.unmount()));
+  return { show: (...nodes: ReactNode[]) => act(() => root.render(createElement(Fragment, null, ...nodes))) };
+}
