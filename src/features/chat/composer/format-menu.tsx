@@ -1,11 +1,12 @@
 import { Feather } from '@expo/vector-icons';
 import { useState, useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
-import { isStyleActive } from '@/messaging/rich-text-editing';
+import type { MarkupDoc } from '@/messaging/markup';
+import { isStyleActive, linkAt } from '@/messaging/rich-text-editing';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type ComposerDocument, ordered } from './composer-document';
+import { type ComposerDocument, ordered, type Selection } from './composer-document';
 import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
 import { keepFocusOnPress } from './keep-focus';
 
@@ -21,6 +22,7 @@ export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
   const { colors } = useTheme();
   const [open, setOpen] = useState(false);
   const selection = useSyncExternalStore(message.subscribe, () => message.selection);
+  const doc = useSyncExternalStore(message.subscribe, () => message.doc);
   const offered = focused && selection.start !== selection.end;
   if (!offered) {
     if (open) setOpen(false);
@@ -44,7 +46,11 @@ export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
                 onPress={() => choose(action)}
               >
                 <Text
-                  style={[styles.label, styles[lookOf(action)], isActive(message, action) && styles.active]}
+                  style={[
+                    styles.label,
+                    styles[lookOf(action)],
+                    isActive(doc, selection, action) && styles.active,
+                  ]}
                 >
                   {label}
                 </Text>
@@ -72,11 +78,11 @@ const LOOKS = ['bold', 'italic', 'underline', 'strike', 'mono'] as const;
 
 const lookOf = (action: FormatAction) => LOOKS.find((look) => look === action) ?? 'plain';
 
-function isActive(message: ComposerDocument, action: FormatAction): boolean {
-  const { start, end } = ordered(message.selection);
-  if (action === 'link') return message.linkUrl !== null;
+function isActive(doc: MarkupDoc, selection: Selection, action: FormatAction): boolean {
+  const { start, end } = ordered(selection);
+  if (action === 'link') return linkAt(doc, start, end) !== null;
   const style = action === 'quote' ? action : LOOKS.find((look) => look === action);
-  return style ? isStyleActive(message.doc, style, start, end) : false;
+  return style ? isStyleActive(doc, style, start, end) : false;
 }
 
 const useStyles = makeStyles((colors) => ({
