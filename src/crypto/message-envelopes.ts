@@ -125,7 +125,10 @@ async function findSendKey(conversationId: string): Promise<ChatKey | null> {
   try {
     return await ensureSendKey(conversationId);
   } catch (error) {
-    const mayComeLater = isTransientNetworkError(error) || error instanceof E2eKeyUnavailableError;
+    const mayComeLater =
+      isTransientNetworkError(error) ||
+      error instanceof E2eKeyUnavailableError ||
+      (error instanceof ApiError && error.status === 401); // the token could not be renewed just then
     if (mayComeLater || (await isKeyedChat(conversationId))) throw error;
     log('e2e state unavailable - sending as stub', { conversationId, error: String(error) });
     return null;

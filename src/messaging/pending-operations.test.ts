@@ -69,13 +69,13 @@ test('what waited for a connection lets a newer change pass that is under way', 
   expect(sent).toEqual(['put messages/m1/reactions {"emoji":"🔥"}']);
 });
 
-test('a busy server stops the queue, a refusal does not', async () => {
+test.each([503, 401])('a server that answers %i stops the queue, a refusal does not', async (status) => {
   await queueMessageEdit('c', 'refused', 'x');
   await queueMessageEdit('c', 'busy', 'x');
   await queueMessageEdit('c', 'last', 'x');
   answer = (path) => {
     if (path.includes('refused')) return new ApiError(404);
-    return path.includes('busy') ? new ApiError(503) : {};
+    return path.includes('busy') ? new ApiError(status) : {};
   };
   await flushPendingOperations();
   const waiting = await listPendingOperations();

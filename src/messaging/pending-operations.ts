@@ -25,10 +25,10 @@ const log = createDevLogger('pending-operations');
  */
 export const inChangeOrder = createKeyedQueue();
 
-/** Another try may help: there was no answer, or the server was busy. */
+/** Another try may help: there was no answer, the server was busy, or the token could not be renewed just then. */
 export function isRetriableRequestFailure(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true;
-  return error.status >= 500 || error.status === 408 || error.status === 429;
+  return error.status >= 500 || [401, 408, 429].includes(error.status);
 }
 
 const queue = (operation: Omit<NewPendingOperation, 'operationId'>) =>

@@ -6,9 +6,10 @@ import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/messaging/messages-api';
+import { isRetriableRequestFailure } from '@/messaging/pending-operations';
 import type { ConversationContext, MessageEnvelope, SendOptions } from '@/messaging/types';
 import { randomUuid } from '@/platform/random';
-import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { ApiError } from '@/session/api-client';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
@@ -194,7 +195,7 @@ async function attempt(get: GetStore, record: PendingOutgoingMessage, retryCount
     log('send failed', { localPendingId, retryCount, error });
     // The echo can arrive although the answer got lost.
     if (!(await getPendingOutgoingByClientMessageId(record.clientMessageId))) return 'done';
-    if (isTransientNetworkError(error)) {
+    if (isRetriableRequestFailure(error)) {
       await setStatus('pending', null);
       scheduleRetry(get, retryCount);
       return 'held';
