@@ -1,5 +1,5 @@
 import { Feather } from '@expo/vector-icons';
-import { useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { MarkupDoc } from '@/messaging/markup';
 import { isStyleActive, linkAt } from '@/messaging/rich-text-editing';
@@ -14,16 +14,22 @@ interface FormatMenuProps {
   message: ComposerDocument;
   focused: boolean;
   onFormat(action: FormatAction): void;
+  /** The system's own menu over the selection would lie over this one. */
+  onSystemMenu(shown: boolean): void;
 }
 
 /** Offers styles while text is selected. */
-export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
+export function FormatMenu({ message, focused, onFormat, onSystemMenu }: FormatMenuProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [open, setOpen] = useState(false);
   const selection = useSyncExternalStore(message.subscribe, () => message.selection);
   const doc = useSyncExternalStore(message.subscribe, () => message.doc);
   const offered = focused && selection.start !== selection.end;
+  const releaseSystemMenu = useEffectEvent(() => onSystemMenu(true));
+  useEffect(() => {
+    if (offered) return () => releaseSystemMenu();
+  }, [offered]);
   if (!offered) {
     if (open) setOpen(false);
     return null;
@@ -64,9 +70,12 @@ export function FormatMenu({ message, focused, onFormat }: FormatMenuProps) {
         {...keepFocusOnPress}
         accessibilityRole="button"
         accessibilityLabel="Форматирование"
-        accessibilityState={{ expanded: open }}
+        aria-expanded={open}
         style={styles.button}
-        onPress={() => setOpen(!open)}
+        onPress={() => {
+          onSystemMenu(false);
+          setOpen(!open);
+        }}
       >
         <Feather name="edit-3" size={19} color={open ? colors.accent : colors.textSecondary} />
       </Pressable>

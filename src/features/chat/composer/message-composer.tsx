@@ -77,7 +77,12 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
           <ReplyBar />
           <SlashSuggestions message={message} />
           <View style={styles.row}>
-            <FormatMenu message={message} focused={focused} onFormat={format} />
+            <FormatMenu
+              message={message}
+              focused={focused}
+              onFormat={format}
+              onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
+            />
             <RichTextInput
               ref={input}
               document={message}

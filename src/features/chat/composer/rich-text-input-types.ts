@@ -5,6 +5,8 @@ import type { FormatAction } from './format-actions';
 export interface RichTextInputHandle {
   focus(): void;
   blur(): void;
+  /** Phones show a menu of their own over selected text; the composer's takes its place. */
+  setSystemMenu?(shown: boolean): void;
 }
 
 /** The field in which a message is written. Phones and browsers have one each, with these properties. */

@@ -1,19 +1,26 @@
+import { requireOptionalNativeModule } from 'expo';
 import {
   type ComponentRef,
   useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useRef,
   useState,
   useSyncExternalStore,
 } from 'react';
-import { Text, TextInput } from 'react-native';
+import { findNodeHandle, Text, TextInput } from 'react-native';
 import { segmentMarkup } from '@/messaging/markup-render';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Selection } from './composer-document';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
+import { createSystemFormatMenu, type TextFormatMenuModule } from './system-format-menu';
 
-export function RichTextInput({ document, placeholder, onFocusChange, ref }: RichTextInputProps) {
+/** Null in a build without the module. */
+const formatMenuModule = requireOptionalNativeModule<TextFormatMenuModule>('TextFormatMenu');
+const systemMenu = formatMenuModule && createSystemFormatMenu(formatMenuModule);
+
+export function RichTextInput({ document, placeholder, onFocusChange, onFormat, ref }: RichTextInputProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const input = useRef<ComponentRef<typeof TextInput>>(null);
@@ -29,9 +36,21 @@ export function RichTextInput({ document, placeholder, onFocusChange, ref }: Ric
     [document],
   );
 
+  const withSystemMenu = (act: (menu: NonNullable<typeof systemMenu>, viewTag: number) => void) => {
+    const viewTag = systemMenu && findNodeHandle(input.current);
+    if (viewTag) act(systemMenu, viewTag);
+  };
+  const format = useEffectEvent(onFormat);
+  useEffect(() => {
+    const viewTag = systemMenu && findNodeHandle(input.current);
+    return viewTag ? systemMenu.attach(viewTag, (action) => format(action)) : undefined;
+  }, []);
+
   useImperativeHandle(ref, () => ({
     focus: () => input.current?.focus(),
     blur: () => input.current?.blur(),
+    setSystemMenu: (shown) =>
+      withSystemMenu((menu, viewTag) => (shown ? menu.release(viewTag) : menu.dismiss(viewTag))),
   }));
 
   return (
@@ -48,7 +67,10 @@ export function RichTextInput({ document, placeholder, onFocusChange, ref }: Ric
       onContentSizeChange={({ nativeEvent }) =>
         setHeight(Math.min(INPUT_MAX_HEIGHT, Math.max(INPUT_MIN_HEIGHT, nativeEvent.contentSize.height)))
       }
-      onFocus={() => onFocusChange(true)}
+      onFocus={() => {
+        withSystemMenu((menu, viewTag) => menu.ensure(viewTag));
+        onFocusChange(true);
+      }}
       onBlur={() => onFocusChange(false)}
     >
       {segmentMarkup(doc, true).map(({ start, text, styles: names, url, quote }) => (

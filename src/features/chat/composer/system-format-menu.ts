@@ -1,0 +1,57 @@
+import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
+
+/** The phone's module that adds our styles to the system's menu over selected text. */
+export interface TextFormatMenuModule {
+  /** False while the field is not ready for it. */
+  attach(viewTag: number): Promise<boolean>;
+  detach(viewTag: number): Promise<unknown>;
+  dismiss?(viewTag: number): Promise<unknown>;
+  release?(viewTag: number): Promise<unknown>;
+  addListener(
+    event: 'onFormat',
+    listener: (event: { viewTag: number; action: string }) => void,
+  ): { remove(): void };
+}
+
+const RETRY_MS = 300;
+const MOST_RETRIES = 10;
+
+/** Nothing here ever fails: the composer's own menu offers the same styles. */
+export function createSystemFormatMenu(module: TextFormatMenuModule) {
+  const ask = async (operation: 'attach' | 'detach' | 'dismiss' | 'release', viewTag: number) => {
+    try {
+      return await module[operation]?.(viewTag);
+    } catch {
+      return undefined;
+    }
+  };
+  return {
+    /** Answers how to stop. */
+    attach(viewTag: number, onFormat: (action: FormatAction) => void): () => void {
+      const subscription = module.addListener('onFormat', (event) => {
+        const row = FORMAT_ACTIONS.find(({ action }) => action === event.action);
+        if (row && event.viewTag === viewTag) onFormat(row.action);
+      });
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      let isStopped = false;
+      const attempt = async (retries: number) => {
+        const isAttached = await ask('attach', viewTag);
+        if (isAttached !== false || isStopped || retries === 0) return;
+        timer = setTimeout(() => void attempt(retries - 1), RETRY_MS);
+      };
+      void attempt(MOST_RETRIES);
+      return () => {
+        isStopped = true;
+        clearTimeout(timer);
+        subscription.remove();
+        void ask('detach', viewTag);
+      };
+    },
+    /** Once more, for a field that the system has set up anew. */
+    ensure: (viewTag: number) => void ask('attach', viewTag),
+    /** Closes the system's menu, to make room for the composer's. */
+    dismiss: (viewTag: number) => void ask('dismiss', viewTag),
+    /** Lets the system show its menu again. */
+    release: (viewTag: number) => void ask('release', viewTag),
+  };
+}
