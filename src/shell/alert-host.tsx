@@ -62,12 +62,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
 function TickRow({ label, ticked, onPress }: { label: string; ticked: boolean; onPress(): void }) {
   const styles = useStyles();
   return (
-    <Pressable
-      style={styles.tickRow}
-      accessibilityRole="checkbox"
-      accessibilityState={{ checked: ticked }}
-      onPress={onPress}
-    >
+    <Pressable style={styles.tickRow} accessibilityRole="checkbox" aria-checked={ticked} onPress={onPress}>
       <View style={[styles.tickBox, ticked && styles.tickBoxOn]}>
         {ticked ? <Feather name="check" size={16} color="#FFFFFF" /> : null}
       </View>

@@ -74,7 +74,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             key={route.key}
             style={styles.tab}
             accessibilityRole="tab"
-            accessibilityState={{ selected: focused }}
+            aria-selected={focused}
             accessibilityLabel={tab.label}
             onPress={open}
           >

@@ -43,7 +43,7 @@ export function ActionMenu(props: ActionMenuProps) {
     <View
       ref={layer}
       style={[styles.layer, !transparentBackdrop && styles.dimmed, placement(props)]}
-      accessibilityViewIsModal
+      aria-modal
       tabIndex={-1}
     >
       <Pressable

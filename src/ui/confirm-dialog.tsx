@@ -28,7 +28,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   useLayerFocus(layer);
 
   return (
-    <View ref={layer} style={styles.layer} accessibilityViewIsModal tabIndex={-1}>
+    <View ref={layer} style={styles.layer} aria-modal tabIndex={-1}>
       <Pressable
         style={styles.backdrop}
         onPress={dismissOnBackdrop ? onCancel : undefined}

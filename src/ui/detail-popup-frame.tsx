@@ -37,7 +37,7 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
         style={isCard ? styles.card : styles.content}
         role={isCard ? 'dialog' : undefined}
         aria-label={isCard ? title : undefined}
-        accessibilityViewIsModal={isCard}
+        aria-modal={isCard && focused}
         tabIndex={-1}
       >
         {isCard && title !== undefined ? (

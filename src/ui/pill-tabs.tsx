@@ -157,7 +157,7 @@ export function PillTab(props: PillTabProps) {
       onLongPress={onLongPress && (() => onLongPress())}
       {...rightClick(onLongPress)}
       accessibilityRole="tab"
-      accessibilityState={{ selected: active }}
+      aria-selected={active}
       accessibilityLabel={props.accessibilityLabel}
     >
       {group ? null : (

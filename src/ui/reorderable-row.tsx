@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { adjustable } from './adjustable';
 import { dragTarget } from './reorder-maths';
 import { RowDrag } from './row-drag';
 import { makeStyles } from './theme/make-styles';
@@ -74,17 +75,11 @@ export function ReorderableRow(props: ReorderableRowProps) {
         <View
           style={styles.handle}
           hitSlop={10}
-          accessible
-          focusable
-          accessibilityRole="adjustable"
+          {...adjustable(step)}
           accessibilityLabel="Переместить"
-          accessibilityValue={{ min: 1, max: count, now: index + 1 }}
-          accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-          onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
-          onKeyDown={({ nativeEvent }) => {
-            if (nativeEvent.key === 'ArrowDown') step(1);
-            else if (nativeEvent.key === 'ArrowUp') step(-1);
-          }}
+          aria-valuemin={1}
+          aria-valuemax={count}
+          aria-valuenow={index + 1}
         >
           <Feather name="menu" size={18} color={colors.textSecondary} />
         </View>

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { FlatList, PixelRatio, StyleSheet, Text, View } from 'react-native';
+import { adjustable } from './adjustable';
 import { makeStyles } from './theme/make-styles';
 import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-maths';
 import { useWheelScrolling } from './wheel-scrolling';
@@ -54,9 +55,10 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
 
   const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest) => {
     const { row, option, jumpTo } = settle(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
+    const isNews = !atRest || row !== shownRow.current; // a wheel that was only put into its place has none
     shownRow.current = row;
     if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
-    choose(option);
+    if (isNews) choose(option);
   });
 
   const step = (by: number) => {
@@ -68,17 +70,12 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   return (
     <View
       style={[styles.wheel, width === undefined ? styles.share : { width }]}
-      accessible
-      focusable
-      accessibilityRole="adjustable"
+      {...adjustable(step)}
       accessibilityLabel={accessibilityLabel}
-      accessibilityValue={{ text: options[chosen]?.label }}
-      accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-      onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
-      onKeyDown={({ nativeEvent }) => {
-        if (nativeEvent.key === 'ArrowDown') step(1);
-        else if (nativeEvent.key === 'ArrowUp') step(-1);
-      }}
+      aria-valuemin={0}
+      aria-valuemax={size - 1}
+      aria-valuenow={chosen}
+      aria-valuetext={options[chosen]?.label}
     >
       <FlatList
         ref={list}

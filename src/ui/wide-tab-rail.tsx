@@ -28,7 +28,7 @@ export function WideTabRail({ state, descriptors, emitter, navigateToTab, insets
               style={({ pressed }) => [styles.item, focused && styles.focused, pressed && styles.pressed]}
               onPress={open}
               accessibilityRole="button"
-              accessibilityState={{ selected: focused }}
+              aria-selected={focused}
               accessibilityLabel={options?.tabBarAccessibilityLabel ?? label}
             >
               <View>

@@ -112,7 +112,7 @@ export function AuthButton({ label, busy, disabled, onPress }: AuthButtonProps) 
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityState={{ disabled: busy || disabled, busy }}
+      aria-busy={busy}
       disabled={busy || disabled}
       style={({ pressed }) => [styles.button, (disabled || pressed) && styles.buttonDim]}
       onPress={onPress}

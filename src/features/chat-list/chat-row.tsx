@@ -70,6 +70,7 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
       }
       accessibilityRole="button"
       accessibilityState={{ selected }}
+      aria-current={selected}
       {...rightClick(openMenu && (({ pageY }) => openMenu(pageY)))}
     >
       <ChatAvatar {...props} />

@@ -102,8 +102,8 @@ function Chip({ label, on, onPress }: { label: string; on: boolean; onPress(): v
     <Pressable
       style={[styles.chip, on && styles.chipOn]}
       onPress={onPress}
-      accessibilityRole="togglebutton"
-      accessibilityState={{ selected: on }}
+      accessibilityRole="checkbox"
+      aria-checked={on}
     >
       <Text style={[styles.chipText, on && styles.chipTextOn]}>{label}</Text>
     </Pressable>

@@ -20,6 +20,7 @@ export function ReactionRow({ row, children }: { row: MessageRow; children: Reac
           key={emoji}
           hitSlop={4}
           accessibilityState={{ selected: isOwn }}
+          aria-pressed={isOwn}
           accessibilityLabel={`Реакция ${emoji}, ${count}`}
           style={[styles.pill, isOwn && styles.ownPill]}
           onPress={() => void toggleReaction(view, row, emoji)}

@@ -23,7 +23,7 @@ export function SelectionMark({ row }: { row: MessageRow }) {
         style={[styles.mark, selected && styles.marked]}
         accessible
         accessibilityRole="checkbox"
-        accessibilityState={{ checked: selected }}
+        aria-checked={selected}
         accessibilityLabel="Сообщение выбрано"
       >
         {selected ? <Feather name="check" size={13} color="#FFFFFF" /> : null}

@@ -22,6 +22,7 @@ export function ReactionPill({ row, place }: { row: MessageRow; place: MenuLayou
           accessibilityRole="button"
           accessibilityLabel={`Реакция ${emoji}`}
           accessibilityState={{ selected: emoji === own }}
+          aria-pressed={emoji === own}
           style={({ pressed }) => [styles.reaction, (pressed || emoji === own) && styles.chosen]}
           onPress={() => react(emoji)}
         >
