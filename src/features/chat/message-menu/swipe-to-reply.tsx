@@ -8,7 +8,8 @@ import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { beginReply } from '../actions/reply-edit';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
+import { messageRights } from './message-rights';
 
 /** Dragged far enough to the side that the user chose, a message is answered. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
@@ -16,7 +17,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
   const triggered = useRef(false);
-  if (!row.messageId || isMouseDevice()) return children;
+  const canReply = useChatState(({ detail }) => messageRights(row, detail).reply);
+  if (!row.messageId || !canReply || isMouseDevice()) return children;
 
   const hints =
     side === 'left'
