@@ -3,7 +3,9 @@ import { setActiveAccountScope } from '@/session/account-scope';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { commitInboxBaseline } from './inbox-state';
 import { openChatScreen, openOrDraftDirectChat } from './open-chat';
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
@@ -78,4 +80,21 @@ test('a person is written to in the space at hand; a refusal is told', async () 
     message: 'В этом пространстве переписка недоступна.',
   });
   expect(router.push).not.toHaveBeenCalled();
+});
+
+test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
+  await commitInboxBaseline('1');
+  useAuthStore.setState({ status: 'authenticated' });
+  vi.stubGlobal('fetch', () => new Promise(() => {})); // a server that does not answer
+  const opening = openChatScreen('elsewhere', { messageId: 'm1', fromPush: true });
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(router.push).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  await opening;
+  expect(router.push.mock.calls[0]![0].params).toEqual({
+    chatId: 'elsewhere',
+    messageId: 'm1',
+    fromPush: '1',
+    initialUnreadCount: '0',
+  });
 });

@@ -68,6 +68,14 @@ test('a refused text says why, lets the next one pass and goes out when it is tr
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
 
+test('a text goes out at once although the chat’s encryption was switched elsewhere', async () => {
+  const { anna, withBoris } = people;
+  const body = { message: 'E2E_REQUIRED' };
+  await switches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
+  await anna.client.sendText(withBoris, 'нового образца');
+  expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
+});
+
 test('a burst of messages changes the open chat once or twice, not once for each', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('залп', 100);
