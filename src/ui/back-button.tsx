@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Pressable } from 'react-native';
+import { hitArea } from './hit-area';
 import { pressFade } from './press-fill';
 import { useTheme } from './theme/use-theme';
 
@@ -13,12 +14,12 @@ export function useGoBack(): () => void {
   };
 }
 
-export function BackButton({ onPress, hitSlop }: { onPress: () => void; hitSlop: number }) {
+export function BackButton({ onPress, room }: { onPress: () => void; room: number }) {
   const { colors } = useTheme();
   return (
     <Pressable
       style={pressFade({ borderRadius: 4 })}
-      hitSlop={hitSlop}
+      {...hitArea(room)}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel="Назад"

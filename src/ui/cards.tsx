@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
+import { hitArea } from './hit-area';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -71,7 +72,7 @@ export function CardTextInput(props: CardTextInputProps) {
       {secureTextEntry ? (
         <Pressable
           style={pressFade(styles.eye)}
-          hitSlop={10}
+          {...hitArea(10)}
           onPress={() => setShown(!shown)}
           accessibilityRole="button"
           accessibilityLabel={shown ? 'Скрыть пароль' : 'Показать пароль'}

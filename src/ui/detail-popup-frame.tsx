@@ -42,7 +42,7 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
       >
         {isCard && title !== undefined ? (
           <View style={styles.header}>
-            <BackButton hitSlop={8} onPress={goBack} />
+            <BackButton room={8} onPress={goBack} />
             <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
               {title}
             </Text>

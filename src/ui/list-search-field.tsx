@@ -1,6 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react';
 import { Pressable, TextInput, View } from 'react-native';
+import { hitArea } from './hit-area';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -54,7 +55,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
 export function ClearSearchButton({ onPress, label = 'Очистить' }: { onPress(): void; label?: string }) {
   const { colors } = useTheme();
   return (
-    <Pressable hitSlop={10} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
+    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
       <Feather name="x" size={18} color={colors.textSecondary} />
     </Pressable>
   );

@@ -4,6 +4,7 @@ import { type StyleProp, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { adjustable } from './adjustable';
+import { hitArea } from './hit-area';
 import { dragTarget } from './reorder-maths';
 import { RowDrag } from './row-drag';
 import { makeStyles } from './theme/make-styles';
@@ -74,7 +75,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
       <RowDrag onStart={start} onDrag={drag} onEnd={end}>
         <View
           style={styles.handle}
-          hitSlop={10}
+          {...hitArea(10)}
           {...adjustable(step)}
           accessibilityLabel="Переместить"
           aria-valuemin={1}

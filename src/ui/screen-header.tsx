@@ -22,7 +22,7 @@ export function PhoneScreenHeader({ title, right, onBack }: PhoneScreenHeaderPro
   const closePage = useWidePaneStore((state) => state.closePage);
   return (
     <View style={[styles.page, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <BackButton hitSlop={12} onPress={onBack ?? (embedded ? closePage : goBack)} />
+      <BackButton room={12} onPress={onBack ?? (embedded ? closePage : goBack)} />
       <Text style={styles.pageTitle} numberOfLines={1} accessibilityRole="header">
         {title}
       </Text>

@@ -11,6 +11,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
 import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -96,7 +97,7 @@ function SaveControl({ form }: { form: Form }) {
   if (form.saving) return <ActivityIndicator size="small" color={colors.accent} />;
   if (!form.isChanged) return null;
   return (
-    <Pressable hitSlop={12} accessibilityRole="button" accessibilityLabel="Сохранить" onPress={form.save}>
+    <Pressable {...hitArea(12)} accessibilityRole="button" accessibilityLabel="Сохранить" onPress={form.save}>
       <Feather name="check" size={24} color={colors.accent} />
     </Pressable>
   );

@@ -4,6 +4,7 @@ import { authService } from '@/session/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { Card, CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
@@ -62,7 +63,7 @@ function ChangeActions({ change }: { change: EmailChange }) {
   return (
     <>
       <View style={styles.actions}>
-        <Pressable accessibilityRole="button" hitSlop={8} onPress={change.reset}>
+        <Pressable accessibilityRole="button" {...hitArea(8)} onPress={change.reset}>
           <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
         {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
@@ -88,7 +89,7 @@ function RequestLink({ change, label, wait }: { change: EmailChange; label: stri
   return (
     <Pressable
       accessibilityRole="button"
-      hitSlop={8}
+      {...hitArea(8)}
       disabled={waits || change.requesting}
       onPress={change.request}
     >

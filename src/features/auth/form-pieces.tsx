@@ -1,6 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { BrandLockup } from './brand-lockup';
@@ -82,7 +83,7 @@ export function AuthTextField({
         />
         {secureToggle ? (
           <Pressable
-            hitSlop={10}
+            {...hitArea(10)}
             accessibilityRole="button"
             accessibilityLabel={hidden ? 'Показать пароль' : 'Скрыть пароль'}
             onPress={() => setHidden(!hidden)}
@@ -125,7 +126,7 @@ export function AuthButton({ label, busy, disabled, onPress }: AuthButtonProps) 
 export function AuthLink({ label, onPress }: { label: string; onPress(): void }) {
   const styles = useStyles();
   return (
-    <Pressable accessibilityRole="link" hitSlop={8} onPress={onPress}>
+    <Pressable accessibilityRole="link" {...hitArea(8)} onPress={onPress}>
       <Text style={styles.link}>{label}</Text>
     </Pressable>
   );

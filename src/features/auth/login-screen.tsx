@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage } from './account-errors';
@@ -98,7 +99,7 @@ export function LoginScreen() {
           <Ionicons name="qr-code-outline" size={20} color={colors.text} />
           <Text style={styles.qrText}>Войти по QR-коду</Text>
         </Pressable>
-        <Pressable accessibilityRole="link" hitSlop={8} onPress={() => openInfoPage('privacy.html')}>
+        <Pressable accessibilityRole="link" {...hitArea(8)} onPress={() => openInfoPage('privacy.html')}>
           <Text style={styles.policy}>Политика конфиденциальности</Text>
         </Pressable>
       </View>

@@ -1,5 +1,6 @@
 import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
 import { openUrl } from '@/platform/links';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
@@ -93,7 +94,7 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
               Звонок пока не найден. Подождите несколько секунд после сброса и нажмите ещё раз.
             </Text>
           ) : null}
-          <Pressable accessibilityRole="button" hitSlop={8} onPress={phoneCall.cancel}>
+          <Pressable accessibilityRole="button" {...hitArea(8)} onPress={phoneCall.cancel}>
             <Text style={styles.cancel}>Отмена</Text>
           </Pressable>
         </View>

@@ -3,6 +3,7 @@ import { Pressable, Text, View } from 'react-native';
 import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
 import type { SessionUser } from '@/session/types';
 import { Card, CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
@@ -45,7 +46,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
         </View>
       )}
       {unverified ? (
-        <Pressable accessibilityRole="button" hitSlop={8} onPress={confirmSignOut}>
+        <Pressable accessibilityRole="button" {...hitArea(8)} onPress={confirmSignOut}>
           <Text style={styles.signOut}>Выйти из аккаунта</Text>
         </Pressable>
       ) : null}

@@ -9,6 +9,7 @@ import {
   setPhoneReminderDismissed,
 } from '@/storage/ui-state';
 import { useAuthStore } from '@/store/auth-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { phoneNeedsVerification } from './profile-rules';
@@ -42,7 +43,7 @@ export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: Remi
       </View>
       {onDismiss ? (
         <Pressable
-          hitSlop={12}
+          {...hitArea(12)}
           accessibilityRole="button"
           accessibilityLabel="Скрыть напоминание"
           onPress={onDismiss}

@@ -10,6 +10,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { hitArea } from '@/ui/hit-area';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -149,7 +150,7 @@ interface HeaderButtonProps {
 export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
   const { colors } = useTheme();
   return (
-    <Pressable hitSlop={10} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
+    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
       <Feather name={icon} size={21} color={colors.text} />
     </Pressable>
   );

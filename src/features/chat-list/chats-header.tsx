@@ -7,6 +7,7 @@ import { useConnectionStore } from '@/store/connection-store';
 import { usePresenceStore } from '@/store/presence-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -32,7 +33,7 @@ export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderPro
       {showSearch ? (
         <Pressable
           style={pressFade(styles.button)}
-          hitSlop={10}
+          {...hitArea(10)}
           onPress={onSearch}
           accessibilityRole="button"
           accessibilityLabel="Поиск"
@@ -42,7 +43,7 @@ export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderPro
       ) : null}
       <Pressable
         style={pressFade(styles.button)}
-        hitSlop={10}
+        {...hitArea(10)}
         onPress={onOpenMenu}
         accessibilityRole="button"
         accessibilityLabel="Меню"

@@ -1,6 +1,7 @@
 import { Feather, Ionicons } from '@expo/vector-icons';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Animated, Pressable, Text, View } from 'react-native';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -55,7 +56,7 @@ function DigitButton({
       accessibilityRole="button"
       accessibilityLabel={digit}
       disabled={disabled}
-      hitSlop={6}
+      {...hitArea(6)}
       style={({ pressed }) => [styles.key, pressed && styles.keyPressed]}
       onPress={() => onPress(digit)}
     >
@@ -88,7 +89,7 @@ function SlotKey({ label, onPress, children }: { label: string; onPress(): void;
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      hitSlop={6}
+      {...hitArea(6)}
       style={({ pressed }) => [styles.key, styles.slotKey, pressed && styles.keyPressed]}
       onPress={onPress}
     >

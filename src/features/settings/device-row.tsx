@@ -1,6 +1,7 @@
 import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import type { DeviceSession } from '@/session/auth-service';
+import { hitArea } from '@/ui/hit-area';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -38,7 +39,7 @@ export function DeviceRow({ device, isThisDevice = false, onRevoke, revoking }: 
       </View>
       {onRevoke ? (
         <Pressable
-          hitSlop={8}
+          {...hitArea(8)}
           disabled={revoking}
           accessibilityRole="button"
           accessibilityLabel={`Завершить сеанс: ${deviceDisplayName(device)}`}

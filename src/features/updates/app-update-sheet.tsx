@@ -4,6 +4,7 @@ import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appVersion as ownVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { hitArea } from '@/ui/hit-area';
 import appIcon from '../../../assets/icon.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
@@ -140,7 +141,7 @@ export function HeaderButton({ icon, label, onPress }: { icon: IconName; label: 
   return (
     <Pressable
       style={styles.headerButton}
-      hitSlop={8}
+      {...hitArea(8)}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={label}

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -95,7 +96,7 @@ function Bars({ count, active }: { count: number; active: number }) {
 function IconButton({ icon, label, onPress }: { icon: 'list' | 'x'; label: string; onPress(): void }) {
   const { colors } = useTheme();
   return (
-    <Pressable hitSlop={8} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
+    <Pressable {...hitArea(8)} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
       <Feather name={icon} size={20} color={colors.textSecondary} />
     </Pressable>
   );

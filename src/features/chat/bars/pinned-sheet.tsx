@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { SheetModal } from '@/ui/bottom-sheet';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Pin } from './use-pins';
@@ -29,7 +30,7 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
             Закреплённые сообщения
           </Text>
           {onUnpinAll && pins.length > 1 ? (
-            <Pressable hitSlop={8} accessibilityRole="button" onPress={onUnpinAll}>
+            <Pressable {...hitArea(8)} accessibilityRole="button" onPress={onUnpinAll}>
               <Text style={styles.unpinAll}>Открепить все</Text>
             </Pressable>
           ) : null}
@@ -45,7 +46,7 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
               </Pressable>
               {onUnpin ? (
                 <Pressable
-                  hitSlop={8}
+                  {...hitArea(8)}
                   accessibilityRole="button"
                   accessibilityLabel="Открепить"
                   onPress={() => onUnpin(messageId)}

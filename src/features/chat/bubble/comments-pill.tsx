@@ -2,6 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { Text, View } from 'react-native';
 import { pluralWord } from '@/messaging/auto-delete-labels';
 import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openDiscussion } from '../actions/discussion';
@@ -31,7 +32,7 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
         : 'Комментарии';
   return (
     <BubbleButton
-      hitSlop={4}
+      {...hitArea(4)}
       style={[styles.pill, ownSide && styles.ownPill]}
       onPress={() => void openDiscussion(view, row)}
     >

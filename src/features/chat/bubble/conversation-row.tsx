@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { getAvatarColor } from '@/messaging/people';
 import type { MessageRow } from '@/messaging/types';
 import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
@@ -45,7 +46,7 @@ function SenderAvatar({ senderId }: { senderId: string }) {
   const isBot = useChatState(({ people }) => people.botIds.has(senderId));
   return (
     <BubbleButton
-      hitSlop={4}
+      {...hitArea(4)}
       accessibilityLabel={`Написать: ${name ?? 'участник'}`}
       onPress={() => void openSenderChat(view, senderId)}
     >

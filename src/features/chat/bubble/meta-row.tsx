@@ -4,6 +4,7 @@ import { formatClockTime } from '@/messaging/people';
 import type { MessageRow, ReadCursor } from '@/messaging/types';
 import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';
 import { useMessageStore } from '@/store/message-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';
@@ -54,7 +55,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
       {row.isOwn && row.sendStatus === 'failed' ? (
-        <BubbleButton hitSlop={6} onPress={() => void retryMessage(view, row)}>
+        <BubbleButton {...hitArea(6)} onPress={() => void retryMessage(view, row)}>
           <Text style={styles.retry}>Повторить</Text>
         </BubbleButton>
       ) : null}
@@ -94,7 +95,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   if (!receipt) return null;
   return (
     <BubbleButton
-      hitSlop={6}
+      {...hitArea(6)}
       accessibilityLabel={receiptLabel(receipt)}
       onPress={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     >

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
 import { useAuthStore } from '@/store/auth-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { toggleReaction } from '../actions/react';
 import { useChatView } from '../contract';
@@ -18,7 +19,7 @@ export function ReactionRow({ row, children }: { row: MessageRow; children: Reac
       {groupReactions(wholeMessageReactions(row.reactions), ownId).map(({ emoji, count, isOwn }) => (
         <BubbleButton
           key={emoji}
-          hitSlop={4}
+          {...hitArea(4)}
           accessibilityState={{ selected: isOwn }}
           aria-pressed={isOwn}
           accessibilityLabel={`Реакция ${emoji}, ${count}`}

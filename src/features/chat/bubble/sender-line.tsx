@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openSenderChat } from '../actions/open-sender';
@@ -15,7 +16,7 @@ export function SenderLine({ senderId }: { senderId: string }) {
   if (!name) return null;
   return (
     <BubbleButton
-      hitSlop={4}
+      {...hitArea(4)}
       accessibilityRole="link"
       style={styles.line}
       onPress={() => void openSenderChat(view, senderId)}

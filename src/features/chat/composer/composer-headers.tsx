@@ -1,10 +1,11 @@
 import { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { hitArea } from '@/ui/hit-area';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
-import { keepFocusOnPress } from './keep-focus';
 
 /** The message that is being answered. */
 export function ReplyBar() {
@@ -61,7 +62,7 @@ function Header({ icon, title, text, closeLabel, onClose }: HeaderProps) {
       </View>
       <Pressable
         {...keepFocusOnPress}
-        hitSlop={10}
+        {...hitArea(10)}
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
         onPress={onClose}

@@ -1,6 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { Pressable, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -26,7 +27,7 @@ function BackButton({ origin }: { origin: ChatOrigin }) {
   const closes = view.embedded && !hasParent;
   return (
     <Pressable
-      hitSlop={{ top: 12, bottom: 12, left: 8 }}
+      {...hitArea({ top: 12, bottom: 12, left: 8 })}
       accessibilityRole="button"
       accessibilityLabel={closes ? 'Закрыть чат' : 'Назад'}
       onPress={() => leaveChat(view, origin)}

@@ -11,6 +11,7 @@ import { useMessageStore } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -136,7 +137,7 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
     if (params) router.push({ pathname: '/chats/[chatId]', params });
   };
   return (
-    <Pressable style={{ flex: 1 }} accessibilityRole="button" hitSlop={8} onPress={openParent}>
+    <Pressable style={{ flex: 1 }} accessibilityRole="button" {...hitArea(8)} onPress={openParent}>
       <TitleRow
         avatar={
           <Avatar

@@ -2,6 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useMessageStore } from '@/store/message-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -22,7 +23,7 @@ export function SelectionHeader() {
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <Pressable
-        hitSlop={8}
+        {...hitArea(8)}
         accessibilityRole="button"
         accessibilityLabel="Отменить выбор"
         onPress={() => view.store.setState({ selectedIds: null })}
@@ -33,7 +34,7 @@ export function SelectionHeader() {
         Выбрано {rows.length}
       </Text>
       <Pressable
-        hitSlop={8}
+        {...hitArea(8)}
         disabled={none}
         accessibilityRole="button"
         accessibilityLabel="Копировать"
@@ -42,7 +43,7 @@ export function SelectionHeader() {
         <Feather name="copy" size={21} color={none ? colors.textSecondary : colors.text} />
       </Pressable>
       <Pressable
-        hitSlop={8}
+        {...hitArea(8)}
         disabled={none}
         accessibilityRole="button"
         accessibilityLabel="Удалить"

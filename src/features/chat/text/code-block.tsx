@@ -3,6 +3,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { CodeBlock } from '@/messaging/markup-render';
 import { setClipboard } from '@/platform/clipboard';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
@@ -58,7 +59,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
           {block.language ?? 'код'}
         </Text>
         <Pressable
-          hitSlop={10}
+          {...hitArea(10)}
           pointerEvents={isResting ? 'none' : 'auto'}
           style={styles.copy}
           accessibilityRole="button"

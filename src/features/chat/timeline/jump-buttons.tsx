@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
+import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -76,7 +77,7 @@ function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={count > 0 ? `${label}, новых: ${count}` : label}
-      hitSlop={{ left: 6, right: 6 }}
+      {...hitArea({ left: 6, right: 6 })}
       style={styles.place}
       onPress={onPress}
     >
