@@ -62,7 +62,7 @@ function ChatListColumn() {
   useBackButton(focused, search);
 
   const openChat = (chat: Chat, messageId?: string) => {
-    search.clear();
+    search.leave();
     openChatFromList(chat.conversationId, wide, messageId);
   };
   return (
@@ -104,7 +104,6 @@ function ChatListColumn() {
               onLongPressRow={(chat, pageY) =>
                 isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
               }
-              onStay={search.stay}
               onJoined={search.close}
               onRevealed={search.reveal}
             />
@@ -123,7 +122,7 @@ function ChatListColumn() {
         <BotChoiceMenu
           chat={botChat}
           onClose={() => setBotChat(null)}
-          onChoose={search.clear}
+          onChoose={search.leave}
           onOpenChat={openChat}
         />
       ) : null}

@@ -7,6 +7,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -41,8 +42,6 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
-  /** The search goes on although the press has taken the focus from its field. */
-  onStay(): void;
   /** The user belongs to another group now. */
   onJoined(): void;
   /** The text was the phrase of the hidden folder. */
@@ -56,7 +55,8 @@ export function SearchResults(props: SearchResultsProps) {
   const sources = useSources(props);
   const index = SEARCH_TABS.findIndex(({ id }) => id === tab);
   return (
-    <View style={[styles.surface, { paddingTop: topInset }]}>
+    // Without a text the search is open only while its field has the focus.
+    <View style={[styles.surface, { paddingTop: topInset }]} {...keepFocusOnPress}>
       <SearchPillTabs tabs={SEARCH_TABS} value={tab} onChange={onChooseTab} />
       <SwipePages
         index={index}
@@ -124,13 +124,10 @@ const EMPTY_TEXTS: Record<SearchTab, string> = {
 function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sources }) {
   const { bottom } = useSafeAreaInsets();
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
-  // Without a text the suggestions are there only while the field has the focus.
-  const isSuggesting = props.tab === 'chats' && props.query.trim() === '';
   const toggle = (section: SectionId) => {
     const next = new Set(expanded);
     if (!next.delete(section)) next.add(section);
     setExpanded(next);
-    if (isSuggesting) props.onStay();
   };
   return (
     <FlatList
@@ -139,7 +136,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
       keyboardShouldPersistTaps="handled"
-      keyboardDismissMode={isSuggesting ? 'none' : 'on-drag'}
+      keyboardDismissMode={props.query.trim() ? 'on-drag' : 'none'}
       onEndReachedThreshold={0.5}
       onEndReached={props.tab === 'bots' && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={

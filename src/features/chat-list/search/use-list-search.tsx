@@ -35,7 +35,11 @@ export function useListSearch(header: ScrollAwayHeader) {
     };
   }, [isOpen]);
 
-  const clear = () => setQuery('');
+  /** A result opens: the search is over unless it shows a tab of its own. */
+  const leave = () => {
+    setQuery('');
+    ref.current?.blur();
+  };
   const close = useCallback(() => {
     clearTimeout(closing.current);
     setQuery('');
@@ -62,7 +66,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     isOpen,
     openingPerson,
     setQuery,
-    clear,
+    leave,
     close,
     onFocus: () => {
       clearTimeout(closing.current);
@@ -79,11 +83,6 @@ export function useListSearch(header: ScrollAwayHeader) {
       setHasFocus(true);
       setTab(next);
     },
-    stay: () => {
-      clearTimeout(closing.current);
-      setHasFocus(true);
-      focusSoon();
-    },
     openPerson: async (user: UserSummary, spaceId?: string | null) => {
       setOpeningPerson(true);
       const isOpened = await openDirectChat(user, spaceId);
@@ -91,7 +90,7 @@ export function useListSearch(header: ScrollAwayHeader) {
       if (isOpened) close();
     },
     reveal: () => {
-      clear();
+      leave();
       Keyboard.dismiss();
       void useConversationListStore.getState().refreshSecretFromLocal();
       useMediaToastStore.getState().show('Папка скрытых чатов показана');

@@ -2,12 +2,12 @@ import { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
 import type { MessageRow } from '@/messaging/types';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
-import { keepFocusOnPress } from '../composer/keep-focus';
 import { useChatState, useChatView } from '../contract';
 import { messageRights } from '../message-menu/message-rights';
 

@@ -3,12 +3,12 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { MarkupDoc } from '@/messaging/markup';
 import { isStyleActive, linkAt } from '@/messaging/rich-text-editing';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ComposerDocument, ordered, type Selection } from './composer-document';
 import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
-import { keepFocusOnPress } from './keep-focus';
 
 interface FormatMenuProps {
   message: ComposerDocument;

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { Pressable, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
@@ -12,7 +13,6 @@ import { EditBanner, ReplyBar } from './composer-headers';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
 import { FormatMenu } from './format-menu';
-import { keepFocusOnPress } from './keep-focus';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
 import { SlashSuggestions } from './slash-suggestions';

@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
 import { Pressable, Text } from 'react-native';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useMayAnnounce } from '../sends/announce';
 import type { ComposerDocument } from './composer-document';
-import { keepFocusOnPress } from './keep-focus';
 import { matchSlashCommands } from './slash-commands';
 
 /** Names the commands of a space's notices while one is being typed. */
