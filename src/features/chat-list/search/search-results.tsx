@@ -7,6 +7,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -224,7 +225,7 @@ function SectionHeader({ label, section, isExpanded, onToggle }: SectionHeaderPr
         {label}
       </Text>
       {section ? (
-        <Pressable hitSlop={10} onPress={() => onToggle(section)} accessibilityRole="button">
+        <Pressable {...hitArea(10)} onPress={() => onToggle(section)} accessibilityRole="button">
           <Text style={styles.toggle}>{isExpanded ? 'Свернуть' : 'Показать больше'}</Text>
         </Pressable>
       ) : null}
