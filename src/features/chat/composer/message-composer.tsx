@@ -57,6 +57,17 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     if (isEditing) input.current?.focus();
   }, [isEditing]);
 
+  // Selecting messages puts the composer away for a while: the edit goes on with what was typed.
+  useEffect(() => {
+    const edited = view.store.getState().editTarget?.messageId;
+    return () =>
+      view.store.setState(({ editTarget }) =>
+        editTarget?.messageId === edited && editTarget
+          ? { editTarget: { ...editTarget, initialText: message.markup } }
+          : {},
+      );
+  }, [view, message]);
+
   const send = () => {
     if (message.isBlank) return;
     const text = message.finishedMarkup;
