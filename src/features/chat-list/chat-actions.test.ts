@@ -1,0 +1,101 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/session/account-scope';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+let folder: string;
+/** What went to the server and, at the end, whether the chat left the list. */
+let steps: string[];
+let status: number;
+
+beforeAll(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-chat-actions-'));
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit) => {
+    steps.push(`${method} ${new URL(url).pathname}`);
+    return Response.json({}, { status });
+  });
+  setActiveAccountScope('me');
+  useAuthStore.setState({ user: { id: 'me' } as never });
+  useConversationListStore.setState({
+    hideConversation: async () => void steps.push('hidden'),
+    syncFromServer: async () => void steps.push('synced'),
+  });
+});
+beforeEach(() => {
+  steps = [];
+  status = 200;
+  useAppAlertStore.setState({ queue: [] });
+});
+afterAll(() => {
+  setActiveAccountScope(null);
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const alerts = () => useAppAlertStore.getState().queue;
+const chat = (fields: Partial<LocalConversationRecord>) =>
+  ({
+    conversationId: 'c',
+    participantId: 'anna',
+    participantDisplayName: ' ',
+    ...fields,
+  }) as LocalConversationRecord;
+
+const FAILED = 'Не удалось выполнить действие';
+const CLEARED = 'POST /conversations/c/clear-history';
+
+test.each([
+  ['a person', { participantUsername: 'anna_k' }, 'Также удалить для anna_k', false, [CLEARED, 'hidden']],
+  [
+    'a person, for both',
+    { participantDisplayName: 'Анна' },
+    'Также удалить для Анна',
+    true,
+    ['POST /conversations/c/delete-for-all', 'hidden'],
+  ],
+  [
+    'a bot that is blocked, too',
+    { participantIsBot: true },
+    'Заблокировать бота',
+    true,
+    ['POST /blocks/anna', CLEARED, 'hidden'],
+  ],
+])('a chat with %s is deleted', async (_, fields, label, ticked, expected) => {
+  confirmDeleteDirect(chat({ type: 'direct', ...fields }));
+  const [question] = alerts();
+  expect(question?.options?.checkbox?.label).toBe(label);
+  question?.buttons[1]?.onPress?.(undefined, ticked);
+  await vi.waitFor(() => expect(steps.filter((step) => !step.startsWith('GET'))).toEqual(expected));
+});
+
+test('a chat that the server keeps stays in the list, and the user is told', async () => {
+  status = 500;
+  confirmDeleteDirect(chat({ type: 'direct' }));
+  expect(alerts()[0]?.message).toBe('Удалить чат с собеседника без возможности восстановления?');
+  alerts()[0]?.buttons[1]?.onPress?.();
+  await vi.waitFor(() => expect(alerts()[1]?.title).toBe(FAILED));
+  expect(steps).toEqual([CLEARED]);
+});
+
+test.each([
+  ['MEMBER', ['DELETE /conversations/c/members/me', 'synced']],
+  ['OWNER', [CLEARED, 'hidden']],
+] as const)('what deleting a group means for a %s', async (myRole, expected) => {
+  await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
+  expect(steps).toEqual(expected);
+});
+
+test('a contact that could not be added is told', async () => {
+  status = 403;
+  await toggleContact(chat({}));
+  const message = 'Не удалось добавить контакт. Проверьте соединение и попробуйте снова.';
+  expect(alerts()).toMatchObject([{ title: FAILED, message }]);
+});
