@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { openDatabase } from '@/platform/sql';
+import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { setActiveAccountScope } from '@/session/account-scope';
 import { listLocalConversations, upsertLocalConversation } from './conversations';
@@ -116,6 +116,23 @@ test('a failed transaction leaves nothing, and the next one runs', async () => {
   await expect(failing).rejects.toThrow('malformed ciphertext');
   await next;
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['whole']);
+});
+
+test('a statement that is under way when its transaction fails is taken back with it', async () => {
+  signInSomebodyNew();
+  await getLocalDb();
+  const failing = writeTransaction(async (raw) => {
+    const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
+    const { run } = engine;
+    vi.spyOn(engine, 'run').mockImplementationOnce(async function (this: RawDb, ...statement) {
+      await pause(20);
+      return run.apply(this, statement);
+    });
+    await Promise.all([raw.run(CHAT, ['slow']), raw.exec('not a statement')]);
+  });
+  await expect(failing).rejects.toThrow('syntax error');
+  await pause(30);
+  expect(await countChats()).toBe(0);
 });
 
 test('no statement of others slips into an open transaction', async () => {

@@ -165,8 +165,13 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
 /** Ends in time: a body that hangs is rolled back, and what it still sends afterwards is refused. */
 async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promise<void> {
   let isOpen = true;
-  const within = <T>(call: () => Promise<T>): Promise<T> =>
-    isOpen ? call() : Promise.reject(new Error('the transaction is over'));
+  let underWay: Promise<unknown> = Promise.resolve();
+  const within = <T>(call: () => Promise<T>): Promise<T> => {
+    if (!isOpen) return Promise.reject(new Error('the transaction is over'));
+    const answer = call();
+    underWay = Promise.allSettled([underWay, answer]);
+    return answer;
+  };
   const statements: RawDb = {
     exec: (sql) => within(() => raw.exec(sql)),
     run: (sql, params) => within(() => raw.run(sql, params)),
@@ -181,6 +186,7 @@ async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promis
       await withTimeout(body(statements), DB_QUEUE_RELEASE_MS, 'transaction');
     } finally {
       isOpen = false;
+      await underWay; // a statement takes several calls of the engine: the last ones must not come after the end
     }
   });
 }
