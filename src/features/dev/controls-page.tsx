@@ -13,7 +13,14 @@ import { TabScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { COLOR_THEMES } from '@/ui/theme/palettes';
 import { AvatarSamples, HeaderSamples, LoadingSamples, PersonSamples } from './display-samples';
-import { CardSamples, PillSamples, ReorderSamples, WheelSamples } from './input-samples';
+import {
+  ButtonSamples,
+  CardSamples,
+  PageSamples,
+  PillSamples,
+  ReorderSamples,
+  WheelSamples,
+} from './input-samples';
 import { OverlaySamples } from './overlay-samples';
 import { PaletteSamples, WallpaperSamples } from './theme-samples';
 
@@ -23,7 +30,9 @@ const SECTIONS: Record<string, () => ReactNode> = {
   Аватары: AvatarSamples,
   Люди: PersonSamples,
   'Карточки и поля': CardSamples,
+  'Кнопки и переключатели': ButtonSamples,
   Вкладки: PillSamples,
+  Страницы: PageSamples,
   Барабаны: WheelSamples,
   Порядок: ReorderSamples,
   Ожидание: LoadingSamples,

@@ -4,6 +4,7 @@ import type { UserSummary } from '@/messaging/types';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { Card } from '@/ui/cards';
 import { ConnectionBanner } from '@/ui/connection-banner';
+import { PendingClock } from '@/ui/pending-clock';
 import { PhoneScreenHeader, TabScreenHeader } from '@/ui/screen-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -68,7 +69,8 @@ export function PersonSamples() {
   const { colors } = useTheme();
   return (
     <Card>
-      <UserListItem user={ANNA} onPress={stay} />
+      {/* Marked with its space when the signed-in person has several. */}
+      <UserListItem user={ANNA} onPress={stay} spaceId={null} />
       <UserListItem user={ANNA} onPress={stay} showHandle showPresence contactAlias="Аня с моря" />
       <UserListItem
         user={{ ...ANNA, id: 'bot', displayName: 'Погода', isBot: true }}
@@ -101,6 +103,7 @@ export function LoadingSamples() {
           <SkeletonBar width="55%" />
           <SkeletonBar width="85%" height={12} />
         </View>
+        <PendingClock />
       </View>
       <ConnectionBanner />
     </>

@@ -1,7 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { PillStrip } from '@/ui/pill-strip';
 import {
   PillTab,
   PillTabsGroup,
@@ -11,9 +14,12 @@ import {
   usePillTabsContainerStyle,
 } from '@/ui/pill-tabs';
 import { ReorderableRow } from '@/ui/reorderable-row';
+import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
 import { WheelPicker } from '@/ui/wheel-picker';
+import { WideButton } from '@/ui/wide-button';
 
 export function CardSamples() {
   const [name, setName] = useState('');
@@ -31,6 +37,32 @@ export function CardSamples() {
       <Card invalid>
         <CardTextInput value="не адрес" onChangeText={() => {}} placeholder="Почта" />
       </Card>
+      <Card confirmed>
+        <CardTextInput value="+7 900 000-00-00" onChangeText={() => {}} placeholder="Телефон" />
+      </Card>
+      <ListSearchField
+        value={name}
+        onChangeText={setName}
+        placeholder="Поиск"
+        trailing={name ? <ClearSearchButton onPress={() => setName('')} /> : null}
+      />
+    </>
+  );
+}
+
+export function ButtonSamples() {
+  const styles = useStyles();
+  const [on, setOn] = useState(true);
+  return (
+    <>
+      <WideButton label="Сохранить" onPress={() => {}} />
+      <WideButton label="Сохранить" disabled onPress={() => {}} />
+      <WideButton label="Выключить" destructive onPress={() => {}} />
+      <View style={styles.toggles}>
+        <Toggle value={on} onValueChange={setOn} accessibilityLabel="Звук" />
+        <Toggle value={!on} onValueChange={() => setOn(!on)} accessibilityLabel="Тишина" />
+        <Toggle value disabled accessibilityLabel="Всегда включено" />
+      </View>
     </>
   );
 }
@@ -72,6 +104,42 @@ export function PillSamples() {
         />
       </View>
     </>
+  );
+}
+
+/** The highlight follows a position, as it does under pages that are swiped. */
+export function PageSamples() {
+  const styles = useStyles();
+  const [page, setPage] = useState(0);
+  const [width, setWidth] = useState(0);
+  const position = useSharedValue(0);
+  const open = (index: number) => {
+    setPage(index);
+    position.set(withTiming(index));
+  };
+  return (
+    <View onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+      <PillStrip position={position}>
+        {SPACES.slice(0, 4).map((label, index) => (
+          <PillTab
+            key={label}
+            index={index}
+            label={label}
+            active={page === index}
+            onPress={() => open(index)}
+          />
+        ))}
+      </PillStrip>
+      <View style={styles.pages}>
+        <SwipePages
+          index={page}
+          count={4}
+          width={width}
+          onChange={open}
+          renderPage={(index) => <Text style={styles.note}>{SPACES[index]}</Text>}
+        />
+      </View>
+    </View>
   );
 }
 
@@ -135,6 +203,8 @@ export function ReorderSamples() {
 
 const useStyles = makeStyles((colors) => ({
   wheels: { flexDirection: 'row', gap: 8, paddingHorizontal: 16 },
+  toggles: { flexDirection: 'row', gap: 14 },
+  pages: { height: 60, overflow: 'hidden' },
   note: { padding: 12, color: colors.textSecondary, textAlign: 'center' },
   item: { color: colors.text, fontSize: 16 },
 }));

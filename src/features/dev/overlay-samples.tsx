@@ -1,18 +1,18 @@
 import { useState } from 'react';
 import { Modal, Pressable, Text, View } from 'react-native';
-import Animated from 'react-native-reanimated';
 import { appAlert } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { DraggedSheet } from '@/ui/dragged-sheet';
+import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
-import { useSheetDismiss } from '@/ui/sheet-dismiss';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-type Overlay = 'menu' | 'confirm' | 'sheet' | 'dragged' | 'popup' | null;
+type Overlay = 'menu' | 'corner' | 'confirm' | 'sheet' | 'dragged' | 'popup' | 'card' | null;
 
 export function OverlaySamples() {
   const styles = useStyles();
@@ -21,10 +21,12 @@ export function OverlaySamples() {
   return (
     <View style={styles.buttons}>
       <Opener label="Меню" onPress={() => setOpen('menu')} />
+      <Opener label="Меню в углу" onPress={() => setOpen('corner')} />
       <Opener label="Вопрос" onPress={() => setOpen('confirm')} />
       <Opener label="Лист" onPress={() => setOpen('sheet')} />
       <Opener label="Лист с ручкой" onPress={() => setOpen('dragged')} />
       <Opener label="Карточка" onPress={() => setOpen('popup')} />
+      <Opener label="Окно" onPress={() => setOpen('card')} />
       <Opener
         label="Уведомление"
         onPress={() => useMediaToastStore.getState().show('Сохранено в загрузки')}
@@ -38,9 +40,24 @@ export function OverlaySamples() {
           ])
         }
       />
+      <Opener
+        label="Диалог с выбором"
+        onPress={() =>
+          appAlert(
+            'Удалить сообщение?',
+            undefined,
+            [
+              { text: 'У меня', style: 'destructive' },
+              { text: 'У всех', style: 'destructive' },
+              { text: 'Отмена', style: 'cancel' },
+            ],
+            { cancelBelow: true, checkbox: { label: 'Больше не спрашивать' } },
+          )
+        }
+      />
 
       <Modal
-        visible={open === 'menu' || open === 'confirm' || open === 'popup'}
+        visible={open === 'menu' || open === 'corner' || open === 'confirm' || open === 'popup'}
         transparent
         onRequestClose={close}
       >
@@ -54,6 +71,15 @@ export function OverlaySamples() {
             ]}
             footer="Удалённый чат нельзя вернуть"
             onClose={close}
+          />
+        ) : null}
+        {open === 'corner' ? (
+          <ActionMenu
+            items={[{ icon: 'edit-2', label: 'Изменить', onPress: close }]}
+            onClose={close}
+            topOffset={69}
+            rightOffset={12}
+            transparentBackdrop
           />
         ) : null}
         {open === 'confirm' ? (
@@ -82,26 +108,16 @@ export function OverlaySamples() {
           <Opener label="Готово" onPress={close} />
         </View>
       </SheetModal>
-      <DraggedSheet visible={open === 'dragged'} onClosed={close} />
+      {open === 'dragged' ? (
+        <DraggedSheet title="Потяните вниз" onClosed={close}>
+          <Text style={styles.text}>Или нажмите рядом.</Text>
+        </DraggedSheet>
+      ) : null}
+      <ModalCard visible={open === 'card'} onRequestClose={close} onPressOutside={close}>
+        <Text style={styles.title}>Окно посередине</Text>
+        <Opener label="Готово" onPress={close} />
+      </ModalCard>
     </View>
-  );
-}
-
-function DraggedSheet({ visible, onClosed }: { visible: boolean; onClosed: () => void }) {
-  const styles = useStyles();
-  const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, onClosed);
-  if (!visible) return null;
-  return (
-    <Modal transparent onRequestClose={close}>
-      <Animated.View style={[styles.backdrop, backdropStyle]} />
-      <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
-      <Animated.View style={[styles.sheet, sheetStyle]}>
-        <View {...panHandlers} style={styles.handleArea}>
-          <View style={styles.handle} />
-        </View>
-        <Text style={styles.title}>Потяните вниз</Text>
-      </Animated.View>
-    </Modal>
   );
 }
 
@@ -129,15 +145,6 @@ const useStyles = makeStyles((colors) => ({
   },
   label: { color: colors.accent, fontSize: 15, fontWeight: '600', textAlign: 'center' },
   outside: { flex: 1 },
-  backdrop: {
-    position: 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: colors.overlayScrim,
-    pointerEvents: 'none',
-  },
   sheet: {
     gap: 16,
     padding: 20,
@@ -146,7 +153,6 @@ const useStyles = makeStyles((colors) => ({
     borderTopRightRadius: 20,
     backgroundColor: colors.surface,
   },
-  handleArea: { alignItems: 'center', paddingVertical: 8, marginTop: -12 },
-  handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.border },
   title: { color: colors.text, fontSize: 17, fontWeight: '600' },
+  text: { color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
 }));
