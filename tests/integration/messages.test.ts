@@ -109,6 +109,17 @@ test('an open chat fetches what it missed as soon as it hears of a later message
   expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
 });
 
+test('whoever answers into a chat sees also what he missed before his answer', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const texts = numbered('до ответа', 70);
+  await switches({ muteEvents: ['message.new', 'inbox.changed'] });
+  await sendAll(boris.client, withAnna, texts);
+  await anna.client.sendText(withBoris, 'ответ');
+  const lastTexts = async () => (await shownTexts(anna.client, withBoris)).slice(-71);
+  await expect.poll(lastTexts, { timeout: 5000 }).toEqual([...texts, 'ответ']);
+  await switches({ muteEvents: [] });
+});
+
 test('an open chat goes on after its history was cleared on another device', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const unheard = ['message.new', 'inbox.changed', 'conversation.cleared'];

@@ -1,7 +1,7 @@
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { ackMessage } from '@/messaging/messages-api';
-import type { MessageEnvelope, MessageRow } from '@/messaging/types';
+import type { MessageEnvelope } from '@/messaging/types';
 import { getAppState } from '@/platform/app-state';
 import { createDevLogger } from '@/session/dev-logger';
 import { vibrateIncoming } from '@/session/native-push';
@@ -33,7 +33,7 @@ import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
-import { bySequenceAscending, compareSequences } from './chain';
+import { bySequenceAscending } from './chain';
 import { ensureDecodedViews, storeArrivals, toCryptoConversationType, viewOf } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { resolveNotificationContent } from './notification-content';
@@ -43,7 +43,7 @@ import { isSilenced } from './quiet-hours';
 import { advanceReadCursors, isOwnReadEcho, markConversationReadLocalFirst } from './read';
 import {
   contentFields,
-  newestDelivered,
+  joinsRows,
   parseSystemNoticePayload,
   placeRow,
   tombstoneFields,
@@ -84,14 +84,6 @@ async function adoptPendingTexts(
     if (pending) await deletePendingOutgoing(pending.localPendingId);
   }
   return texts;
-}
-
-/** Whether the new row continues what is shown; if not, messages in between have been missed. */
-function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
-  const newest = newestDelivered(rows);
-  if (!newest || !record.prevSequence) return true;
-  if (compareSequences(record.sequence, newest.sequence) < 0) return true;
-  return rows.some((row) => row.sequence === record.prevSequence);
 }
 
 async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {

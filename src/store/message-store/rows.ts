@@ -178,3 +178,11 @@ export const newestDelivered = (rows: MessageRow[]) =>
 
 export const oldestDelivered = (rows: MessageRow[]) =>
   rows.findLast((row): row is MessageRow & { sequence: string } => row.sequence !== null);
+
+/** Whether the new row continues what is shown; if not, messages in between have been missed. */
+export function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
+  const newest = newestDelivered(rows);
+  if (!newest || !record.prevSequence) return true;
+  if (compareSequences(record.sequence, newest.sequence) < 0) return true;
+  return rows.some((row) => row.sequence === record.prevSequence);
+}

@@ -32,7 +32,7 @@ import { storeArrivals, toCryptoConversationType, viewOf } from './decode';
 import { touchPreview } from './preview-fields';
 import { contextOf } from './previews';
 import { readReactions, writeViews } from './queries';
-import { pendingRowKey, placeRow, toRowFromMessage, toRowFromPending } from './rows';
+import { joinsRows, pendingRowKey, placeRow, toRowFromMessage, toRowFromPending } from './rows';
 import { liveArrivalIds } from './shared-state';
 import type { GetStore, InternalActions, MessageStore, SendActions, Slice } from './types';
 
@@ -157,8 +157,19 @@ async function settleDelivered(
   await touchPreview(message, result);
   const reactions = (await readReactions([message.messageId])).get(message.messageId);
   const row = toRowFromMessage(message, result, ownUserId(), reactions);
+  let missedSome = false;
   get().updateTimeline(conversationId, (timeline) => {
     const shown = timeline.rows.find((other) => other.key === row.key);
+    missedSome = !shown && !timeline.hasMoreNewer && !joinsRows(timeline.rows, message);
+    if (missedSome) {
+      // It waits at the end until what others wrote before it is here.
+      const waiting = pendingRowKey(record.localPendingId);
+      return {
+        rows: timeline.rows.map((other) =>
+          other.key === waiting ? { ...other, sendStatus: 'delivered' as const } : other,
+        ),
+      };
+    }
     // The echo was here first and its row may have changed since, unless its text was still unread.
     const isRead = shown && shown.decodeStatus !== 'pending';
     if (!isRead && !timeline.hasMoreNewer) return { rows: placeRow(timeline.rows, row) };
@@ -168,6 +179,11 @@ async function settleDelivered(
     .getState()
     .refreshFromLocal()
     .catch((error) => log('chat list not refreshed', { error }));
+  if (missedSome) {
+    get()
+      .showLocalNewMessages(conversationId)
+      .catch((error) => log('open chat not brought up to date', { conversationId, error }));
+  }
 }
 
 type Outcome = 'done' | 'held';
