@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, type RefObject, useRef } from 'react';
 import { Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { useEscapeKey, useLayerFocus } from './back-press';
+import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press';
 import type { GlyphName } from './glyphs';
 import { PopIn } from './pop-in';
 import { pressFill } from './press-fill';
@@ -38,6 +38,7 @@ export function ActionMenu(props: ActionMenuProps) {
   useDismissOnOutsidePress(layer, onClose);
   useEscapeKey(true, onClose);
   useLayerFocus(layer);
+  useLayerKeys(layer);
 
   return (
     <View

@@ -38,3 +38,6 @@ export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
 
 /** Brings the keyboard's focus into a layer while it is open, and back where it was. */
 export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>) {}
+
+/** Tab and the arrows go round the buttons of a layer and do not leave it. */
+export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>) {}

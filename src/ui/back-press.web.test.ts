@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
-import { act, createElement, type ReactNode } from 'react';
-import { Modal } from 'react-native';
+import { act, type ComponentRef, createElement, type ReactNode, useRef } from 'react';
+import { Modal, Pressable, View } from 'react-native';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
-import { useEscapeKey } from './back-press.web';
+import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 
@@ -23,10 +23,10 @@ const layer = (name: string, children?: ReactNode) => createElement(Layer, { key
 const modal = (name: string, children?: ReactNode) =>
   createElement(Modal, { key: name, onRequestClose: leave(name) }, children);
 
-function pressEscape() {
+function press(key: string, shiftKey = false) {
   for (const type of ['keydown', 'keyup']) {
     act(() => {
-      document.body.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }));
+      document.activeElement!.dispatchEvent(new KeyboardEvent(type, { key, shiftKey, bubbles: true }));
     });
   }
 }
@@ -35,14 +35,38 @@ test('Escape closes what lies on top, and only that', () => {
   const page = layer('page');
   show(page);
   show(page, layer('menu'));
-  pressEscape();
+  press('Escape');
   show(page, modal('dialog'));
-  pressEscape();
+  press('Escape');
   show(page, modal('dialog', layer('menu in the dialog')));
-  pressEscape();
+  press('Escape');
   show(page, modal('dialog'));
-  pressEscape();
+  press('Escape');
   show(page);
-  pressEscape();
+  press('Escape');
   expect(left).toEqual(['menu', 'dialog', 'menu in the dialog', 'dialog', 'page']);
+});
+
+function Menu() {
+  const menu = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(menu);
+  useLayerKeys(menu);
+  const items = ['first', 'second', 'last'].map((id) => createElement(Pressable, { key: id, id }));
+  return createElement(View, { ref: menu, tabIndex: -1 }, items);
+}
+
+test('the keys go round a menu, and the focus comes back when it closes', async () => {
+  const opener = createElement(Pressable, { key: 'opener', id: 'opener' });
+  show(opener);
+  act(() => document.getElementById('opener')!.focus());
+  show(opener, createElement(Menu, { key: 'menu' }));
+  const visited = ['ArrowDown', 'Tab', 'ArrowDown', 'Tab', 'ArrowUp'].map((key) => {
+    press(key);
+    return document.activeElement!.id;
+  });
+  expect(visited).toEqual(['first', 'second', 'last', 'first', 'last']);
+  press('Tab', true);
+  expect(document.activeElement!.id).toBe('second');
+  show(opener);
+  await act(() => expect.poll(() => document.activeElement!.id).toBe('opener'));
 });

@@ -62,3 +62,22 @@ export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>
     };
   }, [layer]);
 }
+
+const STEPS: Record<string, 1 | -1> = { Tab: 1, ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
+export function useLayerKeys(layer: RefObject<ComponentRef<typeof View> | null>) {
+  useEffect(() => {
+    const element = layer.current as unknown as HTMLElement | null;
+    const move = (event: KeyboardEvent) => {
+      const step = event.key === 'Tab' && event.shiftKey ? -1 : STEPS[event.key];
+      if (!element || !step) return;
+      event.preventDefault();
+      const buttons = [...element.querySelectorAll<HTMLElement>('[tabindex="0"]')];
+      const current = buttons.indexOf(document.activeElement as HTMLElement);
+      const from = current < 0 && step < 0 ? 0 : current; // the layer itself has the focus at first
+      buttons.at((from + step) % buttons.length)?.focus();
+    };
+    element?.addEventListener('keydown', move);
+    return () => element?.removeEventListener('keydown', move);
+  }, [layer]);
+}

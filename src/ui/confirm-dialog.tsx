@@ -1,6 +1,6 @@
 import { type ComponentRef, useRef } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useEscapeKey, useLayerFocus } from './back-press';
+import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press';
 import { PopIn } from './pop-in';
 import { pressFill } from './press-fill';
 import { makeStyles } from './theme/make-styles';
@@ -26,6 +26,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useEscapeKey(true, onCancel);
   useLayerFocus(layer);
+  useLayerKeys(layer);
 
   return (
     <View ref={layer} style={styles.layer} aria-modal tabIndex={-1}>
