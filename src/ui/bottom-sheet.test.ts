@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { Pressable, View } from 'react-native';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { SheetModal } from './bottom-sheet';
+import { useSheetDismiss } from './sheet-dismiss';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
+vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
+vi.mock('react-native-safe-area-context', () => ({}));
+vi.mock('react-native-gesture-handler', async () => ({
+  GestureHandlerRootView: (await import('react-native')).View,
+}));
+vi.mock('expo-linear-gradient', () => ({}));
+vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./wide-layout', () => ({}));
+vi.mock('./back-press', () => import('./back-press.web'));
+
+const { show } = openPage();
+const after = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+
+test('a sheet stays until it has slid out, also when it is called back on its way', () => {
+  const open = (visible: boolean) => {
+    const children = createElement(View, { id: 'sheet' });
+    show(createElement(SheetModal, { visible, onRequestClose() {}, children }));
+  };
+  const sheet = () => document.getElementById('sheet');
+
+  open(false);
+  expect(sheet()).toBeNull();
+  open(true);
+  const opened = sheet();
+  open(false);
+  after(150);
+  open(true);
+  after(1000);
+  expect(opened).not.toBeNull();
+  expect(sheet()).toBe(opened);
+  open(false);
+  after(199);
+  expect(sheet()).toBe(opened);
+  after(1);
+  expect(sheet()).toBeNull();
+});
+
+const onClosed = vi.fn();
+
+function Dismissed() {
+  const { close } = useSheetDismiss(true, onClosed);
+  return createElement(Pressable, { id: 'beside', onPress: close });
+}
+
+test('a sheet that is tapped away twice tells its owner once, when it is gone', () => {
+  show(createElement(Dismissed));
+  after(260);
+  const tap = () => act(() => document.getElementById('beside')!.click());
+  tap();
+  after(100);
+  tap();
+  after(199);
+  expect(onClosed).not.toHaveBeenCalled();
+  after(1000);
+  expect(onClosed).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,35 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { openPage } from '../../tests/helpers/page';
+import { MediaToast } from './toast-view';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
+vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
+vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ bottom: 0 }) }));
+vi.mock('./theme/host-scheme', () => ({}));
+
+const { show } = openPage();
+
+test('a notice is there for 2.4 seconds from its own first moment on', () => {
+  vi.useFakeTimers();
+  show(createElement(MediaToast));
+  const toast = (text: string) => act(() => useMediaToastStore.getState().show(text));
+  const after = (ms: number) => {
+    act(() => vi.advanceTimersByTime(ms));
+    return document.body.textContent;
+  };
+
+  toast('Скопировано');
+  expect(after(1000)).toBe('Скопировано');
+  toast('Сохранено');
+  toast('Сохранено'); // the same again does not prolong it
+  expect(after(2300)).toBe('Сохранено');
+  toast('Отправлено'); // while the one before fades
+  expect(after(2399)).toBe('Отправлено');
+  expect(after(1)).toBe('');
+  toast('Отправлено');
+  expect(after(0)).toBe('Отправлено');
+});

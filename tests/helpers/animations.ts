@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+
+interface Timing {
+  target: unknown;
+  duration: number;
+  done?: (finished: boolean) => void;
+}
+
+/** A value that has arrived or is on its way; a new one takes its place and ends the way. */
+function makeSharedValue(value: unknown) {
+  let stop = () => {};
+  return {
+    get: () => value,
+    set(next: unknown) {
+      stop();
+      stop = () => {};
+      const timing = next as Timing | null;
+      if (typeof timing !== 'object' || timing === null || !('target' in timing)) {
+        value = next;
+        return;
+      }
+      const timer = setTimeout(() => {
+        value = timing.target;
+        stop = () => {};
+        timing.done?.(true);
+      }, timing.duration);
+      stop = () => {
+        clearTimeout(timer);
+        timing.done?.(false);
+      };
+    },
+  };
+}
+
+/** Stands in for the animation library where a test needs to know when something is over, not how it looks. */
+export const animations = {
+  default: { View },
+  Easing: { in: () => null, out: () => null, cubic: null },
+  useSharedValue: (value: unknown) => useState(() => makeSharedValue(value))[0],
+  useAnimatedStyle: () => null,
+  withTiming: (target: unknown, { duration }: { duration: number }, done?: Timing['done']): Timing => ({
+    target,
+    duration,
+    done,
+  }),
+};
+
+export const worklets = {
+  scheduleOnRN: (run: (...values: unknown[]) => void, ...values: unknown[]) => run(...values),
+};
