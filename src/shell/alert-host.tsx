@@ -38,9 +38,10 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
       <Pressable
         style={styles.dim}
         accessible={false}
+        tabIndex={-1}
         onPress={() => rules.cancelable && finish(rules.dismissTarget)}
       >
-        <Pressable style={styles.card} accessible={false} accessibilityViewIsModal>
+        <Pressable style={styles.card} accessible={false} tabIndex={-1} accessibilityViewIsModal>
           {request.title ? (
             <Text style={styles.title} accessibilityRole="header">
               {request.title}

@@ -47,12 +47,7 @@ export function ActionMenu(props: ActionMenuProps) {
       aria-modal
       tabIndex={-1}
     >
-      <Pressable
-        style={styles.backdrop}
-        onPress={onClose}
-        focusable={false}
-        accessibilityLabel="Закрыть меню"
-      />
+      <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} accessibilityLabel="Закрыть меню" />
       <PopIn style={styles.shadow}>
         <View style={styles.card} role="menu" aria-label={title}>
           {title ? (

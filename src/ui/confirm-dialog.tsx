@@ -33,7 +33,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       <Pressable
         style={styles.backdrop}
         onPress={dismissOnBackdrop ? onCancel : undefined}
-        focusable={false}
+        tabIndex={-1}
         accessible={false}
       />
       <PopIn style={styles.card}>

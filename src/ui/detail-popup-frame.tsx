@@ -30,7 +30,7 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
   return (
     <View style={isCard ? styles.backdrop : styles.content}>
       {isCard ? (
-        <Pressable style={styles.outside} onPress={goBack} focusable={false} accessibilityLabel="Закрыть" />
+        <Pressable style={styles.outside} onPress={goBack} tabIndex={-1} accessibilityLabel="Закрыть" />
       ) : null}
       <View
         ref={layer}

@@ -28,8 +28,8 @@ export function ModalCard(props: ModalCardProps) {
     >
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.dim}>
-        <Pressable style={styles.place} accessible={false} onPress={onPressOutside}>
-          <Pressable style={[styles.card, style]} accessible={false} accessibilityViewIsModal>
+        <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
+          <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1} accessibilityViewIsModal>
             {children}
           </Pressable>
         </Pressable>

@@ -16,7 +16,7 @@ export function CodeInput({ code, onChange, ref }: CodeInputProps) {
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus() }));
   return (
-    <Pressable accessible={false} style={styles.boxes} onPress={() => field.current?.focus()}>
+    <Pressable accessible={false} tabIndex={-1} style={styles.boxes} onPress={() => field.current?.focus()}>
       {Array.from({ length: CODE_LENGTH }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
         <View key={index} style={[styles.box, index === code.length && styles.nextBox]}>

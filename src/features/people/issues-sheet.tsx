@@ -16,7 +16,7 @@ export function IssuesSheet({ visible, issues, onChoose, onClose }: IssuesSheetP
   const { bottom } = useSafeAreaInsets();
   return (
     <SheetModal visible={visible} onRequestClose={onClose}>
-      <Pressable style={styles.outside} accessible={false} onPress={onClose} />
+      <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onClose} />
       <View style={[styles.sheet, { paddingBottom: bottom + 12 }]} accessibilityViewIsModal>
         <Text style={styles.title} accessibilityRole="header">
           Важное

@@ -32,7 +32,7 @@ export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps
     >
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.window}>
-        <Pressable style={styles.outside} accessible={false} onPress={onPressOutside} />
+        <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onPressOutside} />
         <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
           <View style={styles.handle} />
           {children}

@@ -23,7 +23,7 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
   const { bottom } = useSafeAreaInsets();
   return (
     <SheetModal visible={visible} onRequestClose={onClose}>
-      <Pressable style={styles.outside} accessible={false} onPress={onClose} />
+      <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onClose} />
       <View style={[styles.sheet, { paddingBottom: bottom + 12 }]} accessibilityViewIsModal>
         <View style={styles.row}>
           <Text style={styles.title} accessibilityRole="header">

@@ -21,7 +21,7 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const presses = useRowPresses(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
   return (
-    <Pressable accessible={false} {...presses}>
+    <Pressable accessible={false} tabIndex={selecting ? 0 : -1} {...presses}>
       <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
         <View style={[styles.line, ownSide ? styles.own : styles.other]}>
           {avatar}
