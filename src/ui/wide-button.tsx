@@ -37,6 +37,6 @@ const useStyles = makeStyles((colors) => ({
   },
   quiet: { backgroundColor: 'transparent' },
   disabled: { opacity: 0.5 },
-  label: { color: '#FFFFFF', fontSize: 16, lineHeight: 22, fontWeight: '600' },
+  label: { color: colors.onAccent, fontSize: 16, lineHeight: 22, fontWeight: '600' },
   destructive: { color: colors.danger },
 }));

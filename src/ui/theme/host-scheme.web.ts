@@ -1,6 +1,6 @@
 import { Appearance } from 'react-native';
 import { useThemeStore } from '@/store/theme-store';
-import { getPalette, getScheme } from './use-theme';
+import { getPalette, getScheme, paletteFor } from './use-theme';
 
 /**
  * What the browser draws itself: scroll bars and form controls, the ground behind the page, its own bar on phones, the
@@ -27,6 +27,17 @@ function paintPage() {
   page.backgroundColor = background;
   page.setProperty('--accent', accent);
   barColor.content = background;
+  keepGrounds();
+}
+
+/** For the page's own script, which paints the ground before the app is there. */
+function keepGrounds() {
+  const grounds = { light: paletteFor('light').background, dark: paletteFor('dark').background };
+  try {
+    localStorage.setItem('kestrup:grounds', JSON.stringify(grounds));
+  } catch {
+    // Storage is forbidden or full: the page begins in the colours of the classic theme.
+  }
 }
 
 paintPage();
