@@ -1,5 +1,12 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import {
+  numbered,
+  openChat,
+  sendAll,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 let messageId: string;
@@ -110,6 +117,22 @@ test('a reaction waits for the server although one to a file of the same message
   await switches({ failNext: null });
   await reconnect();
   await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
+});
+
+test('a deletion that no event told of is made up for also far above the newest messages', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await openChat(boris.client, withAnna);
+  await sendAll(anna.client, withBoris, numbered('живьём', 60));
+  await boris.client.waitForText(withAnna, 'живьём 60');
+  await switches({ muteEvents: ['message.deleted', 'inbox.changed'] });
+  messageId = await anna.client.run(async ({ messages }, id) => {
+    const first = messages().byConversation[id]!.rows.find((row) => row.renderText === 'живьём 1')!;
+    await messages().deleteMessageAction(id, first.messageId!);
+    return first.messageId!;
+  }, chatId());
+  await switches({ muteEvents: [] });
+  await boris.client.run(({ messages }, context) => messages().resyncActiveConversation(context), withAnna);
+  await waitForRow(boris.client, { isDeleted: true });
 });
 
 test('what the server refuses is as it was before', async () => {

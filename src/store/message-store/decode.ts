@@ -12,7 +12,6 @@ import { getLocalConversation } from '@/storage/conversations';
 import {
   deleteMessageViews,
   getChangeRevision,
-  getSyncState,
   replaceReactionsForMessage,
   setChangeRevision,
   upsertMessages as storeRecords,
@@ -34,6 +33,7 @@ import {
 } from './queries';
 import { contentFields, parseSystemNoticePayload } from './rows';
 import type { DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
+import { rowsFromRecords } from './window';
 
 const log = createDevLogger('message-store');
 
@@ -415,17 +415,12 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
     }
     await upsertMessages(known.map(recordFromEnvelope));
     await persistReactions(known);
-    const changed = new Map(known.map((envelope) => [envelope.id, envelope]));
-    const reactions = await readReactions([...changed.keys()]);
+    // A page may have stored a change before, further up than the rows that were read anew.
+    const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];
+    const rows = new Map((await rowsFromRecords(current, ownUserId())).map((row) => [row.key, row] as const));
     get().updateRows(conversationId, (row) => {
-      const envelope = row.messageId ? changed.get(row.messageId) : undefined;
-      if (!envelope || envelope.deletedAt || row.isDeleted) return row;
-      return {
-        ...row,
-        reactions: reactions.get(envelope.id) ?? [],
-        discussionConversationId: envelope.discussionConversationId,
-        discussionCommentCount: envelope.discussionCommentCount,
-      };
+      const next = rows.get(row.key);
+      return next && next.decodeStatus !== 'pending' ? next : row;
     });
   }
 
@@ -441,7 +436,8 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
           await setChangeRevision(conversationId, revision);
           return;
         }
-        const upToSequence = (await getSyncState(conversationId))?.newestSequence ?? undefined;
+        // Also of what came live: changes the server leaves out now are not told again.
+        const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
         let since = baseline;
         for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
           const changes: MessageChangesPage = await forThisAccount(
