@@ -26,7 +26,7 @@ import { markConversationReadLocalFirst } from './read';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { findSearchMatches } from './search-matches';
 import { openGeneration, reanchoredOpen } from './shared-state';
-import { mergeSyncState } from './sync-state';
+import { mergeSyncState, readHistoryEnd } from './sync-state';
 import { readAndPaint } from './timelines';
 import type { HistoryActions, HistorySearchMatch, InternalActions, Slice } from './types';
 import { isChatInView } from './visibility';
@@ -58,8 +58,13 @@ async function fetchPage(context: ConversationContext, query: MessagesQuery): Pr
   return page;
 }
 
-async function advanceSyncState(conversationId: string, page: MessagePage): Promise<void> {
-  await upsertSyncState(mergeSyncState(conversationId, await getSyncState(conversationId), page));
+async function advanceSyncState(
+  conversationId: string,
+  page: MessagePage,
+  beforeSequence: string | undefined,
+): Promise<void> {
+  const previous = await getSyncState(conversationId);
+  await upsertSyncState(mergeSyncState(conversationId, previous, page, beforeSequence));
 }
 
 /** One more page below the stored history, for screens that list it; the timeline stays as it is. */
@@ -68,19 +73,12 @@ export async function fetchOlderHistoryPage(
   pageSize = HISTORY_PAGE_SIZE,
 ): Promise<{ hasMore: boolean }> {
   const { conversationId } = context;
-  const state = await getSyncState(conversationId);
-  if (state && !state.hasMoreHistory) return { hasMore: false };
+  const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
+  if (!hasMore) return { hasMore };
   await updateKeyState(context);
-  const page = await fetchPage(context, {
-    beforeSequence: state?.nextHistoryCursor ?? undefined,
-    limit: clampPage(pageSize),
-  });
-  if (page.messages.length === 0) {
-    if (state) await upsertSyncState({ ...state, hasMoreHistory: false });
-    return { hasMore: false };
-  }
-  await advanceSyncState(conversationId, page);
-  return { hasMore: page.hasMore };
+  const page = await fetchPage(context, { beforeSequence, limit: clampPage(pageSize) });
+  await advanceSyncState(conversationId, page, beforeSequence);
+  return { hasMore: page.hasMore && page.messages.length > 0 };
 }
 
 /** One message that no window shows, the server's copy first. */
@@ -225,18 +223,19 @@ export const createHistorySlice: Slice<HistorySlice> = (_set, get) => {
           show(await rowsFromRecords(run.records, ownUserId()), true, from);
           return;
         }
-        const state = await getSyncState(conversationId);
-        if (run?.end !== 'hole' && state && !state.hasMoreHistory) {
+        if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) {
           show([], false, from);
           return;
         }
-        const edge = run?.last?.sequence ?? from;
+        const beforeSequence = run?.last?.sequence ?? from ?? undefined;
         const page = await fetchPage(context, {
-          beforeSequence: edge ?? undefined,
+          beforeSequence,
           limit: pageSize,
           screenSized: true,
         });
-        if (!get().byConversation[conversationId]?.hasMoreNewer) await advanceSyncState(conversationId, page);
+        if (!get().byConversation[conversationId]?.hasMoreNewer) {
+          await advanceSyncState(conversationId, page, beforeSequence);
+        }
         const records = await readStoredMessages(page.messages.map((message) => message.id));
         const visible = [...records.values()]
           .filter((record) => !record.hiddenLocally)
@@ -453,19 +452,12 @@ async function readMissingPages(
     }
   }
   for (;;) {
-    const state = await getSyncState(conversationId);
-    if (isCancelled() || (state && !state.hasMoreHistory)) return;
-    const page = await fetchPage(context, {
-      beforeSequence: state?.nextHistoryCursor ?? undefined,
-      limit: HISTORY_PAGE_SIZE,
-    });
+    const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
+    if (isCancelled() || !hasMore) return;
+    const page = await fetchPage(context, { beforeSequence, limit: HISTORY_PAGE_SIZE });
     if (isCancelled()) return;
-    if (page.messages.length === 0) {
-      if (state) await upsertSyncState({ ...state, hasMoreHistory: false });
-      return;
-    }
-    await advanceSyncState(conversationId, page);
-    if (isCancelled()) return;
+    await advanceSyncState(conversationId, page, beforeSequence);
+    if (isCancelled() || page.messages.length === 0) return;
     await onPage(page, !page.hasMore);
     if (!page.hasMore) return;
   }

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { MessagePage } from '@/messaging/types';
+import { getSyncState, upsertMessages, upsertSyncState } from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { mergeSyncState, readHistoryEnd } from './sync-state';
+
+const page = (sequences: number[], hasMore: boolean) =>
+  ({
+    messages: sequences.map((sequence) => ({ sequence: String(sequence) })),
+    hasMore,
+    nextCursor: hasMore ? String(sequences.at(-1)) : null,
+  }) as MessagePage;
+
+async function read(sequences: number[], hasMore: boolean, beforeSequence?: string) {
+  const previous = await getSyncState('chat');
+  await upsertSyncState(mergeSyncState('chat', previous, page(sequences, hasMore), beforeSequence));
+  return readHistoryEnd('chat');
+}
+
+test('the end of the history only moves down', async () => {
+  signInSomebodyNew();
+  expect(await read([90, 80], true)).toEqual({ hasMore: true, beforeSequence: '80' });
+  expect(await read([70, 60], true, '80')).toEqual({ hasMore: true, beforeSequence: '60' });
+  expect(await read([99, 90], true)).toEqual({ hasMore: true, beforeSequence: '60' });
+  expect(await read([], false, '60')).toMatchObject({ hasMore: false });
+  expect(await read([99, 90], true)).toMatchObject({ hasMore: false });
+});
+
+test('a chat that was opened while it was empty may have got messages that no event told of', async () => {
+  signInSomebodyNew();
+  expect(await read([], false)).toMatchObject({ hasMore: false });
+  await upsertMessages([message(13), message(14)]);
+  expect(await readHistoryEnd('chat')).toEqual({ hasMore: true, beforeSequence: '13' });
+  expect(await read([12, 11], false, '13')).toMatchObject({ hasMore: false });
+});
