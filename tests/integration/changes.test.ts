@@ -154,6 +154,20 @@ test('what the server refuses is as it was before', async () => {
   expect(await rowOf(anna.client)).toMatchObject({ isDeleted: false });
 });
 
+test('a message deleted on two devices at once is gone on both', async () => {
+  const { anna } = people;
+  await anna.client.run(({ messages }, id) => messages().syncMessageChanges(id), chatId());
+  const result = await anna.client.run(
+    async ({ messages, messagesApi }, { chat, id }) => {
+      await messagesApi.deleteMessage(chat, id);
+      return messages().deleteMessageAction(chat, id);
+    },
+    { chat: chatId(), id: messageId },
+  );
+  expect(result).toEqual({ ok: false, error: 'Сообщение не найдено или уже удалено' });
+  await waitForRow(anna.client, { isDeleted: true });
+});
+
 test('a selection hides messages of others here and deletes the own ones for everybody', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await sendAll(boris.client, withAnna, ['от Бориса']);

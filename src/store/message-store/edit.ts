@@ -18,6 +18,7 @@ import {
 } from '@/messaging/pending-operations';
 import type { MessageReaction, MessageRow } from '@/messaging/types';
 import { getActiveAccountScope } from '@/session/account-scope';
+import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deleteMessageViews,
@@ -137,6 +138,8 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
       }
       await restore(conversationId, messageId, before);
       await get().resetPreviewToLatestLocal(conversationId);
+      // Deleted on another device a moment ago: the changes of the chat tell it once more.
+      if (error instanceof ApiError && error.status === 404) void get().syncMessageChanges(conversationId);
       return { ok: false, error: getMessageErrorMessage(error, 'delete') };
     } finally {
       deletionsUnderWay.delete(messageId);
