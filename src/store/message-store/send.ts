@@ -9,6 +9,7 @@ import { getMessageErrorMessage, sendMessage as postMessage } from '@/messaging/
 import { isRetriableRequestFailure } from '@/messaging/pending-operations';
 import type { ConversationContext, MessageEnvelope, SendOptions } from '@/messaging/types';
 import { randomUuid } from '@/platform/random';
+import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
@@ -293,7 +294,9 @@ type SendSlice = SendActions & Pick<InternalActions, 'sendPending'>;
 
 /** A message taken back while it was on its way may arrive all the same: then it goes for everybody. */
 function removeOnArrival(api: StoreApi<MessageStore>, conversationId: string, clientMessageId: string) {
+  const scope = getActiveAccountScope();
   const stop = api.subscribe(({ byConversation, deleteMessageAction }, before) => {
+    if (getActiveAccountScope() !== scope) return stop();
     const timeline = byConversation[conversationId];
     if (!timeline || timeline === before.byConversation[conversationId]) return;
     const arrived = timeline.rows.find((row) => row.clientMessageId === clientMessageId);
