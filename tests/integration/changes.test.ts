@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
@@ -119,20 +120,37 @@ test('a reaction waits for the server although one to a file of the same message
   await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
 });
 
-test('a deletion that no event told of is made up for also far above the newest messages', async () => {
-  const { anna, boris, withAnna, withBoris } = people;
-  await openChat(boris.client, withAnna);
-  await sendAll(anna.client, withBoris, numbered('живьём', 60));
-  await boris.client.waitForText(withAnna, 'живьём 60');
+test.each([
+  ['far above the newest messages', true],
+  ['in a chat that was never opened here', false],
+])('a deletion that no event told of is made up for %s', async (_where, isOpen) => {
+  const { anna, boris, server, withAnna, withBoris } = people;
+  const reader = isOpen ? boris.client : await TestClient.start(server.url);
+  if (isOpen) await openChat(reader, withAnna);
+  else await reader.signIn(boris.email, boris.password);
+  const texts = numbered(`живьём ${isOpen}`, 60);
+  await sendAll(anna.client, withBoris, texts);
+  const listedText = () =>
+    reader.run(
+      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
+      chatId(),
+    );
+  await expect.poll(listedText, { timeout: 5000 }).toBe(texts.at(-1));
   await switches({ muteEvents: ['message.deleted', 'inbox.changed'] });
-  messageId = await anna.client.run(async ({ messages }, id) => {
-    const first = messages().byConversation[id]!.rows.find((row) => row.renderText === 'живьём 1')!;
-    await messages().deleteMessageAction(id, first.messageId!);
-    return first.messageId!;
-  }, chatId());
+  messageId = await anna.client.run(
+    async ({ messages }, { id, text }) => {
+      const first = messages().byConversation[id]!.rows.find((row) => row.renderText === text)!;
+      await messages().deleteMessageAction(id, first.messageId!);
+      return first.messageId!;
+    },
+    { id: chatId(), text: texts[0] },
+  );
   await switches({ muteEvents: [] });
-  await boris.client.run(({ messages }, context) => messages().resyncActiveConversation(context), withAnna);
-  await waitForRow(boris.client, { isDeleted: true });
+  if (isOpen) await reader.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
+  else await openChat(reader, withAnna);
+  await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
+  await waitForRow(reader, { isDeleted: true });
+  if (!isOpen) await reader.close();
 });
 
 test('what the server refuses is as it was before', async () => {

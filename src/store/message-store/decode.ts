@@ -1,7 +1,7 @@
 import { parseJson } from '@/crypto/encoding';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { createKeyedQueue } from '@/messaging/keyed-queue';
-import { getMessageChanges } from '@/messaging/messages-api';
+import { getMessageChanges, getMessages } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
 import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
 import { startPacing } from '@/platform/pacing';
@@ -21,10 +21,12 @@ import type { LocalMessageRecord, MessageView, PendingOperation } from '@/storag
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
 import { forThisAccount, LateAnswerError, ownUserId } from '@/store/this-account';
-import { bySequenceAscending } from './chain';
+import { bySequenceAscending, compareSequences, lowestSequence } from './chain';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import {
   readChainDesc,
+  readChainLinks,
   readReactions,
   readStoredMessages,
   readViews,
@@ -424,6 +426,23 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
     });
   }
 
+  /**
+   * The newest page was fetched just now. What came before, while nobody had opened the chat, may have changed when
+   * the device could not hear of it.
+   */
+  async function renewOlderMessages(conversationId: string): Promise<void> {
+    const stored = await readChainLinks(conversationId, -1);
+    const oldest = stored.at(-1)?.sequence;
+    let edge = stored[HISTORY_PAGE_SIZE - 1]?.sequence;
+    for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
+      if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
+      const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
+      const { messages } = await forThisAccount(getMessages(conversationId, query));
+      await applyMessageChanges(conversationId, messages);
+      edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
+    }
+  }
+
   return {
     async syncMessageChanges(conversationId) {
       if (!changesSupported || changesRunning.has(conversationId)) return;
@@ -431,8 +450,8 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
       try {
         const baseline = await getChangeRevision(conversationId);
         if (baseline === null) {
-          // What is stored was fetched just now; only later changes matter.
           const { revision } = await forThisAccount(getMessageChanges(conversationId, {}));
+          await renewOlderMessages(conversationId);
           await setChangeRevision(conversationId, revision);
           return;
         }
