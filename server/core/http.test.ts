@@ -27,6 +27,11 @@ test('a path segment is decoded once and never more than an unknown id', async (
   }
 });
 
+test('of a parameter given twice the last one counts', async () => {
+  expect((await anna.call('GET', '/users/search?name=a&name=b&spaceId=x&spaceId=y')).status).toBe(403);
+  expect((await anna.call('GET', '/inbox/delta?since=x&since=0')).status).toBe(200);
+});
+
 test('only the configured pages may read answers', async () => {
   const allowed = async (origin: string) => {
     const answer = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
@@ -67,8 +72,10 @@ test('the control port obeys neither foreign pages nor foreign host names', asyn
 
 test('the log names requests, never what was in them', async () => {
   await anna.call('GET', '/devices/me/prekeys/status?deviceId=secret-phrase');
+  await anna.call('POST', '/group-invite-links/secret-token/accept');
   const log = JSON.stringify(await server.control('GET', '/log'));
   expect(log).toContain('/devices/me/prekeys/status');
-  expect(log).not.toContain('secret-phrase');
+  expect(log).toContain('/group-invite-links/:token/accept');
+  expect(log).not.toMatch(/secret-(phrase|token)/);
   expect(log).not.toContain(anna.token);
 });

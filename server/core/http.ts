@@ -21,7 +21,11 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   const api = Fastify({
     bodyLimit: BODY_LIMIT,
     forceCloseConnections: true,
-    routerOptions: { maxParamLength: 1000 },
+    routerOptions: {
+      maxParamLength: 1000,
+      // Of a parameter given twice the last one counts: handlers get texts, never lists.
+      querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)),
+    },
   });
   api.decorateRequest('askedBy', null);
   api.decorateRequest('isAnswerLost', false);
@@ -151,11 +155,17 @@ function pathOf(request: FastifyRequest) {
   return request.url.split('?', 1)[0] ?? '';
 }
 
+/** Whoever has the address of an invite link or a picture may open it: those stay out of the log. */
+function loggedPath(request: FastifyRequest) {
+  const pattern = request.routeOptions.url ?? '';
+  return /:(token|key)$|:token\//.test(pattern) ? pattern : pathOf(request);
+}
+
 function logRequest(core: Core, request: FastifyRequest, reply: FastifyReply) {
   core.log.add({
     at: core.clock.iso(),
     method: request.method,
-    path: pathOf(request),
+    path: loggedPath(request),
     queryNames: Object.keys(request.query ?? {}),
     account: request.askedBy?.username ?? null,
     deviceId: request.askedBy?.deviceId ?? null,
