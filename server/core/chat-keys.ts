@@ -6,6 +6,7 @@
  *   checkNewMember(core, chatId, account)                         // before adding somebody: 403
  *   memberJoined(core, chatId, userId, { seesHistory })           // after adding
  *   memberLeft(core, chatId)                                      // after leaving or removal
+ *   deviceLeft(core, userId)                                      // after a device was removed
  *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
  */
 import type { Account } from './accounts.ts';
@@ -80,9 +81,22 @@ export function memberJoined(
 
 /** The next message needs a key that the person who left does not have. */
 export function memberLeft(core: Core, conversationId: string) {
-  if (activeKey(core, conversationId)) {
-    core.db.run('INSERT OR IGNORE INTO chat_key_rotations (conversationId) VALUES (?)', conversationId);
-  }
+  rotateKeys(core, [conversationId]);
+}
+
+/** A lost device may know the keys of all its owner's chats: the backup gave them without an envelope. */
+export function deviceLeft(core: Core, userId: string) {
+  rotateKeys(core, core.directory.chatIdsOf(userId));
+}
+
+function rotateKeys(core: Core, conversationIds: string[]) {
+  core.db.run(
+    `INSERT OR IGNORE INTO chat_key_rotations (conversationId)
+       SELECT DISTINCT conversationId FROM chat_keys
+        WHERE slot = ? AND conversationId IN (SELECT value FROM json_each(?))`,
+    MESSAGE_SLOT,
+    JSON.stringify(conversationIds),
+  );
 }
 
 /** Asks the devices that were handed the active key, or else all of the chat, to hand it to those that lack it. */

@@ -22,21 +22,31 @@ export async function act(
   path: string,
   body?: unknown,
 ): Promise<Answer> {
-  const now = core.clock.now();
-  let known = tokens(core).get(account.id);
-  // The demo data are written at many times, earlier ones too.
-  if (!known || now < known.from || now >= known.until) {
-    const { accessToken } = startSession(core, account);
-    known = { token: accessToken, from: now, until: now + (core.switches.accessTokenSeconds * 1000) / 2 };
-    tokens(core).set(account.id, known);
+  const send = () =>
+    api.inject({
+      method: method as 'GET',
+      url: path,
+      headers: { authorization: `Bearer ${tokenOf(core, account)}`, 'content-type': 'application/json' },
+      ...(body === undefined ? {} : { payload: JSON.stringify(body) }),
+    });
+  let answer = await send();
+  if (answer.statusCode === 401) {
+    // The person has ended all other sessions.
+    tokens(core).delete(account.id);
+    answer = await send();
   }
-  const answer = await api.inject({
-    method: method as 'GET',
-    url: path,
-    headers: { authorization: `Bearer ${known.token}`, 'content-type': 'application/json' },
-    ...(body === undefined ? {} : { payload: JSON.stringify(body) }),
-  });
   return { status: answer.statusCode, body: answer.body ? answer.json() : null };
+}
+
+function tokenOf(core: Core, account: Account) {
+  const now = core.clock.now();
+  const known = tokens(core).get(account.id);
+  // The demo data are written at many times, earlier ones too.
+  if (known && now >= known.from && now < known.until) return known.token;
+  const { accessToken } = startSession(core, account);
+  const until = now + (core.switches.accessTokenSeconds * 1000) / 2;
+  tokens(core).set(account.id, { token: accessToken, from: now, until });
+  return accessToken;
 }
 
 /** A message in the form of chats without a key; a chat with one refuses it with 409. */

@@ -234,6 +234,23 @@ test('a removed device is told so, loses its channel and may come again with the
   expect(again.deviceId).not.toBe(firstId);
 });
 
+test('ending all other sessions also ends those that never became a device', async () => {
+  const person = await server.createAccount();
+  const [own, other] = [await signIn(server, person), await signIn(server, person)];
+  const bare = await signIn(server, person, { device: false });
+  const end = (keepDeviceId: string) =>
+    own.call('POST', '/devices/me/sessions/revoke-others', { keepDeviceId });
+  expect((await end(other.deviceId)).status).toBe(403);
+  expect((await end(own.deviceId)).body).toEqual({ revoked: 1 });
+  const statuses = [own, other, bare].map(async (user) => (await user.call('GET', '/auth/me')).status);
+  expect(await Promise.all(statuses)).toEqual([200, 401, 401]);
+  // The control port speaks for the person all the same.
+  const act = { as: person.username, method: 'GET', path: '/auth/me' };
+  expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
+  await end(own.deviceId);
+  expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
+});
+
 test('a device with a prekey that it did not sign is refused, and so are devices of others', async () => {
   const anna = await signIn(server);
   const boris = await signIn(server);

@@ -1,6 +1,6 @@
 /** Devices: registration with their public keys, prekeys, sessions, push tokens. */
 import { createPublicKey, randomUUID, verify } from 'node:crypto';
-import { askForKey, memberLeft } from '../core/chat-keys.ts';
+import { askForKey, deviceLeft } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, optionalText, records, text, texts } from '../core/input.ts';
@@ -155,6 +155,15 @@ export const deviceRoutes = defineRoutes((api) => {
     if (others.length > 0) checkMayEndOthers(core, ownDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
+      // Somebody may have signed in without ever registering a device.
+      const rest = core.db.all<{ id: string }>(
+        'SELECT id FROM sessions WHERE userId = ? AND deviceId IS NULL AND endedAt IS NULL',
+        account.id,
+      );
+      endSessions(
+        core,
+        rest.map(({ id }) => id),
+      );
     });
     return { revoked: others.length };
   });
@@ -202,13 +211,9 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
     sessions.map(({ id }) => id),
     'device',
   );
-  const chats = core.db.all<{ conversationId: string }>(
-    "SELECT DISTINCT conversationId FROM chat_key_envelopes WHERE deviceId = ? AND slot = ''",
-    device.id,
-  );
   // Prekeys, envelopes and push tokens go with the device.
   core.db.run('DELETE FROM devices WHERE id = ?', device.id);
-  for (const { conversationId } of chats) memberLeft(core, conversationId);
+  deviceLeft(core, device.userId);
 }
 
 /** A thief's fresh sign-in must not throw out the owner. */

@@ -82,8 +82,8 @@ test('a chat with a key takes only messages under its newest one', async () => {
   expect((await post(anna, chatId, { cryptoFormat: 'STUB_V1' })).body.message).toBe('E2E_REQUIRED');
   expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
 
+  // Its keys may have come from the backup, without an envelope.
   const lost = await signIn(server, boris);
-  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, lost));
   await boris.call('DELETE', `/devices/${lost.deviceId}`);
   expect((await anna.call('GET', `/conversations/${chatId}/e2e`)).body.rotationNeeded).toBe(true);
   expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
