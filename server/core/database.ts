@@ -5,6 +5,7 @@
  *   db.all<Row>('SELECT …', a, b)
  *   db.run('UPDATE …', a, b).changes
  *   db.transaction(() => { … })   // all or nothing; may be nested
+ *   await db.longTransaction(async () => { … })   // the same for the making of all data
  *
  * true and false are stored as 1 and 0, undefined as null. Tables stand in schema.ts and schema-messaging.ts.
  */
@@ -41,22 +42,47 @@ export class Database {
   }
 
   transaction<Result>(body: () => Result): Result {
-    const name = `level${this.#depth}`;
-    this.#connection.exec(this.#depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${name}`);
-    this.#depth += 1;
+    const level = this.#begin();
     try {
       const result = body();
       if (result instanceof Promise) throw new Error('A transaction cannot wait for anything');
-      this.#depth -= 1;
-      this.#connection.exec(this.#depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
+      this.#commit(level);
       return result;
     } catch (error) {
-      if (this.#connection.isTransaction) {
-        this.#depth = name === 'level0' ? 0 : Number(name.slice(5));
-        this.#connection.exec(this.#depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
-      }
+      this.#rollBack(level);
       throw error;
     }
+  }
+
+  /** Whatever else is written meanwhile belongs to it too, so it is for a server that nobody uses yet. */
+  async longTransaction(body: () => Promise<void>) {
+    const level = this.#begin();
+    try {
+      await body();
+      this.#commit(level);
+    } catch (error) {
+      this.#rollBack(level);
+      throw error;
+    }
+  }
+
+  #begin() {
+    const level = this.#depth;
+    this.#connection.exec(level === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT level${level}`);
+    this.#depth = level + 1;
+    return level;
+  }
+
+  #commit(level: number) {
+    this.#connection.exec(level === 0 ? 'COMMIT' : `RELEASE level${level}`);
+    this.#depth = level;
+  }
+
+  #rollBack(level: number) {
+    this.#depth = level;
+    // SQLite itself rolls back when the disk is full.
+    if (!this.#connection.isTransaction) return;
+    this.#connection.exec(level === 0 ? 'ROLLBACK' : `ROLLBACK TO level${level}; RELEASE level${level}`);
   }
 
   /** Removes every row of every table. */

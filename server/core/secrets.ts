@@ -1,6 +1,6 @@
 /** Keys of this server, made at its first start and kept in the data folder. */
 import { randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 export interface Secrets {
@@ -15,6 +15,12 @@ export function loadSecrets(dataFolder?: string): Secrets {
   if (file && existsSync(file)) return JSON.parse(readFileSync(file, 'utf8'));
   const newKey = () => randomBytes(32).toString('base64');
   const secrets: Secrets = { tokens: newKey(), unknownAccounts: newKey() };
-  if (file) writeFileSync(file, `${JSON.stringify(secrets, null, 2)}\n`, { mode: 0o600 });
+  if (file) writePrivately(file, secrets);
   return secrets;
+}
+
+/** For the owner of the data folder only. The file is whole at any time, also when the server is ended meanwhile. */
+export function writePrivately(file: string, content: object) {
+  writeFileSync(`${file}.new`, `${JSON.stringify(content, null, 2)}\n`, { mode: 0o600 });
+  renameSync(`${file}.new`, file);
 }

@@ -56,11 +56,8 @@ const PEOPLE: (PersonWishes & { privacy?: Record<string, string> })[] = [
 
 export async function fillDemoData(tools: DemoTools) {
   try {
-    await fill(tools);
-  } catch (error) {
-    // Half of it would pass for all of it at the next start.
-    tools.core.db.clear();
-    throw error;
+    // Half of it, after Ctrl+C, would pass for all of it at the next start.
+    await tools.core.db.longTransaction(() => fill(tools));
   } finally {
     tools.core.clock.reset();
   }

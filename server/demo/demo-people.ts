@@ -3,9 +3,10 @@
  * whoever tries the app must find them again after a restart; accounts that register themselves are not listed.
  */
 import { randomBytes, randomInt } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { type Account, createAccount, findAccount, findAccountByUsername } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
+import { writePrivately } from '../core/secrets.ts';
 import { storedPassword } from '../families/auth.ts';
 
 export interface PersonWishes {
@@ -96,6 +97,6 @@ export class DemoPeople {
   }
 
   #save() {
-    if (this.#file) writeFileSync(this.#file, JSON.stringify(this.#passwords), { mode: 0o600 });
+    if (this.#file) writePrivately(this.#file, this.#passwords);
   }
 }

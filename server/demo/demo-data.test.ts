@@ -1,0 +1,33 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startServer } from '../../tests/helpers/server';
+import { Database } from '../core/database.ts';
+
+let dataFolder: string;
+beforeEach(() => {
+  dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-'));
+});
+afterEach(() => rmSync(dataFolder, { recursive: true }));
+
+test('demo data are there whole or not at all, and again after a restart', async () => {
+  const starting = startServer({ dataFolder, demoData: true });
+  // What another process sees now is what Ctrl+C would leave.
+  const seen = new Set<number>();
+  const look = setInterval(() => {
+    const file = new Database(path.join(dataFolder, 'kestrup.db'));
+    seen.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
+    file.close();
+  }, 20);
+  const server = await starting;
+  clearInterval(look);
+  const people = server.people.list();
+  await server.close();
+  expect([...seen].filter((count) => count !== people.length)).toEqual([0]);
+
+  const again = await startServer({ dataFolder, demoData: true });
+  expect(again.people.list()).toEqual(people);
+  expect(people.every(({ password }) => password)).toBe(true);
+  await again.close();
+});
