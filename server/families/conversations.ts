@@ -16,7 +16,7 @@ import {
   raiseInbox,
 } from './chats.ts';
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
-import { checkSpaceMember, lookIntoChat } from './membership.ts';
+import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayWrite } from './messages-rights.ts';
 import { findMessage, pinsChanged, postNotice, purgeHistory } from './messages-store.ts';
 import { setHistoryExpiry } from './messages-sweep.ts';
@@ -50,11 +50,14 @@ export const conversationRoutes = defineRoutes((api) => {
 
   api.post('/conversations/direct', ({ core, account, body }) => {
     const userId = text(body, 'userId');
-    const spaceId = readSpaceId(core, account, body);
+    const wantedSpaceId = readSpaceId(core, account, body);
     if (userId === account.id) throw fail(400, 'this is yourself');
     const partner = findAccount(core, userId);
     if (!partner) throw fail(404, 'no such person');
-    if (partner.isBot) checkBotAccess(core, partner.id, spaceId);
+    if (partner.isBot) checkBotAccess(core, partner.id, wantedSpaceId);
+    // In a space that he is not in the other person would never find the chat.
+    const isThere = partner.isBot || spaceRole(core, wantedSpaceId, partner.id);
+    const spaceId = isThere ? wantedSpaceId : GLOBAL_SPACE_ID;
     const chat = openSoleChat(core, 'direct', spaceId, account.id, partner.id);
     if (findMember(core, chat.id, account.id)?.hidden) setPreferences(core, chat, account.id, { hidden: 0 });
     return answerWith(core, account, chat);

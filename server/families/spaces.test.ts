@@ -53,6 +53,15 @@ test('an invited person joins with the default groups, and leaves with all group
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
 });
 
+test('a chat of two people is in the space they share, else where everybody is', async () => {
+  const spaceId = await makeSpace(anna);
+  const open = async () =>
+    (await anna.call('POST', '/conversations/direct', { userId: boris.id, spaceId })).body.conversation;
+  expect((await open()).spaceId).toBeNull();
+  await join(boris, spaceId);
+  expect((await open()).spaceId).toBe(spaceId);
+});
+
 test('three spaces at most, in the own order', async () => {
   const ids = [await makeSpace(boris), await makeSpace(boris), await makeSpace(boris)];
   expect(await boris.call('POST', '/spaces', {})).toMatchObject({
