@@ -219,6 +219,13 @@ CREATE INDEX IF NOT EXISTS messages_changes ON messages (conversationId, changeN
   WHERE changeNumber IS NOT NULL;
 CREATE INDEX IF NOT EXISTS messages_expiry ON messages (expiresAt) WHERE expiresAt IS NOT NULL AND deletedAt IS NULL;
 
+-- Chats whose older messages wait for a new expiry time: those up to here, the newest first.
+CREATE TABLE IF NOT EXISTS expiry_changes (
+  conversationId TEXT PRIMARY KEY REFERENCES conversations (id),
+  seconds INTEGER,                         -- null: they stay
+  upTo INTEGER NOT NULL
+) WITHOUT ROWID;
+
 CREATE TABLE IF NOT EXISTS message_reactions (
   number INTEGER PRIMARY KEY AUTOINCREMENT,
   messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,

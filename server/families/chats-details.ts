@@ -73,7 +73,10 @@ export function describeChats(core: Core, userId: string, seats: Seat[]): Conver
       isBanned: seat.isBanned,
       ...describePreferences(member),
       hasUnreadReaction: hasUnseenReaction(core, userId, chat.id),
-      pinnedMessages: listPins(core, chat.id).map((pin) => ({ ...pin, previewText: null })),
+      pinnedMessages: listPins(core, chat.id, seat.visibleAfter).map((pin) => ({
+        ...pin,
+        previewText: null,
+      })),
       ...(partnerId ? { participant: people.get(partnerId) ?? null } : {}),
       ...(chat.kind === 'direct' || chat.kind === 'notices' ? {} : describeGroup(core, seat)),
     };

@@ -154,6 +154,18 @@ export function memberIds(core: Core, conversationId: string) {
     .map(({ userId }) => userId);
 }
 
+/** Members for whom the message exists: what became of it is nobody else's business. */
+export function viewerIds(core: Core, conversationId: string, sequence: number) {
+  return core.db
+    .all<{ userId: string }>(
+      `SELECT userId FROM conversation_members
+        WHERE conversationId = ? AND leftAt IS NULL AND visibleAfter < ?`,
+      conversationId,
+      sequence,
+    )
+    .map(({ userId }) => userId);
+}
+
 /** Readers of the same channel do not know each other. */
 export function chatPartnerIds(core: Core, userId: string) {
   return core.db

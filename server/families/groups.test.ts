@@ -75,6 +75,27 @@ test('who leads a group adds and removes people; who left is told and sees nothi
   expect(await chatOf(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
 });
 
+test('nobody hears what became of messages from before his time', async () => {
+  const chatId = await makeGroup();
+  const path = `/conversations/${chatId}/messages`;
+  const old = (await post(anna, chatId, 'до Евы')).body.message;
+  await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
+  const fresh = (await post(anna, chatId, 'при Еве')).body.message;
+  await eva.connect();
+  for (const { id } of [old, fresh]) {
+    await anna.call('POST', `/conversations/${chatId}/pin`, { messageId: id });
+    await boris.call('PUT', `${path}/${id}/reactions`, { emoji: '👍' });
+    await anna.call('PATCH', `${path}/${id}`, { ciphertext: 'тайна' });
+  }
+  expect((await chatOf(eva, chatId)).pinnedMessages).toMatchObject([{ messageId: fresh.id }]);
+  expect((await chatOf(boris, chatId)).pinnedMessages).toHaveLength(2);
+  for (const { id } of [old, fresh]) await anna.call('DELETE', `${path}/${id}`);
+  await eva.event('message.deleted');
+  const heard = JSON.stringify(eva.received);
+  expect(heard).toContain(fresh.id);
+  expect(heard).not.toContain(old.id);
+});
+
 test('a title is sealed for the next version; settings make no notice, a new name does', async () => {
   const chatId = await makeGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);

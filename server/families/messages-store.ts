@@ -9,7 +9,7 @@ import { randomUUID } from 'node:crypto';
 import type { SystemNoticePayload } from '../../src/messaging/types';
 import type { Core } from '../core/core.ts';
 import { sendTyping } from '../core/presence.ts';
-import { type Chat, connectedMembers, findChat, memberIds, openSoleChat, raiseInbox } from './chats.ts';
+import { type Chat, connectedMembers, findChat, openSoleChat, raiseInbox, viewerIds } from './chats.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 
 type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
@@ -130,8 +130,11 @@ export function takePart(core: Core, thread: Chat, userId: string) {
 export function discussionChanged(core: Core, thread: Chat, { isRemoved = false } = {}) {
   const { parentConversationId, parentMessageId } = thread;
   if (!parentConversationId || !parentMessageId) return;
+  const post = findMessage(core, parentConversationId, parentMessageId);
+  if (!post) return;
   markChanged(core, parentConversationId, parentMessageId);
-  core.events.sendToAccounts(memberIds(core, parentConversationId), 'message.discussion_changed', {
+  const viewers = viewerIds(core, parentConversationId, post.sequence);
+  core.events.sendToAccounts(viewers, 'message.discussion_changed', {
     conversationId: parentConversationId,
     messageId: parentMessageId,
     discussionConversationId: isRemoved ? null : thread.id,
@@ -148,6 +151,16 @@ export function markChanged(core: Core, conversationId: string, messageId: strin
   );
 }
 
+/** Change numbers for the messages from the first sequence to the last: each gets its sequence plus the answer. */
+export function reserveChanges(core: Core, conversationId: string, first: number, last: number) {
+  const chat = core.db.one<{ changeNumber: number }>(
+    'UPDATE conversations SET changeNumber = changeNumber + ? WHERE id = ? RETURNING changeNumber',
+    last - first + 1,
+    conversationId,
+  );
+  return chat!.changeNumber - last;
+}
+
 export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciphertext: string) {
   const editedAt = core.clock.iso();
   core.db.transaction(() => {
@@ -161,65 +174,77 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
     raiseInbox(core, chat);
   });
   const payload = { conversationId: chat.id, messageId: message.id, ciphertext, editedAt };
-  core.events.sendToAccounts(memberIds(core, chat.id), 'message.edited', payload);
+  core.events.sendToAccounts(viewerIds(core, chat.id, message.sequence), 'message.edited', payload);
 }
 
 /** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
 export function deleteMessages(core: Core, chat: Chat, messages: StoredMessage[], { isSilent = false } = {}) {
   const deletedAt = core.clock.iso();
-  const wasPinned = messages.some(({ id }) =>
-    core.db.one('SELECT 1 FROM pinned_messages WHERE messageId = ?', id),
-  );
-  core.db.transaction(() => {
-    for (const message of messages) {
-      core.db.run(
-        'UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ? WHERE id = ?',
-        deletedAt,
-        message.id,
-      );
-      core.db.run('DELETE FROM message_reactions WHERE messageId = ?', message.id);
-      core.db.run('DELETE FROM pinned_messages WHERE messageId = ?', message.id);
-      markChanged(core, chat.id, message.id);
-      if (message.contentKind === 'STANDARD' || chat.kind === 'notices') uncount(core, chat, message);
-    }
+  const ids = JSON.stringify(messages.map(({ id }) => id));
+  const sequences = messages.map(({ sequence }) => sequence);
+  const wasPinned = core.db.transaction(() => {
+    uncount(core, chat, messages);
+    core.db.run(
+      `UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ?,
+              changeNumber = sequence + ? WHERE id IN (SELECT value FROM json_each(?))`,
+      deletedAt,
+      reserveChanges(core, chat.id, Math.min(...sequences), Math.max(...sequences)),
+      ids,
+    );
+    core.db.run('DELETE FROM message_reactions WHERE messageId IN (SELECT value FROM json_each(?))', ids);
+    const { changes } = core.db.run(
+      'DELETE FROM pinned_messages WHERE messageId IN (SELECT value FROM json_each(?))',
+      ids,
+    );
     raiseInbox(core, chat);
+    return changes > 0;
   });
-  const members = memberIds(core, chat.id);
   if (!isSilent) {
-    for (const { id } of messages) {
+    for (const { id, sequence } of messages) {
       const payload = { conversationId: chat.id, messageId: id, deletedAt };
-      core.events.sendToAccounts(members, 'message.deleted', payload);
+      core.events.sendToAccounts(viewerIds(core, chat.id, sequence), 'message.deleted', payload);
     }
   }
   if (wasPinned) pinsChanged(core, chat);
   if (chat.kind === 'thread') discussionChanged(core, chat);
 }
 
-function uncount(core: Core, chat: Chat, { sequence, senderId }: StoredMessage) {
-  core.db.run('UPDATE conversations SET commentCount = max(0, commentCount - 1) WHERE id = ?', chat.id);
+function uncount(core: Core, chat: Chat, messages: StoredMessage[]) {
+  const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
   core.db.run(
-    `UPDATE conversation_members SET unreadCount = unreadCount - 1
-      WHERE conversationId = ? AND unreadCount > 0 AND countedAfter < ? AND coalesce(lastReadSequence, 0) < ?
-        AND userId IS NOT ?`,
+    'UPDATE conversations SET commentCount = max(0, commentCount - ?) WHERE id = ?',
+    counted.length,
     chat.id,
-    sequence,
-    sequence,
-    senderId,
+  );
+  core.db.run(
+    `UPDATE conversation_members SET unreadCount = max(0, unreadCount -
+       (SELECT count(*) FROM messages WHERE sequence IN (SELECT value FROM json_each(?))
+           AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId))
+      WHERE conversationId = ? AND unreadCount > 0`,
+    JSON.stringify(counted.map(({ sequence }) => sequence)),
+    chat.id,
   );
 }
 
-export function listPins(core: Core, conversationId: string) {
+/** Newest first, as somebody sees them for whom the messages up to `visibleAfter` do not exist. */
+export function listPins(core: Core, conversationId: string, visibleAfter: number) {
   return core.db.all<{ messageId: string; pinnedAt: string; pinnedBy: string }>(
-    'SELECT messageId, pinnedAt, pinnedBy FROM pinned_messages WHERE conversationId = ? ORDER BY number DESC',
+    `SELECT messageId, pinnedAt, pinnedBy FROM pinned_messages JOIN messages ON id = messageId
+      WHERE pinned_messages.conversationId = ? AND sequence > ? ORDER BY number DESC`,
     conversationId,
+    visibleAfter,
   );
 }
 
 export function pinsChanged(core: Core, chat: Chat) {
-  core.events.sendToAccounts(memberIds(core, chat.id), 'conversation.pin_changed', {
-    conversationId: chat.id,
-    pinnedMessages: listPins(core, chat.id),
-  });
+  const byView = Map.groupBy(connectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
+  for (const [visibleAfter, members] of byView) {
+    core.events.sendToAccounts(
+      members.map(({ userId }) => userId),
+      'conversation.pin_changed',
+      { conversationId: chat.id, pinnedMessages: listPins(core, chat.id, visibleAfter) },
+    );
+  }
 }
 
 /** Up to the newest message: nobody sees the history any more, and it is removed little by little. */

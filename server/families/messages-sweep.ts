@@ -2,18 +2,25 @@
 import type { Core } from '../core/core.ts';
 import { type Chat, findChat, raiseInbox } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
-import { deleteMessages } from './messages-store.ts';
+import { deleteMessages, reserveChanges } from './messages-store.ts';
 
-/** So many rows at a time keep every request quick. */
+/** So many rows at a time keep every request quick; after a pause for those the next follow. */
 const LOT = 500;
+const LOT_OF_TIMES = 2000;
+const PAUSE_MS = 200;
+/** Messages that vanish before people's eyes; each takes an event to everybody. */
+const SHOWN = 40;
 
 export function startSweeping(core: Core) {
-  core.clock.every(1000, () => {
+  let rest: NodeJS.Timeout | undefined;
+  const sweep = () => {
+    clearTimeout(rest);
     if (core.isClosed) return;
-    expireMessages(core);
     endMutes(core);
-    removePurged(core);
-  });
+    const isMore = [moveExpiry(core), expireMessages(core), removePurged(core)].includes(true);
+    if (isMore) rest = setTimeout(sweep, PAUSE_MS).unref();
+  };
+  core.clock.every(1000, sweep);
 }
 
 function expireMessages(core: Core) {
@@ -27,39 +34,66 @@ function expireMessages(core: Core) {
     const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', conversationId);
     if (chat) deleteMessages(core, chat, messages, { isSilent: true });
   }
+  return expired.length === LOT;
 }
 
-/**
- * A new expiry time for what was written before. What is past it goes at once: the newest with an event each,
- * a long rest with the next sweeps.
- */
+/** A new expiry time for what was written before. What is past it goes at once, a long rest with the next sweeps. */
 export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null) {
-  const range = core.db.one<{ first: number | null; last: number }>(
-    'SELECT min(sequence) AS first, max(sequence) AS last FROM messages WHERE conversationId = ?',
-    chat.id,
-  );
-  if (!range?.first) return;
-  const { changeNumber } = findChat(core, chat.id)!;
   core.db.run(
-    `UPDATE messages SET expiresAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '+' || ? || ' seconds'),
-            changeNumber = ? + sequence WHERE conversationId = ? AND deletedAt IS NULL`,
+    'INSERT OR REPLACE INTO expiry_changes (conversationId, seconds, upTo) VALUES (?, ?, ?)',
+    chat.id,
     seconds,
-    changeNumber + 1 - range.first,
-    chat.id,
+    chat.lastSequence ?? 0,
   );
-  core.db.run(
-    'UPDATE conversations SET changeNumber = ? WHERE id = ?',
-    changeNumber + 1 + range.last - range.first,
-    chat.id,
-  );
+  moveExpiry(core, chat.id);
   const expired = core.db.all<StoredMessage>(
     `SELECT * FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
-      ORDER BY sequence DESC LIMIT ?`,
+        AND sequence > (SELECT upTo FROM expiry_changes WHERE conversationId = ?) ORDER BY sequence DESC LIMIT ?`,
     chat.id,
     core.clock.iso(),
-    LOT,
+    chat.id,
+    SHOWN,
   );
   if (expired.length > 0) deleteMessages(core, chat, expired);
+}
+
+/** The next lot of the chat, or of any. */
+function moveExpiry(core: Core, conversationId?: string) {
+  const change = core.db.one<{ conversationId: string; seconds: number | null; upTo: number }>(
+    'SELECT * FROM expiry_changes WHERE ? IS NULL OR conversationId = ? LIMIT 1',
+    conversationId,
+    conversationId,
+  );
+  if (!change) return false;
+  const lot = core.db.one<{ first: number | null; last: number }>(
+    `SELECT min(sequence) AS first, max(sequence) AS last FROM
+       (SELECT sequence FROM messages WHERE conversationId = ? AND sequence <= ? ORDER BY sequence DESC LIMIT ?)`,
+    change.conversationId,
+    change.upTo,
+    LOT_OF_TIMES,
+  );
+  if (!lot?.first) {
+    core.db.run('DELETE FROM expiry_changes WHERE conversationId = ?', change.conversationId);
+    return true;
+  }
+  const { first, last } = lot;
+  core.db.transaction(() => {
+    core.db.run(
+      `UPDATE messages SET expiresAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '+' || ? || ' seconds'),
+              changeNumber = sequence + ? WHERE conversationId = ? AND sequence BETWEEN ? AND ? AND deletedAt IS NULL`,
+      change.seconds,
+      reserveChanges(core, change.conversationId, first, last),
+      change.conversationId,
+      first,
+      last,
+    );
+    core.db.run(
+      'UPDATE expiry_changes SET upTo = ? WHERE conversationId = ?',
+      first - 1,
+      change.conversationId,
+    );
+  });
+  return true;
 }
 
 function endMutes(core: Core) {
@@ -82,7 +116,7 @@ function removePurged(core: Core) {
   const chat = core.db.one<{ id: string; purgeUpTo: number }>(
     'SELECT id, purgeUpTo FROM conversations WHERE purgeUpTo IS NOT NULL LIMIT 1',
   );
-  if (!chat) return;
+  if (!chat) return false;
   const { changes } = core.db.run(
     `DELETE FROM messages WHERE sequence IN
        (SELECT sequence FROM messages WHERE conversationId = ? AND sequence <= ? LIMIT ?)`,
@@ -91,4 +125,5 @@ function removePurged(core: Core) {
     LOT,
   );
   if (changes < LOT) core.db.run('UPDATE conversations SET purgeUpTo = NULL WHERE id = ?', chat.id);
+  return true;
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -231,6 +231,41 @@ test('messages expire, also old ones when asked for, and leave the unread count'
   const { messages, unreadCount } = await entryOf(boris, 0);
   expect(unreadCount).toBe(0);
   expect(messages.map((message: { deletedAt: string }) => !!message.deletedAt)).toEqual([true, true, true]);
+});
+
+test('a long history gets its new expiry time little by little, and every device hears of each message', async () => {
+  const { db, clock } = server.core;
+  const first = await say(anna, 'начало');
+  db.transaction(() => {
+    for (let index = 0; index < 4500; index += 1) {
+      db.run(
+        `INSERT INTO messages (id, conversationId, senderId, clientMessageId, contentKind, cryptoFormat, ciphertext, createdAt)
+         VALUES (?, ?, ?, ?, 'STANDARD', 'STUB_V1', 'x', ?)`,
+        randomUUID(),
+        chatId,
+        anna.id,
+        randomUUID(),
+        clock.iso(),
+      );
+    }
+  });
+  const last = await say(anna, 'конец');
+  const changes = async (since: string, limit = 200) =>
+    (await boris.call('GET', `/conversations/${chatId}/messages/changes?since=${since}&limit=${limit}`)).body;
+  const { revision } = await changes('');
+  await anna.call('PATCH', `/conversations/${chatId}/auto-delete`, { seconds: 3600, applyToHistory: true });
+  const message = async (id: string) =>
+    (await boris.call('GET', `/conversations/${chatId}/messages/${id}`)).body.message;
+  expect((await message(last.id)).expiresAt).not.toBeNull();
+  expect((await message(first.id)).expiresAt).toBeNull();
+  await vi.waitFor(async () => expect((await message(first.id)).expiresAt).not.toBeNull(), 5000);
+
+  const changed = new Set<string>();
+  for (let page = await changes(revision); ; page = await changes(page.revision)) {
+    for (const { id } of page.messages) changed.add(id);
+    if (!page.hasMore) break;
+  }
+  expect(changed.size).toBe(4502);
 });
 
 test('polls: one vote for each option, closed for good by the author', async () => {

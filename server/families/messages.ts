@@ -16,10 +16,10 @@ import {
   findSeat,
   leads,
   type Member,
-  memberIds,
   partnerOf,
   raiseInbox,
   type Seat,
+  viewerIds,
 } from './chats.ts';
 import { ownDevice } from './devices.ts';
 import { deleteChat } from './membership.ts';
@@ -346,7 +346,7 @@ function reactionChanged(
   attachmentId: string,
   emoji: string,
 ) {
-  core.events.sendToAccounts(memberIds(core, chat.id), 'message.reaction_changed', {
+  core.events.sendToAccounts(viewerIds(core, chat.id, message.sequence), 'message.reaction_changed', {
     conversationId: chat.id,
     messageId: message.id,
     userId,
