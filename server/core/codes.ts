@@ -70,8 +70,10 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string) {
   });
 }
 
-export function hasCode(core: Core, purpose: CodePurpose, key: string) {
-  return codes(core).has(`${purpose}:${key}`);
+/** Those of the purposes for which a code was sent there, the latest one last. */
+export function sentPurposes<Purpose extends CodePurpose>(core: Core, purposes: Purpose[], key: string) {
+  const sentAt = (purpose: Purpose) => codes(core).get(`${purpose}:${key}`)?.sentAt ?? 0;
+  return purposes.filter(sentAt).toSorted((left, right) => sentAt(left) - sentAt(right));
 }
 
 /** `noneText` = the refusal when no code was sent. */

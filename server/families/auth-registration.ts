@@ -7,7 +7,7 @@ import {
   USERNAME_FORM,
 } from '../core/accounts.ts';
 import { ageOn, isDate } from '../core/birthday.ts';
-import { checkCode, hasCode, sendCode } from '../core/codes.ts';
+import { checkCode, sendCode, sentPurposes } from '../core/codes.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { optionalText, text } from '../core/input.ts';
@@ -42,10 +42,9 @@ export const registrationRoutes = defineRoutes((api) => {
     ({ core, body, ip }) => {
       const email = readEmail(text(body, 'email', { max: 320 }));
       const code = text(body, 'code', { max: 20 });
-      // One address can wait for both codes: each opens only what it was sent for.
-      const purposes = (['reset', 'registration'] as const).filter((purpose) =>
-        hasCode(core, purpose, email),
-      );
+      // One address can wait for both codes: each opens only what it was sent for. When none is right, the
+      // answer is about the latest.
+      const purposes = sentPurposes(core, ['reset', 'registration'], email);
       const right = purposes.find((purpose, index) => {
         try {
           checkCode(core, purpose, email, code);
@@ -108,7 +107,7 @@ export const registrationRoutes = defineRoutes((api) => {
       if (body.password !== undefined && body.password !== body.passwordConfirmation) {
         throw fail(400, 'passwordConfirmation');
       }
-      const displayName = text(body, 'displayName', { max: 100 }).trim();
+      const displayName = text(body, 'displayName', { max: 100, form: /\S/ }).trim();
       const bio = optionalText(body, 'bio', { max: 1000 }) || null;
       const password = await readNewPassword(body, {
         loginKey: 'loginKey',

@@ -136,7 +136,11 @@ test('a reset needs the code mailed for it, and drops the archive of the old pas
   await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
   expect((await post('/auth/password/reset', { email, newPassword })).status).toBe(400);
 
+  await post('/auth/email/request-verification', { email });
+  await server.control('POST', '/clock', { advanceMs: 601_000 });
   await post('/auth/password/request-reset', { email });
+  // The other code has expired, but it isn't the one that the person is typing.
+  expect((await post('/auth/email/verify', { email, code: 'x' })).body.errorCode).toBe('CODE_INVALID');
   await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
   const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
   expect(resets.map(({ status }) => status).sort()).toEqual([204, 400]);

@@ -178,13 +178,15 @@ export const deviceRoutes = defineRoutes((api) => {
 
   api.post('/devices/:id/push-token', ({ core, account, params, body }) => {
     const device = ownDevice(core, account.id, params.id);
-    const { token: _token, provider: _provider, ...details } = body;
+    const { token: _token, provider: _provider, ...rest } = body;
+    const details = JSON.stringify(rest);
+    if (details.length > 5000) throw fail(400, 'too many details');
     core.db.run(
       'INSERT OR REPLACE INTO push_tokens (deviceId, provider, token, details) VALUES (?, ?, ?, ?)',
       device.id,
       optionalText(body, 'provider', { form: /^(FCM|HMS|)$/ }) ?? '',
       text(body, 'token', { max: 5000 }),
-      JSON.stringify(details),
+      details,
     );
   });
 

@@ -37,6 +37,7 @@ import {
 
 /** Small pictures travel inside the text. */
 const MAX_CIPHERTEXT = 5_000_000;
+const MAX_HEADER = 200_000;
 const POLL_CLOSED = 'poll:closed';
 
 export const messageRoutes = defineRoutes((api) => {
@@ -265,13 +266,20 @@ function readDraft(core: Core, userId: string, deviceId: string | null, body: Fi
     ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
     cryptoFormat: text(body, 'cryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
     keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
-    messageHeader: body.messageHeader == null ? null : JSON.stringify(record(body, 'messageHeader')),
+    messageHeader: readHeader(body),
     threadId: optionalText(body, 'threadId', { max: 100 }) || null,
     replyToMessageId: optionalText(body, 'replyToMessageId', { max: 100 }) || null,
     forwardedFromSenderId: optionalText(body, 'forwardedFromSenderId', { max: 100 }) || null,
     viaBotUserId,
     viaBotKind: viaBotUserId && 'inline',
   };
+}
+
+function readHeader(body: Fields) {
+  if (body.messageHeader == null) return null;
+  const header = JSON.stringify(record(body, 'messageHeader'));
+  if (header.length > MAX_HEADER) throw fail(400, 'bad or missing field: messageHeader');
+  return header;
 }
 
 const isPollKey = (attachmentId: string) => attachmentId.startsWith('poll:');

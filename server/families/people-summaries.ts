@@ -8,6 +8,7 @@ import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/messa
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 
+/** What strangers could misuse is shown to contacts only, until the person says otherwise. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   lastSeen: 'EVERYONE',
   profilePhoto: 'EVERYONE',

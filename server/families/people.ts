@@ -264,9 +264,7 @@ function changeProfile(core: Core, account: Account, body: Fields) {
 }
 
 export function readName(body: Fields, field: string) {
-  const name = text(body, field, { max: 100 }).trim();
-  if (!name) throw fail(400, `bad or missing field: ${field}`);
-  return name;
+  return text(body, field, { max: 100, form: /\S/ }).trim();
 }
 
 function readBirthday(core: Core, body: Fields) {
