@@ -1,8 +1,10 @@
 // `npm run dev`: the local server restarts and the page reloads when their sources change.
 import { spawn } from 'node:child_process';
+import { checkPorts, ports } from '../server/ports.ts';
 import { pageAddresses } from './page-addresses.mjs';
 
-const webPort = process.env.KESTRUP_WEB_PORT || '8080';
+await checkPorts();
+const webPort = String(ports.web);
 const env = {
   ...process.env,
   ...pageAddresses(),

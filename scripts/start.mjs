@@ -1,7 +1,9 @@
 // `npm start`: the built web app and the local server.
+import { checkPorts } from '../server/ports.ts';
 import { buildWeb } from './build-web.mjs';
 import { pageAddresses } from './page-addresses.mjs';
 
+await checkPorts();
 Object.assign(process.env, pageAddresses());
 buildWeb();
 await import('../server/main.ts');

@@ -8,6 +8,7 @@
  */
 import path from 'node:path';
 import type { LocalServer } from './create-server.ts';
+import { explainPort, ports } from './ports.ts';
 
 // The server shares a file of settings with the app, whose folder does not say that it holds modules: Node
 // remarks on that at every start, and nobody who starts Kestrup can do anything with it.
@@ -17,18 +18,13 @@ process.on('warning', (warning: Error & { code?: string }) => {
 });
 
 const root = path.dirname(import.meta.dirname);
-const ports = {
-  web: readPort('KESTRUP_WEB_PORT', 8080),
-  api: readPort('KESTRUP_API_PORT', 4000),
-  control: readPort('KESTRUP_CONTROL_PORT', 4001),
-};
 const dataFolder = path.resolve(root, process.env.KESTRUP_DATA || '.data');
 const webUrl = `http://localhost:${ports.web}`;
 
 try {
   await start();
 } catch (error) {
-  console.error(explain(error as NodeJS.ErrnoException & { port?: number }));
+  console.error(explain(error as NodeJS.ErrnoException));
   process.exit(1);
 }
 
@@ -77,30 +73,16 @@ function print(line: string) {
   process.stdout.write(`${line}\n`);
 }
 
-function readPort(name: string, usual: number) {
-  const text = process.env[name];
-  if (!text) return usual;
-  const port = Number(text);
-  if (Number.isInteger(port) && port > 0 && port < 65_536) return port;
-  console.error(`${name} must be a port number between 1 and 65535, not "${text}".`);
-  process.exit(1);
-}
-
 /** One line with the way out for what usually goes wrong. */
-function explain(error: NodeJS.ErrnoException & { port?: number }) {
-  if (error.code === 'EADDRINUSE' || error.code === 'EACCES') {
-    const name = (Object.keys(ports) as (keyof typeof ports)[]).find((key) => ports[key] === error.port);
-    if (name) {
-      const free = error.port! + 10;
-      const why = error.code === 'EACCES' ? 'may not be used' : 'is taken';
-      return `Port ${error.port} ${why}. Choose another: KESTRUP_${name.toUpperCase()}_PORT=${free} npm start`;
-    }
+function explain(error: NodeJS.ErrnoException) {
+  const { code = '', message } = error;
+  const another = 'KESTRUP_DATA=/some/folder npm start';
+  if (/not a database|disk image is malformed/.test(message)) {
+    return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${another}`;
   }
   const isStorage =
-    ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(error.code ?? '') ||
-    /readonly database|unable to open database/.test(error.message);
-  if (isStorage) {
-    return `The data folder ${dataFolder} cannot be written. Choose another: KESTRUP_DATA=/some/folder npm start`;
-  }
-  return error.stack ?? String(error);
+    ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(code) ||
+    /readonly database|unable to open database|disk is full|disk I\/O/.test(message);
+  const storageText = `The data folder ${dataFolder} cannot be written. Choose another: ${another}`;
+  return explainPort(error) ?? (isStorage ? storageText : (error.stack ?? String(error)));
 }
