@@ -88,6 +88,20 @@ test('a message behind a hole waits for the missing ones only where they open in
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
 });
 
+test('the sync tells also of an edit and a deletion that no event brought', async () => {
+  const { ingestInboxMessages } = store();
+  await ingestInboxMessages('chat', [await envelope(1, 'раз'), await envelope(2, 'лишнее')], 2);
+  const time = '2026-03-02T10:00:00.000Z';
+  const later = [
+    await envelope(1, 'один', { editedAt: time }),
+    await envelope(2, '', { ciphertext: null, deletedAt: time }),
+  ];
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '2' }));
+  expect(await ingestInboxMessages('chat', later, 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'один' });
+  expect(await getMessageById('message-2')).toMatchObject({ deletedAt: time });
+});
+
 test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
   ['in a group', {}, {}, ['Боря пишет в «Дача»: Привет']],
   ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],

@@ -135,10 +135,21 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
       );
     };
 
+    // Edits and deletions of the time when the device heard of nothing.
+    const changed = ordered.filter(({ id, deletedAt, editedAt }) => {
+      const before = stored.get(id);
+      return before && !before.deletedAt && (deletedAt || (editedAt && editedAt !== before.editedAt));
+    });
+    if (changed.length > 0) await get().applyMessageChanges(conversationId, changed);
+    const last = conversation.lastMessageSequence;
+    const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
+
     const oldestNew = arrived[0];
     if (!oldestNew) {
-      const last = conversation.lastMessageSequence;
-      if (newest && (!last || compareSequences(last, newest.sequence) <= 0)) await touchWithStored(newest.id);
+      if (lastIsGone) await get().resetPreviewToLatestLocal(conversationId);
+      else if (newest && (!last || compareSequences(last, newest.sequence) <= 0)) {
+        await touchWithStored(newest.id);
+      }
       return 'ok';
     }
     const [newestStored] = await readChainDesc(conversationId, null, 1);
@@ -160,7 +171,8 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
       return 'ok';
     }
     const newestRecord = records.find((record) => record.messageId === newest.id);
-    if (newestRecord) await touchPreview(newestRecord, results.get(newest.id));
+    if (lastIsGone) await get().resetPreviewToLatestLocal(conversationId);
+    else if (newestRecord) await touchPreview(newestRecord, results.get(newest.id));
     else await touchWithStored(newest.id);
 
     if (unreadCount > 0) {

@@ -400,32 +400,12 @@ const idsAwaitingKey = (rows: MessageRow[]) =>
     row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
   );
 
-type DecodeSlice = Pick<InternalActions, 'syncMessageChanges' | 'redecodeAwaitingKey'>;
+type DecodeSlice = Pick<
+  InternalActions,
+  'applyMessageChanges' | 'syncMessageChanges' | 'redecodeAwaitingKey'
+>;
 
 export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
-  async function applyMessageChanges(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
-    const stored = await readStoredMessages(envelopes.map((envelope) => envelope.id));
-    const known = envelopes.filter((envelope) => stored.has(envelope.id));
-    if (known.length === 0) return;
-    for (const { id: messageId, deletedAt, editedAt, ciphertext } of known) {
-      const before = stored.get(messageId)!;
-      if (deletedAt) {
-        if (!before.deletedAt) await get().handleIncomingDeleted({ conversationId, messageId, deletedAt });
-      } else if (ciphertext && editedAt && editedAt !== before.editedAt) {
-        await get().handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
-      }
-    }
-    await upsertMessages(known.map(recordFromEnvelope));
-    await persistReactions(known);
-    // A page may have stored a change before, further up than the rows that were read anew.
-    const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];
-    const rows = new Map((await rowsFromRecords(current, ownUserId())).map((row) => [row.key, row] as const));
-    get().updateRows(conversationId, (row) => {
-      const next = rows.get(row.key);
-      return next && next.decodeStatus !== 'pending' ? next : row;
-    });
-  }
-
   /**
    * The newest page was fetched just now. What came before, while nobody had opened the chat, may have changed when
    * the device could not hear of it.
@@ -438,12 +418,37 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
       if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
       const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
       const { messages } = await forThisAccount(getMessages(conversationId, query));
-      await applyMessageChanges(conversationId, messages);
+      await get().applyMessageChanges(conversationId, messages);
       edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
     }
   }
 
   return {
+    async applyMessageChanges(conversationId, envelopes) {
+      const stored = await readStoredMessages(envelopes.map((envelope) => envelope.id));
+      const known = envelopes.filter((envelope) => stored.has(envelope.id));
+      if (known.length === 0) return;
+      for (const { id: messageId, deletedAt, editedAt, ciphertext } of known) {
+        const before = stored.get(messageId)!;
+        if (deletedAt) {
+          if (!before.deletedAt) await get().handleIncomingDeleted({ conversationId, messageId, deletedAt });
+        } else if (ciphertext && editedAt && editedAt !== before.editedAt) {
+          await get().handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
+        }
+      }
+      await upsertMessages(known.map(recordFromEnvelope));
+      await persistReactions(known);
+      // A page may have stored a change before, further up than the rows that were read anew.
+      const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];
+      const rows = new Map(
+        (await rowsFromRecords(current, ownUserId())).map((row) => [row.key, row] as const),
+      );
+      get().updateRows(conversationId, (row) => {
+        const next = rows.get(row.key);
+        return next && next.decodeStatus !== 'pending' ? next : row;
+      });
+    },
+
     async syncMessageChanges(conversationId) {
       if (!changesSupported || changesRunning.has(conversationId)) return;
       changesRunning.add(conversationId);
@@ -462,7 +467,7 @@ export const createDecodeSlice: Slice<DecodeSlice> = (_set, get) => {
           const changes: MessageChangesPage = await forThisAccount(
             getMessageChanges(conversationId, { since, upToSequence, limit: CHANGES_PAGE_SIZE }),
           );
-          if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
+          if (!changes.reset) await get().applyMessageChanges(conversationId, changes.messages);
           await setChangeRevision(conversationId, changes.revision);
           since = changes.revision;
           if (changes.reset || !changes.hasMore) return;

@@ -217,6 +217,8 @@ export interface InternalActions {
   showStoredTail(conversationId: string, beforeShown?: (rows: MessageRow[]) => void): Promise<void>;
   /** Fetches what lies between two stored pieces of history, from the newer one down. */
   fillHistoryGap(context: ConversationContext, fromSequence: string, downToSequence: string): Promise<void>;
+  /** Takes over what the server says of messages that are stored here; others are left out. */
+  applyMessageChanges(conversationId: string, envelopes: MessageEnvelope[]): Promise<void>;
   syncMessageChanges(conversationId: string): Promise<void>;
   redecodeAwaitingKey(conversationId: string): Promise<void>;
   showLocalNewMessages(conversationId: string, away?: boolean): Promise<void>;
