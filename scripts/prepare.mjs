@@ -1,7 +1,8 @@
 // Runs before `npm start`, `npm run dev`, `npm run check` and `npm test`, on whatever Node the machine has,
 // and therefore uses nothing that is installed. It puts the packages in place and repairs a broken install.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -27,17 +28,26 @@ const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
 if (installed !== wanted) {
   console.log('Installing packages (a few minutes the first time) …');
   rmSync(stamp, { force: true });
-  const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: ['ignore', 'ignore', 'pipe'],
-    encoding: 'utf8',
   });
-  if (npm.status !== 0) {
-    const offline = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(npm.stderr);
+  // Asked to stop, npm clears up for half a minute, and the next install would begin in the middle of that.
+  for (const signal of ['SIGINT', 'SIGTERM']) {
+    process.on(signal, () => {
+      npm.kill('SIGKILL');
+      process.exit(130);
+    });
+  }
+  let errors = '';
+  npm.stderr.setEncoding('utf8').on('data', (text) => {
+    errors += text;
+  });
+  const [status] = await once(npm, 'close');
+  if (status !== 0) {
+    const offline = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
     if (offline) giveUp('The packages could not be fetched: check the network and run the command again.');
-    giveUp(
-      `${npm.stderr.trim()}\nThe packages could not be installed; running the command again starts anew.`,
-    );
+    giveUp(`${errors.trim()}\nThe packages could not be installed; running the command again starts anew.`);
   }
   writeFileSync(stamp, wanted);
 }
