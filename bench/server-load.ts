@@ -19,6 +19,9 @@ const group = await owner.call('POST', '/conversations/group', {
   memberIds: people.slice(1).map(({ id }) => id),
 });
 const chatId: string = group.body.conversation.id;
+for (const { id } of people.slice(1)) {
+  await owner.call('PATCH', `/conversations/${chatId}/members/${id}/role`, { role: 'ADMIN' });
+}
 
 const { db, clock } = server.core;
 db.transaction(() => {
@@ -56,6 +59,8 @@ const requests: [method: string, path: string, body?: () => object][] = [
     `/conversations/${chatId}/messages`,
     () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1', senderDeviceId: null }),
   ],
+  ['POST', `/conversations/${chatId}/read`, () => ({ sequence: HISTORY / 2 })],
+  ['PATCH', `/conversations/${chatId}/auto-delete`, () => ({ seconds: 86_400, applyToHistory: true })],
 ];
 
 let isTooSlow = false;

@@ -51,6 +51,11 @@ test('people who share a chat see each other come, type and go; strangers see no
   expect(await boris.event('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
   const strangers = await eve.connect();
   expect(await strangers.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
+  for (const { id } of [eve, boris]) {
+    for (const method of ['POST', 'DELETE']) await anna.call(method, `/blocks/${id}`);
+  }
+  await boris.event('presence.offline');
+  await boris.event('presence.online');
   anna.disconnect();
   expect(await boris.event('typing.update')).toMatchObject({ isTyping: false });
   const { lastSeenAt } = await boris.event('presence.offline');

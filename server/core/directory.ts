@@ -21,12 +21,12 @@ export interface Directory {
   mayWrite(conversationId: string, userId: string): boolean;
   /** Every chat the person is a member of. */
   chatIdsOf(userId: string): string[];
-  /** The chat belongs to a space that is hidden on this device: nothing of it is sent there. */
-  isHiddenOnDevice(conversationId: string, deviceId: string): boolean;
-  /** People who have the person as contact or share a chat with him, whatever his privacy says. */
-  acquaintanceIds(userId: string): string[];
-  /** Whether the viewer may know when the person is online. */
-  maySeePresence(viewerId: string, userId: string): boolean;
+  /** Devices on which the chat's space is hidden: nothing of it is sent there. */
+  hidingDeviceIds(conversationId: string): string[];
+  /** Who may know when the person comes and goes: people who have him as contact or share a chat with him. */
+  presenceWitnessIds(userId: string): string[];
+  /** The same seen from the other side: those of the people of whom the viewer may know it. */
+  knownPresenceIds(viewerId: string, userIds: string[]): string[];
   /** Adds a notice to the person's notices chat of the global space. */
   sendNotice(userId: string, payload: { type: string; message?: string; [field: string]: unknown }): void;
   /** A new account exists: give it its global space, notices chat, privacy. */
@@ -42,9 +42,9 @@ export function createDirectory(): Directory {
     memberIds: () => [],
     mayWrite: () => false,
     chatIdsOf: () => [],
-    isHiddenOnDevice: () => false,
-    acquaintanceIds: () => [],
-    maySeePresence: () => false,
+    hidingDeviceIds: () => [],
+    presenceWitnessIds: () => [],
+    knownPresenceIds: () => [],
     sendNotice: () => {},
     accountCreated: () => {},
     accountDeleted: () => {},

@@ -40,6 +40,8 @@ type Held = { sends: (() => void)[]; done: boolean };
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
 const INBOX_INTERVAL_MS = 300;
+/** Events to many people at once leave in slices of this time: others get their answers in between. */
+const SLICE_MS = 5;
 /** Clients send a heartbeat every 20 s while somebody looks at them. */
 const ONLINE_MS = 60_000;
 
@@ -49,6 +51,8 @@ export class Events {
   readonly shownOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
   readonly #requests = new AsyncLocalStorage<Held>();
+  readonly #waiting: (() => void)[] = [];
+  #slice: NodeJS.Immediate | undefined;
   readonly #inboxSentAt = new Map<string, number>();
   readonly #inboxTimers = new Map<string, NodeJS.Timeout>();
 
@@ -115,7 +119,7 @@ export class Events {
     const finish = (isSent: boolean) => {
       if (held.done) return;
       held.done = true;
-      if (isSent) for (const send of held.sends) send();
+      if (isSent) for (const send of held.sends) this.#queue(send);
     };
     return {
       result: this.#requests.run(held, handler),
@@ -125,28 +129,37 @@ export class Events {
   }
 
   stop() {
+    clearImmediate(this.#slice);
     for (const timer of this.#inboxTimers.values()) clearTimeout(timer);
   }
 
   #afterAnswer(send: () => void) {
     const held = this.#requests.getStore();
     if (held && !held.done) held.sends.push(send);
-    else send();
+    else this.#queue(send);
+  }
+
+  #queue(send: () => void) {
+    this.#waiting.push(send);
+    this.#slice ??= setImmediate(() => this.#sendSlice());
+  }
+
+  #sendSlice() {
+    const end = performance.now() + SLICE_MS;
+    while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!();
+    this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
   }
 
   #send(event: string, payload: object, isReceiver: (connection: Connection) => boolean) {
     this.#afterAnswer(() => {
       const { clock, directory, switches, log } = this.#facts;
       if (switches.muteEvents.includes(event)) return;
-      const conversationId = 'conversationId' in payload ? String(payload.conversationId) : null;
+      const hiding = new Set<string | null>(
+        'conversationId' in payload ? directory.hidingDeviceIds(String(payload.conversationId)) : [],
+      );
       const receivers = [...this.connections].filter((connection) => {
-        if (!isReceiver(connection)) return false;
-        if (connection.background && !BACKGROUND_EVENTS.test(event)) return false;
-        return !(
-          conversationId &&
-          connection.deviceId &&
-          directory.isHiddenOnDevice(conversationId, connection.deviceId)
-        );
+        if (!isReceiver(connection) || hiding.has(connection.deviceId)) return false;
+        return !connection.background || BACKGROUND_EVENTS.test(event);
       });
       if (receivers.length === 0) return;
       for (const connection of receivers) connection.emit(event, payload);

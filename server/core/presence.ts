@@ -26,16 +26,13 @@ export function presenceChanged(core: Core, userId: string) {
 
 function witnessIds(core: Core, userId: string) {
   const connected = new Set([...core.events.connections].map((connection) => connection.userId));
-  return core.directory
-    .acquaintanceIds(userId)
-    .filter((id) => connected.has(id) && core.directory.maySeePresence(id, userId));
+  return core.directory.presenceWitnessIds(userId).filter((id) => connected.has(id));
 }
 
 /** The people whose coming and going the viewer is told: strangers are nobody's list. */
 export function onlineFor(core: Core, viewerId: string) {
-  return [...core.events.onlineUserIds()].filter(
-    (userId) => userId !== viewerId && witnessIds(core, userId).includes(viewerId),
-  );
+  const others = [...core.events.onlineUserIds()].filter((userId) => userId !== viewerId);
+  return core.directory.knownPresenceIds(viewerId, others);
 }
 
 export function wasSeen(core: Core, userId: string) {

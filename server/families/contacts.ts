@@ -8,7 +8,7 @@ import { optionalText, records, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterChat } from './chats.ts';
 import { findMessage } from './messages-store.ts';
-import { isAllowed, isOpenTo, readPeople, summarizePeople } from './people-summaries.ts';
+import { isOpenTo, readPeople, summarizePeople } from './people-summaries.ts';
 
 const MAX_SEALED = { alias: 5000, note: 50_000, photo: 2_000_000 };
 const REASONS =
@@ -97,13 +97,10 @@ export const contactRoutes = defineRoutes((api) => {
 
   api.post('/blocks/:userId', ({ core, account, params }) => {
     const person = otherPerson(core, account.id, params.userId);
-    const { changes } = core.db.run(
-      'INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)',
-      account.id,
-      person.id,
-    );
+    const isSeen = seesOnline(core, person.id, account.id);
+    core.db.run('INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)', account.id, person.id);
     // He sees the person go, as everybody does who closes the app.
-    if (changes > 0 && core.events.isOnline(account.id)) {
+    if (isSeen) {
       core.events.sendToAccount(person.id, 'presence.offline', {
         userId: account.id,
         lastSeenAt: null,
@@ -113,8 +110,12 @@ export const contactRoutes = defineRoutes((api) => {
   });
 
   api.delete('/blocks/:userId', ({ core, account, params }) => {
-    core.db.run('DELETE FROM blocks WHERE userId = ? AND blockedId = ?', account.id, params.userId);
-    if (core.events.isOnline(account.id) && isAllowed(core, 'lastSeen', account.id, params.userId)) {
+    const { changes } = core.db.run(
+      'DELETE FROM blocks WHERE userId = ? AND blockedId = ?',
+      account.id,
+      params.userId,
+    );
+    if (changes > 0 && seesOnline(core, params.userId, account.id)) {
       core.events.sendToAccount(params.userId, 'presence.online', { userId: account.id });
     }
   });
@@ -142,6 +143,10 @@ export const contactRoutes = defineRoutes((api) => {
     );
   });
 });
+
+function seesOnline(core: Core, viewerId: string, userId: string) {
+  return core.events.isOnline(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);
+}
 
 function listContacts(core: Core, ownerId: string): Contact[] {
   const rows = core.db.all<SealedFields & { userId: string }>(

@@ -1,11 +1,11 @@
 /** What sign-in, keys and the real-time channel ask about chats and people. */
 import type { Core } from '../core/core.ts';
-import { chatPartnerIds, findChat, GLOBAL_SPACE_ID, hidingDevice, memberIds } from './chats.ts';
+import { chatPartnerIds, findChat, GLOBAL_SPACE_ID, memberIds, revealedDevices } from './chats.ts';
 import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
 import { mayWrite } from './messages-rights.ts';
 import { notify } from './messages-store.ts';
 import { startSweeping } from './messages-sweep.ts';
-import { isAllowed } from './people-summaries.ts';
+import { isOpenTo, readPeople, whoIsAllowed } from './people-summaries.ts';
 import { handOverSpace } from './spaces.ts';
 
 export function connectMessaging(core: Core) {
@@ -24,14 +24,31 @@ export function connectMessaging(core: Core) {
           userId,
         )
         .map(({ id }) => id),
-    isHiddenOnDevice: (id, deviceId) =>
-      !!db.one(
-        'SELECT 1 FROM hidden_spaces JOIN conversations USING (spaceId) WHERE id = ? AND deviceId = ?',
-        id,
-        hidingDevice(core, deviceId),
-      ),
-    acquaintanceIds: (userId) => acquaintanceIds(core, userId),
-    maySeePresence: (viewerId, userId) => isAllowed(core, 'lastSeen', userId, viewerId),
+    hidingDeviceIds: (id) =>
+      db
+        .all<{ deviceId: string }>(
+          'SELECT deviceId FROM hidden_spaces JOIN conversations USING (spaceId) WHERE id = ?',
+          id,
+        )
+        .map(({ deviceId }) => deviceId)
+        .filter((deviceId) => !revealedDevices(core).has(deviceId)),
+    presenceWitnessIds: (userId) => {
+      const owners = db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
+      const acquaintances = [...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)];
+      return whoIsAllowed(core, 'lastSeen', userId, acquaintances);
+    },
+    knownPresenceIds: (viewerId, userIds) => {
+      const contacts = db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', viewerId);
+      const known = new Set([...contacts.map(({ userId }) => userId), ...chatPartnerIds(core, viewerId)]);
+      const people = readPeople(
+        core,
+        viewerId,
+        userIds.filter((id) => known.has(id)),
+      );
+      return people
+        .filter((person) => !person.hasBlockedAsker && isOpenTo(person, viewerId, 'lastSeen'))
+        .map(({ id }) => id);
+    },
     sendNotice: (userId, payload) => {
       notify(core, userId, GLOBAL_SPACE_ID, payload);
     },
@@ -44,11 +61,6 @@ export function connectMessaging(core: Core) {
       ),
   } satisfies Partial<Core['directory']>);
   startSweeping(core);
-}
-
-function acquaintanceIds(core: Core, userId: string) {
-  const owners = core.db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
-  return [...new Set([...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)])];
 }
 
 function enterGlobalSpace(core: Core, userId: string) {

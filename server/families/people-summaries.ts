@@ -150,6 +150,23 @@ export function isAllowed(core: Core, field: PrivacyField, ownerId: string, aske
   return owner !== undefined && !owner.hasBlockedAsker && isOpenTo(owner, askerId, field);
 }
 
+/** The same for many askers at once. */
+export function whoIsAllowed(core: Core, field: PrivacyField, ownerId: string, askerIds: string[]) {
+  const audience = privacyOf(core, ownerId)[field];
+  if (audience === 'NOBODY') return [];
+  return core.db
+    .all<{ id: string }>(
+      `SELECT DISTINCT value AS id FROM json_each(?)
+        WHERE value NOT IN (SELECT blockedId FROM blocks WHERE userId = ?)
+          AND (? OR value IN (SELECT userId FROM contacts WHERE ownerId = ?))`,
+      JSON.stringify(askerIds),
+      ownerId,
+      audience === 'EVERYONE',
+      ownerId,
+    )
+    .map(({ id }) => id);
+}
+
 export function hasBlocked(core: Core, userId: string, blockedId: string) {
   return !!core.db.one('SELECT 1 FROM blocks WHERE userId = ? AND blockedId = ?', userId, blockedId);
 }
