@@ -189,6 +189,21 @@ test('blocks and the rule for first messages', async () => {
   expect((await post(anna))[0]).toBe(200);
 });
 
+test('messages wait for somebody who signed out, not for somebody who never finished signing in', async () => {
+  const fresh = await signIn(server, undefined, { device: false });
+  server.core.db.run('UPDATE accounts SET isDemo = 0');
+  const opened = await anna.call('POST', '/conversations/direct', { userId: fresh.id });
+  const path = `/conversations/${opened.body.conversation.id}/messages`;
+  expect((await anna.call('POST', path, draft(anna, 'рано'))).body).toMatchObject({
+    errorCode: 'RECIPIENT_NOT_READY',
+    reason: 'NO_DEVICE',
+  });
+  await boris.call('DELETE', `/devices/${boris.deviceId}`);
+  await say(anna, 'до завтра');
+  const later = await signIn(server, boris);
+  expect(await entryOf(later, 0)).toMatchObject({ unreadCount: 1, messages: [{ ciphertext: 'до завтра' }] });
+});
+
 test('clearing is for one, deleting for both, and the chat comes back with the next message', async () => {
   await say(anna, 'старое');
   await boris.call('POST', `/conversations/${chatId}/clear-history`);

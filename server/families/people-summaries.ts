@@ -47,6 +47,8 @@ export interface PersonRow {
   hasBlockedAsker: 0 | 1;
   hasDevice: 0 | 1;
   hasPrekey: 0 | 1;
+  /** Signed out since: what is written now waits for the next device. */
+  hadDevice: 0 | 1;
 }
 
 export function readPeople(core: Core, askerId: string, userIds: Iterable<string>) {
@@ -58,7 +60,8 @@ export function readPeople(core: Core, askerId: string, userIds: Iterable<string
             EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedAsker,
             EXISTS (SELECT 1 FROM devices WHERE userId = accounts.id) AS hasDevice,
             EXISTS (SELECT 1 FROM devices JOIN prekeys ON deviceId = devices.id
-                     WHERE userId = accounts.id) AS hasPrekey
+                     WHERE userId = accounts.id) AS hasPrekey,
+            EXISTS (SELECT 1 FROM sessions WHERE userId = accounts.id AND endReason = 'device') AS hadDevice
        FROM accounts WHERE id IN (SELECT value FROM json_each(?))`,
     askerId,
     askerId,
@@ -111,9 +114,10 @@ function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected:
 
 /** People of the demo data can be written to before anybody signs in as them. */
 export function readinessOf(
-  person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey'>,
+  person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey' | 'hadDevice'>,
 ) {
-  if (!person.deletedAt && (person.isBot || person.isDemo || (person.hasDevice && person.hasPrekey))) {
+  const isReachable = person.hasDevice ? person.hasPrekey : person.hadDevice;
+  if (!person.deletedAt && (person.isBot || person.isDemo || isReachable)) {
     return { messagingReady: true, readinessReason: 'READY' as const };
   }
   const hasDevice = person.hasDevice && !person.deletedAt;
