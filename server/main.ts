@@ -43,6 +43,8 @@ async function start() {
   const web = process.env.KESTRUP_NO_WEB
     ? null
     : await serveWebApp({ folder: path.join(root, 'dist', 'web'), port: ports.web, apiUrl: server.url });
+  // A failed write in a sweep or an event is undone by itself and must not end the server for everybody.
+  process.on('uncaughtException', (error) => console.error(error));
   greet(server);
 
   let isStopping = false;

@@ -22,7 +22,8 @@ export class Database {
 
   /** Without a file the data live in memory. */
   constructor(file?: string) {
-    this.#connection = new DatabaseSync(file ?? ':memory:');
+    // Somebody may look into the file with another program.
+    this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
     this.#connection.exec(TABLES);
     this.#connection.exec(MESSAGING_TABLES);
