@@ -72,6 +72,7 @@ export function joinSpace(
     core.clock.iso(),
     account.id,
   );
+  setOwnChatsAside(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
   const defaults = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
@@ -96,7 +97,27 @@ export function leaveSpace(core: Core, spaceId: string, userId: string) {
     userId,
   );
   for (const chat of chats) leaveChat(core, chat, userId, { mustLeave: true });
+  setOwnChatsAside(core, spaceId, userId, core.clock.iso());
   core.db.run('DELETE FROM space_members WHERE spaceId = ? AND userId = ?', spaceId, userId);
+}
+
+/** Chats with one other person, notes and notices of a space are there only while the person is in it. */
+function setOwnChatsAside(core: Core, spaceId: string, userId: string, leftAt: string | null) {
+  const chats = core.db.all<Chat>(
+    `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
+      WHERE c.spaceId = ? AND c.kind IN ('direct', 'saved', 'notices') AND c.deletedAt IS NULL AND m.userId = ?`,
+    spaceId,
+    userId,
+  );
+  for (const chat of chats) {
+    core.db.run(
+      'UPDATE conversation_members SET leftAt = ? WHERE conversationId = ? AND userId = ?',
+      leftAt,
+      chat.id,
+      userId,
+    );
+    raiseInbox(core, chat, userId);
+  }
 }
 
 export function deleteSpace(core: Core, spaceId: string) {

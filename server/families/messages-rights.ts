@@ -1,7 +1,7 @@
 /** Who may write where. Refusals carry the texts that clients know. */
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
+import { findMember, findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
 
 export function checkMayWrite(core: Core, seat: Seat, threadId?: string | null) {
@@ -54,6 +54,8 @@ function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string) 
       reason: readinessReason,
     });
   }
+  // Nobody would read it; in the global space the two can go on.
+  if (findMember(core, chat.id, partnerId)?.leftAt) throw fail(403, 'this person has left the space');
 }
 
 function hasMessages(core: Core, conversationId: string) {

@@ -76,6 +76,13 @@ function enterGlobalSpace(core: Core, userId: string) {
 
 /** Direct chats stay with the other person; what was the account's alone goes. */
 function leaveEverything(core: Core, userId: string) {
+  for (const id of core.directory.chatIdsOf(userId)) {
+    const chat = findChat(core, id);
+    if (chat?.kind === 'saved' || chat?.kind === 'notices') deleteChat(core, chat);
+    else if (chat && chat.kind !== 'direct' && chat.kind !== 'thread') {
+      leaveChat(core, chat, userId, { mustLeave: true });
+    }
+  }
   const spaces = core.db.all<{ spaceId: string }>(
     'SELECT spaceId FROM space_members WHERE userId = ?',
     userId,
@@ -85,13 +92,6 @@ function leaveEverything(core: Core, userId: string) {
       deleteSpace(core, spaceId);
     } else {
       leaveSpace(core, spaceId, userId);
-    }
-  }
-  for (const id of core.directory.chatIdsOf(userId)) {
-    const chat = findChat(core, id);
-    if (chat?.kind === 'saved' || chat?.kind === 'notices') deleteChat(core, chat);
-    else if (chat && chat.kind !== 'direct' && chat.kind !== 'thread') {
-      leaveChat(core, chat, userId, { mustLeave: true });
     }
   }
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
@@ -60,6 +61,36 @@ test('a chat of two people is in the space they share, else where everybody is',
   expect((await open()).spaceId).toBeNull();
   await join(boris, spaceId);
   expect((await open()).spaceId).toBe(spaceId);
+});
+
+test('the own chats of a space go and come back with the person', async () => {
+  const spaceId = await makeSpace(anna);
+  await join(boris, spaceId);
+  const direct = { userId: boris.id, spaceId };
+  const chatId = (await anna.call('POST', '/conversations/direct', direct)).body.conversation.id;
+  const say = async () => {
+    const message = { clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' };
+    return (await anna.call('POST', `/conversations/${chatId}/messages`, message)).status;
+  };
+  expect(await say()).toBe(200);
+  await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
+  const unread = async () => {
+    const { badgeCount } = (await boris.call('GET', '/me/unread-counts')).body;
+    return [badgeCount, (await boris.call('GET', '/conversations')).body.conversations.length];
+  };
+  expect(await unread()).toEqual([2, 1]);
+  const { revision } = (await boris.call('GET', '/inbox/delta')).body;
+
+  await anna.call('DELETE', `/spaces/${spaceId}/members/${boris.id}`);
+  expect(await unread()).toEqual([0, 0]);
+  const { conversations } = (await boris.call('GET', `/inbox/delta?since=${revision}`)).body;
+  expect(conversations).toMatchObject([{ removed: true }, { removed: true }]);
+  expect(await say()).toBe(403);
+  expect((await anna.call('POST', '/conversations/direct', direct)).body.conversation.spaceId).toBeNull();
+
+  await join(boris, spaceId);
+  expect(await unread()).toEqual([2, 1]);
+  expect(await say()).toBe(200);
 });
 
 test('three spaces at most, in the own order', async () => {
