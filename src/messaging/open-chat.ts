@@ -201,6 +201,6 @@ export async function openOrDraftDirectChat(
     appAlert(refusal[1], refusal[2]);
     return;
   }
-  if (created.spaceId) showSpaceOf(created);
+  showSpaceOf(created); // the server begins it where both people are
   router.push(`/chats/${created.id}`);
 }
