@@ -111,6 +111,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   }
   reply.raw.once('finish', release);
   reply.raw.once('close', release); // the client has gone without its answer
+  if (reply.raw.destroyed) release(); // or had gone before
   if (value === undefined) return reply.code(204).send();
   if (value instanceof FileAnswer) return reply.type(value.type).send(value.content);
   return reply.send(value);
