@@ -45,8 +45,9 @@ test('nobody learns from the answers which accounts exist', async () => {
 
 test('guessing passwords is slowed down, for the guesser only', async () => {
   const person = await server.createAccount();
-  const loginKey = Buffer.alloc(32).toString('base64');
-  for (let i = 0; i < 10; i += 1) await post('/auth/login', { email: person.email, loginKey });
+  const guess = { email: person.email, password: 'wrong' };
+  const answers = await Promise.all(Array.from({ length: 12 }, () => post('/auth/login', guess)));
+  expect(answers.filter(({ status }) => status === 401)).toHaveLength(10);
   expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(429);
   await server.control('POST', '/clock', { advanceMs: 301_000 });
   expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(200);

@@ -45,9 +45,10 @@ export const authRoutes = defineRoutes((api) => {
       const account = findAccountByLogin(core, login);
       const name = `${account?.id ?? normalizeLogin(login)}|${ip}`;
       checkFailures(core, name);
+      // Counted before the slow check, so that many guesses at once are no way around the limit.
+      const count = (failures(core).get(name)?.count ?? 0) + 1;
+      failures(core).set(name, { count, lastAt: core.clock.now() });
       if (!(await provesPassword(account, body, 'loginKey', 'password')) || !account) {
-        const count = (failures(core).get(name)?.count ?? 0) + 1;
-        failures(core).set(name, { count, lastAt: core.clock.now() });
         throw fail(401, 'wrong login or password');
       }
       failures(core).delete(name);
