@@ -50,15 +50,17 @@ export function RootLayout() {
 }
 
 /**
- * Nothing of a signed-in app is drawn before the lock has been read. The key changes with the decoy
+ * No screen asks for anything before it is known whose it is, and nothing of a signed-in app is drawn
+ * before the lock has been read. The key changes with the decoy
  * mode, so that no open menu, sheet or screen of one world is left in the other. Dialogs of the whole
  * app wait behind the lock: a window opened after it would lie above it.
  */
 function LockedScreens() {
   const styles = useStyles();
-  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const session = useAuthStore((state) => state.status);
   const { locked, isRead, decoyMode } = useAppLockStore();
-  if (signedIn && !isRead) return null;
+  const signedIn = session === 'authenticated';
+  if (session === 'bootstrapping' || (signedIn && !isRead)) return null;
   return (
     <>
       <RouteStack key={decoyMode ? 'decoy' : 'real'} />
