@@ -1,8 +1,8 @@
 import { ThemeProvider } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { setBackgroundColorAsync } from 'expo-system-ui';
-import { useEffect } from 'react';
-import { View } from 'react-native';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -22,6 +22,8 @@ import { navigationTheme } from './navigation-theme';
 import { useDefaultOrientationPolicy } from './orientation';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
+
+const INDICATOR_DELAY_MS = 300;
 
 /** Around every screen: what runs from the start, and what lies above the screens. */
 export function RootLayout() {
@@ -60,7 +62,7 @@ function LockedScreens() {
   const session = useAuthStore((state) => state.status);
   const { locked, isRead, decoyMode } = useAppLockStore();
   const signedIn = session === 'authenticated';
-  if (session === 'bootstrapping' || (signedIn && !isRead)) return null;
+  if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
       <RouteStack key={decoyMode ? 'decoy' : 'real'} />
@@ -82,7 +84,20 @@ function LockedScreens() {
   );
 }
 
+/** A start is over before anybody needs to be told of it, unless the server must be asked first. */
+function StartIndicator() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), INDICATOR_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return <View style={styles.start}>{isLate ? <ActivityIndicator color={colors.accent} /> : null}</View>;
+}
+
 const useStyles = makeStyles((colors) => ({
   root: { flex: 1, backgroundColor: colors.background },
+  start: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   cover: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, backgroundColor: colors.background },
 }));

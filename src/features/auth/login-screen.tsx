@@ -33,7 +33,8 @@ export function LoginScreen() {
   const [banner, setBanner] = useState<string | null>(null);
   const [byQr, setByQr] = useState(false);
   const errors = pressed ? checkLoginForm(form) : {};
-  const isResumed = useIsResumed();
+  // Whoever comes here signed in is led on; whoever signs in here is led on by that.
+  const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
 
   const submit = async () => {
     setPressed(true);
@@ -51,7 +52,7 @@ export function LoginScreen() {
     }
   };
 
-  if (isResumed) return <Redirect href="/chats" />;
+  if (isSignedIn) return <Redirect href="/chats" />;
   if (byQr) {
     return (
       <AuthPage>
@@ -105,14 +106,6 @@ export function LoginScreen() {
       </View>
     </AuthPage>
   );
-}
-
-/** Whether a session from before goes on: whoever signs in here is led on by that. */
-function useIsResumed(): boolean {
-  const status = useAuthStore((state) => state.status);
-  const [isOpen, setOpen] = useState(status === 'bootstrapping');
-  if (isOpen && status === 'unauthenticated') setOpen(false);
-  return isOpen && status === 'authenticated';
 }
 
 /** Greets the last person who was signed in here. */
