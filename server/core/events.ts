@@ -146,8 +146,12 @@ export class Events {
 
   #sendSlice() {
     const end = performance.now() + SLICE_MS;
-    while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!();
-    this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
+    try {
+      while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!();
+    } finally {
+      // Also when one could not be sent: the others still leave.
+      this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
+    }
   }
 
   #send(event: string, payload: object, isReceiver: (connection: Connection) => boolean) {
