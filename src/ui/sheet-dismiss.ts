@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { PanResponder, useWindowDimensions } from 'react-native';
 import {
   Easing,
@@ -21,11 +21,12 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void) {
   const { height } = useWindowDimensions();
   const offset = useSharedValue(height);
 
-  useEffect(() => {
+  // The height of the window may change meanwhile: an open sheet stays where it is.
+  const place = useEffectEvent((isOpen: boolean) => {
     offset.set(height); // also while it is closed, so that the next opening begins out of sight
-    if (!visible) return;
-    offset.set(withTiming(0, { duration: 260, easing: Easing.out(Easing.cubic) }));
-  }, [visible, height, offset]);
+    if (isOpen) offset.set(withTiming(0, { duration: 260, easing: Easing.out(Easing.cubic) }));
+  });
+  useEffect(() => place(visible), [visible]);
 
   const close = () => {
     const done = (finished?: boolean) => {
