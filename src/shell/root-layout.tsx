@@ -53,9 +53,9 @@ export function RootLayout() {
 
 /**
  * No screen asks for anything before it is known whose it is, and nothing of a signed-in app is drawn
- * before the lock has been read. The key changes with the decoy
- * mode, so that no open menu, sheet or screen of one world is left in the other. Dialogs of the whole
- * app wait behind the lock: a window opened after it would lie above it.
+ * before the lock has been read. The key changes with the decoy mode, so that no open menu, sheet or
+ * screen of one world is left in the other. Dialogs of the whole app wait behind the lock: a window
+ * opened after it would lie above it.
  */
 function LockedScreens() {
   const styles = useStyles();
