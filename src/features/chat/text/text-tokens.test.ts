@@ -29,8 +29,11 @@ test('what a tap opens', () => {
   expect(getProfileLinkUsername('http://localhost:8080/@Anna/more')).toBeNull();
 });
 
-test('a long word keeps nobody waiting', () => {
+test.each([
+  ['word', 'a'],
+  ['row of hashtags', '#a '],
+])('a long %s keeps nobody waiting', (_, piece) => {
   const started = performance.now();
-  splitTextTokens('a'.repeat(100_000));
+  splitTextTokens(piece.repeat(100_000));
   expect(performance.now() - started).toBeLessThan(2000);
 });

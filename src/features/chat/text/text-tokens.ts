@@ -25,7 +25,7 @@ const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Z
 // At one place the first that fits wins: a number before "@" and a domain is an address, not a phone.
 const TOKENS = new RegExp(`(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${TOKEN})|(${HASHTAG})`, 'g');
 
-const WORD_BEFORE = /[0-9A-Za-z_\u0400-\u04FF&]$/;
+const GLUES = /[0-9A-Za-z_\u0400-\u04FF&]/;
 const DATE = /\d{4}-\d{2}-\d{2}/;
 
 /** Cuts a text into tappable and plain pieces; a text without any comes back as one piece. */
@@ -42,7 +42,7 @@ export function splitTextTokens(text: string): TextToken[] {
     const [whole, email, mention, link, phone, token] = match;
     plain += text.slice(end, match.index);
     end = match.index + whole.length;
-    const glued = WORD_BEFORE.test(text.slice(0, match.index));
+    const glued = GLUES.test(text.charAt(match.index - 1));
 
     if (email) {
       add({ kind: 'email', text: email });
