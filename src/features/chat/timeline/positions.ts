@@ -12,22 +12,21 @@ export interface ChatPosition {
 
 const NOTE = 'chat-positions';
 
-/**
- * A reloaded page goes on where it was, for the same person only. The chat may be drawn before the page
- * knows who is signed in: a note that is still there then is his, since signing out removes it.
- */
+/** A reloaded page goes on where it was, for the same person only. */
 function readKept(scope: string | null): Map<string, ChatPosition> {
   const kept = JSON.parse(readNote(NOTE) ?? 'null');
-  return new Map(kept && (!scope || kept.scope === scope) ? kept.positions : []);
+  return new Map(scope && kept?.scope === scope ? kept.positions : []);
 }
 
 let positions = readKept(getActiveAccountScope());
 onAccountScopeChange((scope) => {
-  if (!scope) writeNote(NOTE, null);
   positions = readKept(scope);
+  if (!scope) writeNote(NOTE, null);
 });
 onPageHide(() => {
-  writeNote(NOTE, JSON.stringify({ scope: getActiveAccountScope(), positions: [...positions] }));
+  const scope = getActiveAccountScope();
+  // A page that goes before it knows whose it is leaves the note to the next one.
+  if (scope) writeNote(NOTE, JSON.stringify({ scope, positions: [...positions] }));
 });
 
 export function savedPosition(chatId: string): ChatPosition | null {
