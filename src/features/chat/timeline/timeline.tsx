@@ -58,12 +58,12 @@ export function Timeline(props: TimelineProps) {
   return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
 }
 
-/** The value as it was when the chat began to slide away. */
+/** The value, and from when the chat begins to slide away the one it had then. */
 function useUntilLeft<T>(value: T): T {
   const isLeaving = useChatState((state) => state.isLeaving);
-  const [last, setLast] = useState(value);
-  if (!isLeaving && last !== value) setLast(value);
-  return isLeaving ? last : value;
+  const [last, setLast] = useState<{ value: T } | null>(null);
+  if (isLeaving && !last) setLast({ value });
+  return last ? last.value : value;
 }
 
 type MessageTimelineProps = TimelineProps & {
