@@ -89,7 +89,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     if (stored.length > 0) show(await forThisAccount(Promise.all(stored.map(openContact))));
   }
 
-  /** Changes and removals so far: a list that was asked for before one of them is out of date. */
+  /** What was added, changed and removed so far: a list that was asked for before is out of date. */
   let changes = 0;
 
   async function fetchContacts(): Promise<{ fetched: Contact[]; opened: Contact[] }> {
@@ -198,6 +198,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
 
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);
+      changes += 1;
       if (needsApproval && !imported) {
         useMediaToastStore.getState().show('Ограничение родительского контроля — запрос отправлен родителю');
       }
@@ -221,6 +222,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
 
     async removeImported() {
       const removed = await removeImportedContacts();
+      changes += 1;
       await refresh(true);
       return removed;
     },
