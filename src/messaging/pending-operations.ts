@@ -1,6 +1,6 @@
 import { randomUuid } from '@/platform/random';
 import { getActiveAccountScope } from '@/session/account-scope';
-import { ApiError } from '@/session/api-client';
+import { ApiError, isTransientNetworkError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deletePendingOperation,
@@ -27,8 +27,7 @@ export const inChangeOrder = createKeyedQueue();
 
 /** Another try may help: there was no answer, the server was busy, or the token could not be renewed just then. */
 export function isRetriableRequestFailure(error: unknown): boolean {
-  if (!(error instanceof ApiError)) return true;
-  return error.status >= 500 || [401, 408, 429].includes(error.status);
+  return isTransientNetworkError(error) || (error instanceof ApiError && error.status === 401);
 }
 
 const queue = (operation: Omit<NewPendingOperation, 'operationId'>) =>
