@@ -25,11 +25,11 @@ type Chat = LocalConversationRecord;
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
 
 /** Runs an action that the user waits for, and tells when it failed. */
-export async function orTell(action: Promise<unknown>): Promise<void> {
+export async function orTell(action: Promise<unknown>, text = TRY_AGAIN): Promise<void> {
   try {
     await action;
   } catch (error) {
-    if (!(error instanceof LateAnswerError)) appAlert('Не удалось выполнить действие', TRY_AGAIN);
+    if (!(error instanceof LateAnswerError)) appAlert('Не удалось выполнить действие', text);
   }
 }
 
@@ -44,13 +44,8 @@ export function markChatRead({ conversationId, lastMessageSequence, hasUnreadRea
 export async function toggleContact({ participantId }: Chat): Promise<void> {
   if (!participantId) return;
   const { isContact, add, remove } = useContactsStore.getState();
-  const known = isContact(participantId);
-  try {
-    await (known ? remove(participantId) : add(participantId));
-  } catch {
-    const what = known ? 'удалить' : 'добавить';
-    appAlert('Не удалось выполнить действие', `Не удалось ${what} контакт. ${TRY_AGAIN}`);
-  }
+  const [change, what] = isContact(participantId) ? [remove, 'удалить'] : [add, 'добавить'];
+  await orTell(change(participantId), `Не удалось ${what} контакт. ${TRY_AGAIN}`);
 }
 
 export function toggleBlock({
