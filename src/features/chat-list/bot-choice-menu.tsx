@@ -14,12 +14,12 @@ export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
 interface BotChoiceMenuProps {
   chat: LocalConversationRecord;
   onClose(): void;
-  /** One of the two chats will open. */
-  onChoose(): void;
+  /** The menu itself opens the bot's chat of this space. */
+  onOpenHere(): void;
   onOpenChat(chat: LocalConversationRecord): void;
 }
 
-export function BotChoiceMenu({ chat, onClose, onChoose, onOpenChat }: BotChoiceMenuProps) {
+export function BotChoiceMenu({ chat, onClose, onOpenHere, onOpenChat }: BotChoiceMenuProps) {
   const openHere = async () => {
     const { activeSpaceId } = useSpacesStore.getState();
     try {
@@ -46,7 +46,7 @@ export function BotChoiceMenu({ chat, onClose, onChoose, onOpenChat }: BotChoice
           label: 'Открыть здесь',
           onPress: () => {
             onClose();
-            onChoose();
+            onOpenHere();
             void openHere();
           },
         },

@@ -122,7 +122,7 @@ function ChatListColumn() {
         <BotChoiceMenu
           chat={botChat}
           onClose={() => setBotChat(null)}
-          onChoose={search.leave}
+          onOpenHere={search.leave}
           onOpenChat={openChat}
         />
       ) : null}

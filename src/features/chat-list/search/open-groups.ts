@@ -33,9 +33,9 @@ export function useOpenGroups(): OpenGroup[] {
     const load = async () => {
       // A space that does not answer has no open groups for now.
       const lists = await Promise.all(spaces.map(({ id }) => openGroupsOf(id).catch(() => NO_GROUPS)));
-      const ids = new Set<string>();
-      const groups = lists.flat().filter(({ id }) => !ids.has(id) && ids.add(id));
-      if (isCurrent) setGroups(groups);
+      const byId = new Map<string, OpenGroup>();
+      for (const group of lists.flat()) if (!byId.has(group.id)) byId.set(group.id, group);
+      if (isCurrent) setGroups([...byId.values()]);
     };
     void load();
     return () => {

@@ -1,6 +1,6 @@
 import { useNavigation } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, BackHandler, Keyboard } from 'react-native';
+import { ActivityIndicator, BackHandler } from 'react-native';
 import type { UserSummary } from '@/messaging/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -91,7 +91,6 @@ export function useListSearch(header: ScrollAwayHeader) {
     },
     reveal: () => {
       leave();
-      Keyboard.dismiss();
       void useConversationListStore.getState().refreshSecretFromLocal();
       useMediaToastStore.getState().show('Папка скрытых чатов показана');
     },
