@@ -130,8 +130,12 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
 }
 
 /** Ends sessions and their channels. `reason` "device": the client forgets its device id too. */
-export function endSessions(core: Core, sessionIds: string[], reason: Session['endReason'] = null) {
-  for (const id of sessionIds) {
+export function endSessions(
+  core: Core,
+  sessions: Pick<Session, 'id'>[],
+  reason: Session['endReason'] = null,
+) {
+  for (const { id } of sessions) {
     core.db.run(
       'UPDATE sessions SET endedAt = ?, endReason = ? WHERE id = ? AND endedAt IS NULL',
       core.clock.iso(),

@@ -98,10 +98,7 @@ export const accountRoutes = defineRoutes((api) => {
         'SELECT id FROM sessions WHERE userId = ? AND endedAt IS NULL',
         account.id,
       );
-      endSessions(
-        core,
-        rest.map(({ id }) => id),
-      );
+      endSessions(core, rest);
     });
   });
 });

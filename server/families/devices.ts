@@ -160,10 +160,7 @@ export const deviceRoutes = defineRoutes((api) => {
         'SELECT id FROM sessions WHERE userId = ? AND deviceId IS NULL AND endedAt IS NULL',
         account.id,
       );
-      endSessions(
-        core,
-        rest.map(({ id }) => id),
-      );
+      endSessions(core, rest);
     });
     return { revoked: others.length };
   });
@@ -208,11 +205,7 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
     device.id,
     keepSessionId ?? '',
   );
-  endSessions(
-    core,
-    sessions.map(({ id }) => id),
-    'device',
-  );
+  endSessions(core, sessions, 'device');
   // Prekeys, envelopes and push tokens go with the device.
   core.db.run('DELETE FROM devices WHERE id = ?', device.id);
   deviceLeft(core, device.userId);

@@ -79,10 +79,6 @@ export function summarizePeople(core: Core, askerId: string, userIds: Iterable<s
   );
 }
 
-export function summarizePerson(core: Core, askerId: string, userId: string) {
-  return summarizePeople(core, askerId, [userId]).get(userId);
-}
-
 function summarize(core: Core, askerId: string, person: PersonRow, isConnected: boolean): UserSummary {
   const isGone = person.deletedAt !== null;
   const showsPhoto = !isGone && isOpenTo(person, askerId, 'profilePhoto');

@@ -233,7 +233,7 @@ export const spaceRoutes = defineRoutes((api) => {
 });
 
 /** 404 for everybody who is not in it. */
-export function enterSpace(core: Core, spaceId: string, userId: string) {
+function enterSpace(core: Core, spaceId: string, userId: string) {
   if (!spaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
 }
 
