@@ -99,7 +99,8 @@ function usePushWiring() {
   const signedIn = useIsSignedIn();
   const path = usePathname();
   const [isInside, setInside] = useState(false);
-  if (isInside !== signedIn && !(signedIn && SIGN_IN_SCREENS.has(path))) setInside(signedIn);
+  if (isInside && !signedIn) setInside(false);
+  if (!isInside && signedIn && !SIGN_IN_SCREENS.has(path)) setInside(true);
   useEffect(() => (isInside ? startPushWiring() : undefined), [isInside]);
 }
 
