@@ -43,7 +43,10 @@ beforeEach(async () => {
   await setAccessToken('good');
   setAppStateForTest('active');
 });
-afterEach(() => realtime.disconnectPresenceSocket());
+afterEach(() => {
+  vi.useRealTimers();
+  realtime.disconnectPresenceSocket();
+});
 afterAll(() => void server.close());
 
 test('there is one connection, however often it is asked for', async () => {
@@ -113,23 +116,26 @@ test('a token that could not be renewed just now is tried again with the next he
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
   vi.advanceTimersByTime(20_000);
   await waitForConnections(1);
-  vi.useRealTimers();
 });
 
 test('the channel closes 3 seconds after the app has left the screen, unless a call holds it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   setAppStateForTest('background');
-  await pause(100);
+  vi.advanceTimersByTime(2900);
   setAppStateForTest('active');
   realtime.holdSocketAlive('call');
   setAppStateForTest('background');
-  await pause(3100);
+  vi.advanceTimersByTime(3000);
   expect(isConnected()).toBe(true);
 
   realtime.releaseSocketAlive('call');
   setAppStateForTest('background');
-  await vi.waitFor(() => expect(isConnected()).toBe(false), 4000);
+  vi.advanceTimersByTime(2900);
+  expect(isConnected()).toBe(true);
+  vi.advanceTimersByTime(100);
+  expect(isConnected()).toBe(false);
   expect(connections).toHaveLength(1);
   setAppStateForTest('active');
   await waitForConnections(2);
@@ -212,31 +218,33 @@ test('listeners hear of changes until they stop', async () => {
 });
 
 test('a background connection stays where the server confirms it, and is never asked for again where not', async () => {
-  const realSetTimeout = setTimeout;
-  const isOwnWait = (ms = 0) => ms === 3000 || ms === 15_000;
-  const shorter = vi
-    .spyOn(globalThis, 'setTimeout')
-    .mockImplementation(((task: () => void, ms?: number) =>
-      realSetTimeout(task, isOwnWait(ms) ? 400 : ms)) as typeof setTimeout);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const leaveScreen = () => {
+    setAppStateForTest('background');
+    vi.advanceTimersByTime(3000);
+  };
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   realtime.setBackgroundConnectionWanted(true);
-  setAppStateForTest('background');
+  leaveScreen();
   await waitForConnections(2);
   newest().emit('connection.background');
-  await pause(600);
+  newest().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this is here, the other is, too
+  await vi.waitFor(() => expect(usePresenceStore.getState().statusByUserId).toHaveProperty('anna'));
+  vi.advanceTimersByTime(15_000);
   expect(isConnected()).toBe(true);
 
   setAppStateForTest('active');
   await waitForConnections(3);
-  setAppStateForTest('background');
+  leaveScreen();
   await waitForConnections(4);
-  await vi.waitFor(() => expect(isConnected()).toBe(false));
+  vi.advanceTimersByTime(15_000);
+  expect(isConnected()).toBe(false);
   setAppStateForTest('active');
   await waitForConnections(5);
-  setAppStateForTest('background');
-  await vi.waitFor(() => expect(isConnected()).toBe(false));
+  leaveScreen();
+  expect(isConnected()).toBe(false);
+  vi.useRealTimers();
   await pause(100);
   expect(connections).toHaveLength(5);
-  shorter.mockRestore();
 });

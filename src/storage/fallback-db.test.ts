@@ -67,7 +67,7 @@ test('an engine that crashes while it saves leaves the image before, and the nex
   const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
   vi.spyOn(engine, 'serialize').mockRejectedValueOnce(new Error('memory access out of bounds'));
   await flushFallbackSavesNow();
-  expect(await readDatabaseImage('crash.db')).toEqual(before);
+  expect(Buffer.compare(before!, (await readDatabaseImage('crash.db'))!)).toBe(0);
   await flushFallbackSavesNow();
   expect(await chats(await openFallback('crash.db'))).toEqual(['a', 'b']);
 });
@@ -125,7 +125,7 @@ test('an image that the engine cannot open now is not lost to the next save', as
   const fresh = await openFallback('later.db');
   await fresh.run(CHAT, ['new']);
   await flushFallbackSavesNow();
-  expect(await readDatabaseImage('later.db-kept')).toEqual(unreadable);
+  expect(Buffer.compare(unreadable, (await readDatabaseImage('later.db-kept'))!)).toBe(0);
 
   await writeDatabaseImage('later.db-kept', good); // the engine is well again
   const file = await openDatabase('later.db');

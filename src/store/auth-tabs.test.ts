@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -67,7 +67,9 @@ async function openTab() {
     reloadPage: reload,
   }));
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
-  vi.stubEnv('KESTRUP_TEST_DATABASES', path.join(folder, String(tab)));
+  const databases = path.join(folder, String(tab));
+  mkdirSync(databases);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', databases);
   vi.resetModules();
   const { apiClient } = await import('@/session/api-client');
   const { disconnectPresenceSocket } = await import('@/session/realtime');
