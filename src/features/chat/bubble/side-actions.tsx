@@ -9,7 +9,7 @@ import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
 import { useChatState, useChatView } from '../contract';
-import { messageRights } from '../message-menu/message-rights';
+import { canReply } from '../message-menu/message-rights';
 
 /** The styles of the browser's timeline look for it. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
@@ -19,13 +19,13 @@ export function SideActions({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const canReply = useChatState(({ detail }) => messageRights(row, detail).reply);
+  const mayReply = useChatState(({ detail }) => canReply(row, detail));
   if (!isMouseDevice() || selecting || !row.messageId || row.isDeleted) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
   return (
     <View style={styles.buttons} {...SHOWN_UNDER_MOUSE}>
-      {canReply ? (
+      {mayReply ? (
         <SideButton
           icon="corner-up-left"
           label="Ответить"

@@ -3,6 +3,11 @@ import type { ConversationDetail, MessageRow } from '@/messaging/types';
 
 const EDITABLE_MS = 86_400_000;
 
+export function canReply(row: MessageRow, detail: ConversationDetail | null): boolean {
+  if (row.systemNoticeType === 'CALL' || detail?.type === 'system') return false;
+  return !detail?.isChannel || canPostInChannel(detail.myRole);
+}
+
 /** What the menu offers; the server checks the rights themselves. */
 export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
   const isNotice = row.systemNoticeType !== null;
@@ -14,7 +19,7 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
   const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
   const hasThread = row.discussionConversationId !== null;
   return {
-    reply: !isCall && detail?.type !== 'system' && (!detail?.isChannel || canPostInChannel(detail.myRole)),
+    reply: canReply(row, detail),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
     edit: sent && row.isOwn && !isNotice && isPlain && isFresh,

@@ -9,7 +9,7 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { beginReply } from '../actions/reply-edit';
 import { useChatState, useChatView } from '../contract';
-import { messageRights } from './message-rights';
+import { canReply } from './message-rights';
 
 /** Dragged far enough to the side that the user chose, a message is answered. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
@@ -17,8 +17,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
   const triggered = useRef(false);
-  const canReply = useChatState(({ detail }) => messageRights(row, detail).reply);
-  if (!row.messageId || !canReply || isMouseDevice()) return children;
+  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  if (!row.messageId || !mayReply || isMouseDevice()) return children;
 
   const hints =
     side === 'left'
