@@ -33,12 +33,12 @@ export async function loadDetail(view: ChatView): Promise<void> {
     store.setState({ detail, loadError: detail ? null : LOAD_FAILED });
     return;
   }
+  const guard = accountGuard();
   const prepared = await prepareConversationOpenDetail(chatId).catch(() => null);
   if (prepared) {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
   }
   try {
-    const guard = accountGuard();
     const fresh = await getConversation(chatId);
     guard();
     store.setState(({ detail }) => ({
