@@ -60,12 +60,11 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   // Selecting messages puts the composer away for a while: the edit goes on with what was typed.
   useEffect(() => {
     const edited = view.store.getState().editTarget?.messageId;
-    return () =>
-      view.store.setState(({ editTarget }) =>
-        editTarget?.messageId === edited && editTarget
-          ? { editTarget: { ...editTarget, initialText: message.markup } }
-          : {},
-      );
+    return () => {
+      const { editTarget } = view.store.getState();
+      if (!editTarget || editTarget.messageId !== edited) return;
+      view.store.setState({ editTarget: { ...editTarget, initialText: message.markup } });
+    };
   }, [view, message]);
 
   const send = () => {

@@ -205,6 +205,7 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
           isResting={context.isResting}
           style={styles.link}
           role="link"
+          // Not every device has a program for it.
           onPress={() => openUrl(`mailto:${token.text}`).catch(() => {})}
         >
           {token.text}
