@@ -180,6 +180,12 @@ export function chatPartnerIds(core: Core, userId: string) {
     .map((other) => other.userId);
 }
 
+/** The people whom the person has as contacts or shares a chat with. */
+export function acquaintances(core: Core, userId: string) {
+  const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
+  return new Set([...contacts.map((contact) => contact.userId), ...chatPartnerIds(core, userId)]);
+}
+
 /** Members who have a device on the line. Events for the others would go nowhere. */
 export function connectedMembers(core: Core, conversationId: string) {
   const connected = new Set([...core.events.connections].map(({ userId }) => userId));

@@ -1,6 +1,13 @@
 /** What sign-in, keys and the real-time channel ask about chats and people. */
 import type { Core } from '../core/core.ts';
-import { chatPartnerIds, findChat, GLOBAL_SPACE_ID, memberIds, revealedDevices } from './chats.ts';
+import {
+  acquaintances,
+  chatPartnerIds,
+  findChat,
+  GLOBAL_SPACE_ID,
+  memberIds,
+  revealedDevices,
+} from './chats.ts';
 import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
 import { mayWrite } from './messages-rights.ts';
 import { notify } from './messages-store.ts';
@@ -34,18 +41,13 @@ export function connectMessaging(core: Core) {
         .filter((deviceId) => !revealedDevices(core).has(deviceId)),
     presenceWitnessIds: (userId) => {
       const owners = db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
-      const acquaintances = [...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)];
-      return whoIsAllowed(core, 'lastSeen', userId, acquaintances);
+      const witnesses = [...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)];
+      return whoIsAllowed(core, 'lastSeen', userId, witnesses);
     },
     knownPresenceIds: (viewerId, userIds) => {
-      const contacts = db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', viewerId);
-      const known = new Set([...contacts.map(({ userId }) => userId), ...chatPartnerIds(core, viewerId)]);
-      const people = readPeople(
-        core,
-        viewerId,
-        userIds.filter((id) => known.has(id)),
-      );
-      return people
+      const known = acquaintances(core, viewerId);
+      const ids = userIds.filter((id) => known.has(id));
+      return readPeople(core, viewerId, ids)
         .filter((person) => !person.hasBlockedAsker && isOpenTo(person, viewerId, 'lastSeen'))
         .map(({ id }) => id);
     },

@@ -12,7 +12,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { type Chat, chatPartnerIds, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
+import { acquaintances, type Chat, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
 import { fullPicture, MAX_FULL_PICTURE, MAX_PICTURE, saveFullPicture } from './groups.ts';
 import { deleteSpace, hasSpaceLeft, joinSpace, leaveSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
@@ -153,6 +153,7 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/members', ({ core, account, params }) => {
     enterSpace(core, params.id, account.id);
+    // In the global space a list of everybody would open the whole directory.
     const ids =
       params.id === GLOBAL_SPACE_ID
         ? [account.id, ...acquaintances(core, account.id)]
@@ -296,12 +297,6 @@ function listMemberIds(core: Core, spaceId: string) {
   return core.db
     .all<{ userId: string }>('SELECT userId FROM space_members WHERE spaceId = ? ORDER BY joinedAt', spaceId)
     .map(({ userId }) => userId);
-}
-
-/** A list of everybody would open the whole directory. */
-function acquaintances(core: Core, userId: string) {
-  const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
-  return new Set([...contacts.map((contact) => contact.userId), ...chatPartnerIds(core, userId)]);
 }
 
 function describeSpace(core: Core, spaceId: string, userId: string): Space {
