@@ -140,10 +140,6 @@ export interface SpaceEventHandlers {
   onSpaceAdded?(): void;
 }
 
-export interface ConversationEventHandlers {
-  onPinChanged?(event: PinChangedEvent): void;
-}
-
 export interface CallEventHandlers {
   onIncoming?(event: IncomingCallEvent): void;
   onRinging?(event: CallEvent): void;
@@ -162,7 +158,6 @@ let messageHandlers: MessageEventHandlers = {};
 let feedHandlers: FeedEventHandlers = {};
 let scheduledMessageHandlers: ScheduledMessageEventHandlers = {};
 let spaceHandlers: SpaceEventHandlers = {};
-let conversationHandlers: ConversationEventHandlers = {};
 let callHandlers: CallEventHandlers = {};
 
 export function setMessageEventHandlers(handlers: MessageEventHandlers) {
@@ -179,10 +174,6 @@ export function setScheduledMessageEventHandlers(handlers: ScheduledMessageEvent
 
 export function setSpaceEventHandlers(handlers: SpaceEventHandlers) {
   spaceHandlers = handlers;
-}
-
-export function setConversationEventHandlers(handlers: ConversationEventHandlers) {
-  conversationHandlers = handlers;
 }
 
 export function setCallEventHandlers(handlers: CallEventHandlers) {
@@ -205,6 +196,7 @@ function createSubscribers<Event>() {
 }
 
 const joinRequests = createSubscribers<JoinRequestEvent>();
+const pins = createSubscribers<PinChangedEvent>();
 const transcriptions = createSubscribers<{ attachmentId: string }>();
 const topics = createSubscribers<{ conversationId: string }>();
 const clearedConversations = createSubscribers<{ conversationId: string }>();
@@ -212,6 +204,8 @@ const spaceVisibility = createSubscribers<{ deviceIds: string[] }>();
 const inboxChanges = createSubscribers<void>();
 
 export const subscribeJoinRequestsChanged = joinRequests.subscribe;
+/** Chats can lie above each other: each listens for its own pins. */
+export const onPinChanged = pins.subscribe;
 export const onAttachmentTranscribed = transcriptions.subscribe;
 export const onTopicsChanged = topics.subscribe;
 export const onConversationCleared = clearedConversations.subscribe;
@@ -359,7 +353,7 @@ export function installEventRoutes(socket: EventSource, channel: RoutedChannel) 
   route('attachment.transcribed', transcriptions.tell);
   route('conversation.topics_changed', topics.tell);
   route('conversation.cleared', clearedConversations.tell);
-  route<PinChangedEvent>('conversation.pin_changed', (e) => conversationHandlers.onPinChanged?.(e));
+  route('conversation.pin_changed', pins.tell);
   route('space.added', () => spaceHandlers.onSpaceAdded?.());
   route<{ deviceIds?: unknown }>('spaces.visibility_changed', ({ deviceIds }) =>
     spaceVisibility.tell({ deviceIds: Array.isArray(deviceIds) ? deviceIds : [] }),

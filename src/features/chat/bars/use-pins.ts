@@ -3,7 +3,7 @@ import { unpinAllMessages, unpinMessage } from '@/messaging/conversations-api';
 import { stripMarkup } from '@/messaging/markup';
 import type { MessageRow, PinnedMessage } from '@/messaging/types';
 import { isDecoyConversationId } from '@/session/decoy-data';
-import { setConversationEventHandlers } from '@/session/realtime-events';
+import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
@@ -33,14 +33,13 @@ export function usePins(): Pin[] {
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
 
-  useEffect(() => {
-    setConversationEventHandlers({
-      onPinChanged: ({ conversationId, pinnedMessages }) => {
+  useEffect(
+    () =>
+      onPinChanged(({ conversationId, pinnedMessages }) => {
         if (conversationId === chatId) setPins(view, () => pinnedMessages.map(withoutPreview));
-      },
-    });
-    return () => setConversationEventHandlers({});
-  }, [chatId, view]);
+      }),
+    [chatId, view],
+  );
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
