@@ -58,8 +58,7 @@ async function buildHandshake() {
 
 function openSocket() {
   if (socket) return;
-  // Follows the scheme of the address: wss for https, ws for http. The client library takes a path for
-  // something else.
+  // Without the path, which the client library would take for the name of another channel.
   const [origin] = settings.apiBaseUrl.match(/^\w+:\/\/[^/]+/) ?? [settings.apiBaseUrl];
   const created = io(origin, {
     path: '/ws',
@@ -94,6 +93,7 @@ function openSocket() {
 function closeSocket() {
   clearInterval(heartbeatTimer);
   clearTimeout(confirmationTimer);
+  cancelPause();
   backgroundMode = false;
   typingSentAt.clear();
   socket?.disconnect();
@@ -208,6 +208,11 @@ function pauseForBackground(reason: string) {
   closeSocket();
 }
 
+function cancelPause() {
+  clearTimeout(pauseTimer);
+  pauseTimer = undefined;
+}
+
 function confirmBackground() {
   clearTimeout(confirmationTimer);
 }
@@ -222,8 +227,7 @@ function giveUpBackground() {
 onAppStateChange((state) => {
   if (!connectionWanted) return;
   if (state === 'active') {
-    clearTimeout(pauseTimer);
-    pauseTimer = undefined;
+    cancelPause();
     returnToFront();
   } else if (socket && holds.size > 0) {
     log('staying connected in the background', { holds: [...holds] });
