@@ -75,9 +75,11 @@ test('an engine that crashes while it saves leaves the image before, and the nex
 test.each([
   ['too short', new Uint8Array(511)],
   ['without the header', new Uint8Array(1024)],
-])('an image that is %s is not opened', async (_, image) => {
+])('an image that is %s is not opened, and removed', async (_, image) => {
   await writeDatabaseImage('odd.db', image);
+  await writeDatabaseImage('odd.db-tab-2', image);
   expect(await chats(await openFallback('odd.db'))).toEqual([]);
+  expect([await readDatabaseImage('odd.db'), await readDatabaseImage('odd.db-tab-2')]).toEqual([null, null]);
 });
 
 test('the file that works again takes over unsent work, and its own chats stay', async () => {

@@ -71,12 +71,23 @@ async function openEmpty(): Promise<RawDb> {
   return db;
 }
 
+/** Null when there is none. A broken one is removed: it would be read at every start, and in vain. */
 async function openImage(imageName: string): Promise<RawDb | null> {
   const image = await readDatabaseImage(imageName).catch(() => null);
-  if (!image || !looksLikeSqliteImage(image)) return null;
-  const db = await openDatabaseFromImage(image);
-  await initializeSchema(db);
-  return db;
+  if (!image) return null;
+  let db: RawDb | undefined;
+  try {
+    if (!looksLikeSqliteImage(image)) throw new Error('file is not a database');
+    db = await openDatabaseFromImage(image);
+    await initializeSchema(db);
+    return db;
+  } catch (error) {
+    await db?.close().catch(() => {});
+    if (!isDatabaseCorruptError(error)) throw error;
+    log('a broken image is removed', { imageName, error: String(error) });
+    await deleteDatabaseImage(imageName).catch(() => {});
+    return null;
+  }
 }
 
 async function restore(imageName: string): Promise<RawDb | null> {
@@ -84,7 +95,6 @@ async function restore(imageName: string): Promise<RawDb | null> {
     return await openImage(imageName);
   } catch (error) {
     log('stored image could not be restored — starting fresh', { error: String(error) });
-    if (isDatabaseCorruptError(error)) return null;
     if (isEngineTrap(error)) await reloadOnce(ENGINE_TRAP);
     // The next save writes over it.
     const image = await readDatabaseImage(imageName);
