@@ -1,5 +1,4 @@
 import { randomUuid } from '@/platform/random';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError, isTransientNetworkError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
@@ -10,6 +9,7 @@ import {
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
+import { signInGuard } from '@/store/this-account';
 import { updateConversationPrefs } from './conversations-api';
 import { createKeyedQueue } from './keyed-queue';
 import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from './messages-api';
@@ -99,13 +99,9 @@ export const countSavedPrefs = () => savedPrefs;
 
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
 export function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
-  const scope = getActiveAccountScope();
-  const checkAccount = () => {
-    // The next person may be in the same chat, with settings of his own.
-    if (getActiveAccountScope() !== scope) throw new Error('The account has changed');
-  };
+  const checkSignIn = signInGuard();
   return inChangeOrder(conversationId, async () => {
-    checkAccount();
+    checkSignIn();
     let isSent = true;
     try {
       await updateConversationPrefs(conversationId, prefs);
@@ -113,7 +109,7 @@ export function saveConversationPrefs(conversationId: string, prefs: Conversatio
       if (!isRetriableRequestFailure(error)) throw error;
       isSent = false;
     }
-    checkAccount();
+    checkSignIn();
     await (isSent ? forgetOlderPrefs(conversationId, prefs) : queueConversationPrefs(conversationId, prefs));
     savedPrefs += 1;
   });

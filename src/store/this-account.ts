@@ -14,11 +14,20 @@ export class LateAnswerError extends Error {
   }
 }
 
-/** The answer throws as soon as somebody else is signed in, or the decoy data shown: their database is not ours to fill. */
-export function accountGuard(): () => void {
+/** The answer throws as soon as somebody else is signed in: their database may hold the same chats. */
+export function signInGuard(): () => void {
   const scope = getActiveAccountScope();
   return () => {
-    if (getActiveAccountScope() !== scope || isDecoyMode()) throw new LateAnswerError();
+    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
+  };
+}
+
+/** Throws also while the decoy data is shown: nothing of the real chats may appear among it. */
+export function accountGuard(): () => void {
+  const checkSignIn = signInGuard();
+  return () => {
+    checkSignIn();
+    if (isDecoyMode()) throw new LateAnswerError();
   };
 }
 

@@ -5,7 +5,6 @@ import { getMessageChanges, getMessages } from '@/messaging/messages-api';
 import { getSystemNoticeText } from '@/messaging/people';
 import type { MessageChangesPage, MessageEnvelope, MessageReaction, MessageRow } from '@/messaging/types';
 import { startPacing } from '@/platform/pacing';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
@@ -20,7 +19,7 @@ import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, MessageView, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { forThisAccount, LateAnswerError, ownUserId } from '@/store/this-account';
+import { forThisAccount, ownUserId, signInGuard } from '@/store/this-account';
 import { bySequenceAscending, compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { refreshPreviewAfterEdit } from './preview-fields';
@@ -146,7 +145,7 @@ async function decodeChunk(
   results: Map<string, DecodeResult>,
   pause: () => Promise<void>,
 ): Promise<void> {
-  const scope = getActiveAccountScope();
+  const checkSignIn = signInGuard();
   const stored = await readViews(inputs.map((input) => input.messageId));
   let unwritten: MessageView[] = [];
   for (const input of inputs) {
@@ -156,8 +155,7 @@ async function decodeChunk(
       continue;
     }
     const result = await openEnvelope(input, conversationType);
-    // Fetching a key takes a while; the next person's database must not get the text.
-    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
+    checkSignIn(); // fetching a key takes a while
     results.set(input.messageId, result);
     unwritten.push(viewOf(input, result));
     // A ratchet opens a message once; its text must not wait for the others.

@@ -17,7 +17,6 @@ import {
   queueReactionSet,
 } from '@/messaging/pending-operations';
 import type { MessageReaction, MessageRow } from '@/messaging/types';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
@@ -33,7 +32,7 @@ import {
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
-import { LateAnswerError, ownUserId } from '@/store/this-account';
+import { LateAnswerError, ownUserId, signInGuard } from '@/store/this-account';
 import { deletionsUnderWay, toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
@@ -67,20 +66,14 @@ async function sendInOrder<T>(
   replaced: PendingOperation['kind'][],
   request: () => Promise<T>,
 ): Promise<T> {
-  const scope = getActiveAccountScope();
-  const checkAccount = () => {
-    if (getActiveAccountScope() !== scope) throw new LateAnswerError();
-  };
-  const answer = inChangeOrder(messageId, async () => {
-    checkAccount();
-    const result = await request();
-    checkAccount();
+  const checkSignIn = signInGuard();
+  return inChangeOrder(messageId, async () => {
+    checkSignIn();
+    // A failure for which nobody waits any more is a late answer, too.
+    const result = await request().finally(checkSignIn);
     await dropQueued(messageId, replaced);
     return result;
   });
-  await answer.catch(() => {}); // told below
-  checkAccount();
-  return answer;
 }
 
 export const createEditSlice: Slice<EditActions> = (_set, get) => {
