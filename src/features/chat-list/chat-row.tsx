@@ -150,19 +150,20 @@ const useTextOnItsWay = (chat: LocalConversationRecord) =>
 
 /** How far the user's own last message got. Groups show it in the chat only. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
-  const { colors } = useTheme();
   const ownId = useAuthStore((state) => state.user?.id);
   const isOnItsWay = useTextOnItsWay(chat) !== null;
-  const isRead = useMessageStore((state) => {
-    const cursors = state.readCursorsByConversation[chat.conversationId] ?? {};
-    const { lastMessageSequence: sequence } = chat;
-    return (
-      sequence !== null &&
-      Object.entries(cursors).some(([id, cursor]) => id !== ownId && hasRead(cursor, sequence))
-    );
-  });
   if (isOnItsWay) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
+  return <ReadMark chat={chat} ownId={ownId} />;
+}
+
+function ReadMark({ chat, ownId }: { chat: LocalConversationRecord; ownId: string }) {
+  const { colors } = useTheme();
+  const { conversationId, lastMessageSequence: sequence } = chat;
+  const isRead = useMessageStore(({ readCursorsByConversation }) => {
+    const cursors = Object.entries(readCursorsByConversation[conversationId] ?? {});
+    return sequence !== null && cursors.some(([id, cursor]) => id !== ownId && hasRead(cursor, sequence));
+  });
   return (
     <MaterialCommunityIcons
       name={isRead ? 'check-all' : 'check'}
