@@ -91,9 +91,7 @@ export function ProfileReminderBanners() {
     null,
   );
 
-  const userId = user?.id;
   useEffect(() => {
-    if (!userId) return; // the list is drawn before it is known whose it is
     let closed = false;
     getProfileReminderDismissals().then(
       (stored) => !closed && setDismissed(stored),
@@ -102,7 +100,7 @@ export function ProfileReminderBanners() {
     return () => {
       closed = true;
     };
-  }, [userId]);
+  }, []);
 
   if (!user || !dismissed) return null;
   const confirmPhone = hasUnconfirmedPhone(user);

@@ -5,7 +5,6 @@ import {
   getPasswordBackupStatus,
   type PasswordBackupStatus,
 } from '@/crypto/account-key';
-import { waitForAccountScope } from '@/session/account-scope';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { SectionLabel } from './section-label';
@@ -18,11 +17,7 @@ export function KeyBackupSection() {
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
 
-  // After a reload the page is there before it is known whose it is.
-  const readStatus = () =>
-    waitForAccountScope()
-      .then(getPasswordBackupStatus)
-      .then(setStatus, () => {});
+  const readStatus = () => getPasswordBackupStatus().then(setStatus, () => {});
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     void readStatus();
