@@ -3,7 +3,7 @@ import { getMessages } from '@/messaging/messages-api';
 import type { MessageEnvelope } from '@/messaging/types';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
-import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/session/dev-logger';
 import { beginAccountWork } from './account-work';
@@ -125,11 +125,7 @@ async function findSendKey(conversationId: string): Promise<ChatKey | null> {
   try {
     return await ensureSendKey(conversationId);
   } catch (error) {
-    const mayComeLater =
-      isTransientNetworkError(error) ||
-      error instanceof E2eKeyUnavailableError ||
-      (error instanceof ApiError && error.status === 401); // the token could not be renewed just then
-    if (mayComeLater || (await isKeyedChat(conversationId))) throw error;
+    if (isRetriableRequestFailure(error) || (await isKeyedChat(conversationId))) throw error;
     log('e2e state unavailable - sending as stub', { conversationId, error: String(error) });
     return null;
   }

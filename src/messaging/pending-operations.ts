@@ -1,5 +1,5 @@
 import { randomUuid } from '@/platform/random';
-import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deletePendingOperation,
@@ -24,11 +24,6 @@ const log = createDevLogger('pending-operations');
  * arrives last. Whoever sends a newer change removes the waiting one before his turn ends.
  */
 export const inChangeOrder = createKeyedQueue();
-
-/** Another try may help: there was no answer, the server was busy, or the token could not be renewed just then. */
-export function isRetriableRequestFailure(error: unknown): boolean {
-  return isTransientNetworkError(error) || (error instanceof ApiError && error.status === 401);
-}
 
 const queue = (operation: Omit<NewPendingOperation, 'operationId'>) =>
   enqueuePendingOperation({ operationId: randomUuid(), ...operation });

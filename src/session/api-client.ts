@@ -46,6 +46,11 @@ export function isTransientNetworkError(error: unknown): boolean {
   return error.status >= 500 || error.status === 408 || error.status === 429;
 }
 
+/** The same for what a signed-in person sends: a 401 may only mean that the token could not be renewed just then. */
+export function isRetriableRequestFailure(error: unknown): boolean {
+  return isTransientNetworkError(error) || (error as ApiError).status === 401;
+}
+
 /**
  * Renews the tokens; true when there are new ones. Never rejects. `refused` is the token that the server did not take:
  * another one may have come in its place while the request was under way.

@@ -10,14 +10,13 @@ import {
 } from '@/messaging/messages-api';
 import {
   inChangeOrder,
-  isRetriableRequestFailure,
   queueMessageDelete,
   queueMessageEdit,
   queueReactionClear,
   queueReactionSet,
 } from '@/messaging/pending-operations';
 import type { MessageReaction, MessageRow } from '@/messaging/types';
-import { ApiError } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { createDevLogger } from '@/session/dev-logger';
 import {
   deleteMessageViews,
