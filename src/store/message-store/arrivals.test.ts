@@ -17,8 +17,11 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '.';
 
 const requests: string[] = [];
+/** The newest messages as the server has them. */
+let newestPage: MessageEnvelope[] = [];
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
+  if (url.includes('/messages?')) return Response.json({ messages: newestPage, hasMore: false });
   return new Response('{}', { status: url.includes('/users/') ? 404 : 200 });
 });
 
@@ -132,13 +135,23 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   expect(requests).toContain('POST messages/ack');
 });
 
+const context = {
+  conversationId: 'chat',
+  conversationType: 'group' as const,
+  groupStateVersion: null,
+  peerUserId: null,
+};
+
+test('an open chat also shows what came with the preview for the list', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  newestPage = [await envelope(1, 'раз')];
+  await store().refreshConversationPreview(context);
+  await store().handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
+  expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
+});
+
 test('a message is read at once only where somebody sees it', async () => {
-  const context = {
-    conversationId: 'chat',
-    conversationType: 'group' as const,
-    groupStateVersion: null,
-    peerUserId: null,
-  };
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   await store().handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });

@@ -93,12 +93,14 @@ export const createPreviewSlice: Slice<PreviewSlice> = (_set, get) => {
         const shown = records.filter((record) => !record.deletedAt).sort(bySequenceDescending);
         const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
         const lastIsGone = records.some((record) => record.deletedAt && record.sequence === last);
-        if (!shown[0] || lastIsGone) {
+        if (shown[0] && !lastIsGone) {
+          await touchPreview(shown[0], results.get(shown[0].messageId));
+          scheduleListRepaint();
+        } else {
           await get().resetPreviewToLatestLocal(conversationId);
-          return;
         }
-        await touchPreview(shown[0], results.get(shown[0].messageId));
-        scheduleListRepaint();
+        // An open chat lacks them, and their own events find them stored already.
+        await get().showLocalNewMessages(conversationId);
       } catch (error) {
         log('refreshConversationPreview failed', { conversationId, error });
       }
