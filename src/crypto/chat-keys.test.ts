@@ -339,7 +339,7 @@ test('what was begun for one person is not kept for the next', async () => {
   expect(await keyed.catch(() => null)).toBeNull();
   expect(await anna.getE2eChatKey(chat, 1)).toBeNull();
   expect(await anna.getE2eChatKey('account', 1)).toBeNull();
-  expect(await anna.hasDeviceIdentity()).toBe(false);
+  expect(await anna.hasDeviceKeys()).toBe(false);
 });
 
 test('a message whose writer has changed his phone since reaches who was away', async () => {

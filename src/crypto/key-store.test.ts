@@ -7,7 +7,6 @@ import {
   getOrCreateDeviceIdentity,
   getOrCreateDeviceKeys,
   getOrCreateOneTimePrekeys,
-  hasDeviceIdentity,
   markOneTimePrekeyConsumedLocally,
   withKeyLock,
 } from './key-store';
@@ -19,7 +18,6 @@ test('each account has its own identity, made once', async () => {
   expect(same).toEqual(one);
   expect(JSON.parse((await getItem('anonymous__device_identity_v1')) ?? '')).toEqual(one);
   setActiveAccountScope('u:1');
-  expect(await hasDeviceIdentity()).toBe(false);
   const other = await getOrCreateDeviceIdentity();
   expect(other).not.toEqual(one);
   expect(JSON.parse((await getItem('u_1__device_identity_v1')) ?? '')).toEqual(other);
@@ -29,9 +27,9 @@ test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(
   'a stored identity that reads %s is replaced',
   async (text) => {
     await setItem('anonymous__device_identity_v1', text);
-    expect(await hasDeviceIdentity()).toBe(false);
-    expect((await getOrCreateDeviceIdentity()).publicKey).toHaveLength(44);
-    expect(await hasDeviceIdentity()).toBe(true);
+    const made = await getOrCreateDeviceIdentity();
+    expect(made.publicKey).toHaveLength(44);
+    expect(await getOrCreateDeviceIdentity()).toEqual(made);
   },
 );
 

@@ -97,10 +97,6 @@ export const getOrCreateDeviceIdentity = () => getOrCreatePair(IDENTITY, x25519)
 export const getOrCreateSigningIdentity = () => getOrCreatePair(SIGNING_IDENTITY, ed25519);
 export const getOrCreateSignedPrekey = () => getOrCreatePair(SIGNED_PREKEY, x25519);
 
-export async function hasDeviceIdentity(): Promise<boolean> {
-  return (await readPair(itemName(IDENTITY)).catch(() => null)) !== null;
-}
-
 /** Whether everything is still there that the server knows this device by. */
 export async function hasDeviceKeys(): Promise<boolean> {
   const pairs = [IDENTITY, SIGNING_IDENTITY, SIGNED_PREKEY].map(itemName).map(readPair);
