@@ -50,6 +50,21 @@ export const listLocalArchivedConversations = () =>
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
 
+export interface ArchivedInSpace {
+  spaceId: string | null;
+  chats: number;
+  /** Chats with something unread. */
+  unread: number;
+}
+
+export async function countLocalArchive(): Promise<ArchivedInSpace[]> {
+  const db = await getLocalDb();
+  return db.getAll<ArchivedInSpace>(
+    `SELECT spaceId, COUNT(*) AS chats, SUM(unreadCount > 0) AS unread FROM local_conversations
+      WHERE archived = 1 AND secret = 0 GROUP BY spaceId`,
+  );
+}
+
 /** Of all chats: listed, archived and hidden ones. */
 export async function listLocalConversationIds(): Promise<Set<string>> {
   const db = await getLocalDb();

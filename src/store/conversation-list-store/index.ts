@@ -15,6 +15,7 @@ import { getDecoyConversationRecords } from '@/session/decoy-data';
 import { createDevLogger } from '@/session/dev-logger';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import {
+  countLocalArchive,
   deleteLocalConversation,
   listLocalArchivedConversations,
   listLocalConversations,
@@ -158,7 +159,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
 
   async function countArchive() {
     const guard = accountGuard();
-    const archived = await listLocalArchivedConversations();
+    const archived = await countLocalArchive();
     guard();
     set(archiveFigures(archived));
   }
@@ -437,7 +438,7 @@ const refreshQuietly = () => {
 
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied(refreshQuietly);
-onInboxChanged(() => void runInboxSync('push').then(refreshQuietly));
+onInboxChanged(() => void runInboxSync('push'));
 
 setUnknownConversationsLoader(async (conversationIds) => {
   const guard = accountGuard();

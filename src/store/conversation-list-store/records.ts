@@ -1,5 +1,6 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
+import type { ArchivedInSpace } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 
 type Chat = LocalConversationRecord;
@@ -109,16 +110,19 @@ function sameRecord(a: Chat, b: Chat): boolean {
 
 type BySpace<Value> = Readonly<Record<string, Value>>;
 
-function sumBySpace(chats: Chat[], amountOf: (chat: Chat) => number): BySpace<number> {
+function sumBySpace<Item extends Pick<Chat, 'spaceId'>>(
+  items: Item[],
+  amountOf: (item: Item) => number,
+): BySpace<number> {
   const sums: Record<string, number> = {};
-  for (const chat of chats) sums[spaceIdOf(chat)] = (sums[spaceIdOf(chat)] ?? 0) + amountOf(chat);
+  for (const item of items) sums[spaceIdOf(item)] = (sums[spaceIdOf(item)] ?? 0) + amountOf(item);
   return sums;
 }
 
 /** Counts chats: those in the archive, and those of them with something unread. */
-export const archiveFigures = (archived: Chat[]) => ({
-  archivedCountBySpace: sumBySpace(archived, () => 1),
-  archivedUnreadBySpace: sumBySpace(archived, ({ unreadCount }) => (unreadCount > 0 ? 1 : 0)),
+export const archiveFigures = (archived: ArchivedInSpace[]) => ({
+  archivedCountBySpace: sumBySpace(archived, ({ chats }) => chats),
+  archivedUnreadBySpace: sumBySpace(archived, ({ unread }) => unread),
 });
 
 /** Counts hidden chats, and their unread messages. */
