@@ -45,11 +45,19 @@ interface Place {
 
 const FURTHER_TABS_MAX = 20;
 
-async function imageOf(name: string, { besideAnotherTab }: Place): Promise<string> {
-  if (!besideAnotherTab) return name;
+/** Taken once: a lower number that becomes free may still have the images of the tab that was closed. */
+let tabNumber: Promise<number> | undefined;
+
+async function takeTabNumber(): Promise<number> {
   let tab = 2;
   while (tab < FURTHER_TABS_MAX && !(await holdForThisPage(`tab-${tab}`))) tab += 1;
-  return `${name}-tab-${tab}`;
+  return tab;
+}
+
+async function imageOf(name: string, { besideAnotherTab }: Place): Promise<string> {
+  if (!besideAnotherTab) return name;
+  tabNumber ??= takeTabNumber();
+  return `${name}-tab-${await tabNumber}`;
 }
 
 /** One that the engine could not open, though nothing says that it is broken. */
