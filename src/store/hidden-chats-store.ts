@@ -10,6 +10,7 @@ export const HIDDEN_CHATS_PHRASE_MIN = 8;
 
 const IDLE_LIMIT_MS = 600_000;
 const IDLE_CHECK_MS = 30_000;
+const AUTH = { auth: true };
 
 /** A salted slow hash: the phrase itself is neither stored nor sent. */
 export interface HiddenChatsVerifier {
@@ -46,9 +47,7 @@ export const useHiddenChatsStore = create<HiddenChatsState>()((set, get) => ({
     try {
       const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
         '/users/me/hidden-chats',
-        {
-          auth: true,
-        },
+        AUTH,
       );
       if (scope !== getActiveAccountScope() || version !== verifierVersion) return;
       const verifier = answer.verifier ?? null;
@@ -90,7 +89,7 @@ export const useHiddenChatsStore = create<HiddenChatsState>()((set, get) => ({
     await apiClient.post(
       '/spaces/visibility/hidden-chats/confirm',
       verifier ? { requestId, code, verifier } : { requestId, code, remove: true },
-      { auth: true },
+      AUTH,
     );
     if (scope !== getActiveAccountScope()) return;
     verifierVersion += 1;
