@@ -8,6 +8,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
+import { contextOf } from '@/store/message-store/previews';
 import { getActiveAccountScope } from '../account-scope';
 import { createDevLogger } from '../dev-logger';
 import {
@@ -131,14 +132,8 @@ async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome>
     const chat = await findChat(conversationId);
     if (getActiveAccountScope() !== scope) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
-    const context = {
-      conversationId,
-      conversationType: chat.type,
-      groupStateVersion: chat.groupStateVersion ?? null,
-      peerUserId: chat.participantId ?? null,
-    };
     const messages = useMessageStore.getState();
-    await messages.sendMessage(context, text, replyToMessageId, null, [], { clientMessageId });
+    await messages.sendMessage(contextOf(chat), text, replyToMessageId, null, [], { clientMessageId });
 
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {

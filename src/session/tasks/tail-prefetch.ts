@@ -1,5 +1,6 @@
 import { getLocalConversation } from '@/storage/conversations';
 import { useMessageStore } from '@/store/message-store';
+import { contextOf } from '@/store/message-store/previews';
 import { createDevLogger } from '../dev-logger';
 
 const log = createDevLogger('tail-prefetch');
@@ -19,11 +20,5 @@ export function prefetchConversationTail(conversationId: string): Promise<void> 
 
 async function refreshTail(conversationId: string): Promise<void> {
   const chat = await getLocalConversation(conversationId);
-  if (!chat) return;
-  await useMessageStore.getState().refreshConversationPreview({
-    conversationId,
-    conversationType: chat.type,
-    groupStateVersion: chat.groupStateVersion ?? null,
-    peerUserId: chat.participantId ?? null,
-  });
+  if (chat) await useMessageStore.getState().refreshConversationPreview(contextOf(chat));
 }
