@@ -107,6 +107,34 @@ test('the last words written without the server are the ones that stay', async (
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
+test('an older page does not bring back the words before an edit that is on its way', async () => {
+  const { anna, withBoris } = people;
+  await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
+  await anna.client.run(
+    async ({ messages, waitUntil }, { context, id }) => {
+      await messages().editMessage(context, id, 'раз', []);
+      const { fetch } = globalThis;
+      let release = () => {};
+      const released = new Promise<void>((resolve) => (release = resolve));
+      globalThis.fetch = async (url, init) => {
+        if (init?.method === 'PATCH') await released;
+        return fetch(url, init);
+      };
+      const edit = messages().editMessage(context, id, 'два', []);
+      const { conversationId } = context;
+      await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
+      await messages().resyncActiveConversation(context);
+      release();
+      await edit;
+      globalThis.fetch = fetch;
+      await messages().openConversation(context);
+    },
+    { context: withBoris, id: messageId },
+  );
+  await switches({ muteEvents: [] });
+  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+});
+
 test('a reaction waits for the server although one to a file of the same message followed it', async () => {
   const { anna, boris, withAnna } = people;
   await refuseChanges(503, 'PUT');

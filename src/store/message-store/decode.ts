@@ -258,6 +258,8 @@ export async function ensureDecodedViews(
 
 /** Deletions the user has asked for and the server has not confirmed. */
 export const deletionsUnderWay = new Set<string>();
+/** Messages whose new words are on their way to the server, with the time of the latest edit. */
+export const editsUnderWay = new Map<string, string>();
 
 /**
  * A page from the server may be older than what the user did since: a message he deleted stays deleted, one
@@ -274,7 +276,7 @@ function keepUnsentChanges(
   if (stored.deletedAt && (deletionsUnderWay.has(record.messageId) || waits('message_delete'))) {
     return { ...record, ciphertext: null, deletedAt: stored.deletedAt };
   }
-  return waits('message_edit')
+  return editsUnderWay.has(record.messageId) || waits('message_edit')
     ? { ...record, ciphertext: stored.ciphertext, editedAt: stored.editedAt }
     : record;
 }

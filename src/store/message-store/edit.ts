@@ -32,7 +32,7 @@ import { deletePendingOperation, listPendingOperations } from '@/storage/pending
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
 import { LateAnswerError, ownUserId, signInGuard } from '@/store/this-account';
-import { deletionsUnderWay, toCryptoConversationType, viewOf } from './decode';
+import { deletionsUnderWay, editsUnderWay, toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
 import { contentFields, tombstoneFields } from './rows';
@@ -94,6 +94,57 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
     if (view) await writeViews([view]);
     else if (record) await deleteMessageViews([messageId]);
     if (row) get().updateRow(conversationId, messageId, row);
+  }
+
+  async function showEdit(
+    conversationId: string,
+    messageId: string,
+    text: string,
+    ciphertext: string,
+    editedAt: string,
+  ): Promise<void> {
+    await updateMessageEdited(messageId, ciphertext, editedAt);
+    await writeViews([viewOf({ messageId, conversationId }, { renderText: text, decodeStatus: 'decoded' })]);
+    get().updateRow(conversationId, messageId, {
+      ...contentFields(text),
+      editedAt,
+      decodeStatus: 'decoded',
+    });
+    await refreshPreviewAfterEdit(conversationId, messageId, text, 'decoded');
+  }
+
+  async function finishEdit(
+    conversationId: string,
+    messageId: string,
+    ciphertext: string,
+    editedAt: string,
+    before: Before,
+  ): Promise<ChangeResult> {
+    try {
+      const envelope = await sendInOrder(messageId, ['message_edit'], () =>
+        sendEdit(conversationId, messageId, ciphertext),
+      );
+      await updateMessageEdited(
+        messageId,
+        envelope?.ciphertext ?? ciphertext,
+        envelope?.editedAt ?? editedAt,
+      );
+      return { ok: true };
+    } catch (error) {
+      if (error instanceof LateAnswerError) return { ok: true };
+      if (isRetriableRequestFailure(error)) {
+        await queueMessageEdit(conversationId, messageId, ciphertext);
+        return { ok: true };
+      }
+      await restore(conversationId, messageId, before);
+      await refreshPreviewAfterEdit(
+        conversationId,
+        messageId,
+        before.view?.renderText ?? null,
+        (before.view?.decodeStatus as DecodeStatus) ?? 'pending',
+      );
+      return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+    }
   }
 
   async function tombstone(conversationId: string, before: Map<string, Before>): Promise<void> {
@@ -207,41 +258,12 @@ export const createEditSlice: Slice<EditActions> = (_set, get) => {
           },
         });
         const editedAt = new Date().toISOString();
-        await updateMessageEdited(messageId, ciphertext, editedAt);
-        await writeViews([
-          viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus: 'decoded' }),
-        ]);
-        get().updateRow(conversationId, messageId, {
-          ...contentFields(plaintext),
-          editedAt,
-          decodeStatus: 'decoded',
-        });
-        await refreshPreviewAfterEdit(conversationId, messageId, plaintext, 'decoded');
-
+        editsUnderWay.set(messageId, editedAt);
         try {
-          const envelope = await sendInOrder(messageId, ['message_edit'], () =>
-            sendEdit(conversationId, messageId, ciphertext),
-          );
-          await updateMessageEdited(
-            messageId,
-            envelope?.ciphertext ?? ciphertext,
-            envelope?.editedAt ?? editedAt,
-          );
-          return { ok: true };
-        } catch (error) {
-          if (error instanceof LateAnswerError) return { ok: true };
-          if (isRetriableRequestFailure(error)) {
-            await queueMessageEdit(conversationId, messageId, ciphertext);
-            return { ok: true };
-          }
-          await restore(conversationId, messageId, before);
-          await refreshPreviewAfterEdit(
-            conversationId,
-            messageId,
-            before.view?.renderText ?? null,
-            (before.view?.decodeStatus as DecodeStatus) ?? 'pending',
-          );
-          return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+          await showEdit(conversationId, messageId, plaintext, ciphertext, editedAt);
+          return await finishEdit(conversationId, messageId, ciphertext, editedAt, before);
+        } finally {
+          if (editsUnderWay.get(messageId) === editedAt) editsUnderWay.delete(messageId);
         }
       } catch (error) {
         log('editMessage failed', { conversationId, messageId, error });
