@@ -111,6 +111,35 @@ test('whoever signs in stays signed in, also when the server cannot be reached',
   await next.session().logout();
 });
 
+test('a token that cannot be renewed just now ends no session, also while it is tried once more', async () => {
+  const anna = await server.createAccount();
+  const left = await (await signInApp(anna)).entries();
+  await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
+  const app = await startApp({ ...left, access_token: 'expired' });
+  const { fetch } = globalThis;
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  let secondTry: Promise<boolean> | undefined;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request);
+    if (secondTry) await pause(100);
+    if (!String(request[0]).endsWith('/auth/me')) return answer;
+    const readBody = answer.json.bind(answer);
+    answer.json = async () => {
+      secondTry ??= app.refreshAccessTokenNow();
+      await pause(20);
+      return readBody();
+    };
+    return answer;
+  });
+  await app.session().bootstrap();
+  await vi.waitFor(() => expect(secondTry).toBeDefined());
+  await secondTry;
+  expect(app.session().status).toBe('authenticated');
+  vi.unstubAllGlobals();
+  await switches({ failNext: null });
+  await app.session().logout();
+});
+
 test('signing out ends the device’s session and leaves nothing of the person', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);

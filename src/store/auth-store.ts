@@ -312,6 +312,7 @@ async function restoreSession() {
 
 async function refreshProfile() {
   const session = currentSession;
+  const failuresBefore = passingFailures;
   try {
     const { user } = await authService.me();
     await withSessionEntries(async () => {
@@ -324,7 +325,7 @@ async function refreshProfile() {
   } catch (error) {
     if (!(error instanceof ApiError)) return;
     // A 401 only because the token could not be renewed just now says nothing about the session.
-    const refused = error.status === 403 || (error.status === 401 && !renewalUnavailable);
+    const refused = error.status === 403 || (error.status === 401 && passingFailures === failuresBefore);
     if (!refused) return;
     await withSessionEntries(async () => {
       if (session === currentSession) await endRefusedSession();
@@ -367,12 +368,11 @@ export async function hydrateSessionForHeadless(): Promise<boolean> {
 
 // --- Renewing the tokens
 
-/** The last renewal failed for a reason that may pass. */
-let renewalUnavailable = false;
+/** How many renewals have failed for a reason that may pass. */
+let passingFailures = 0;
 
 async function renewTokens(refused: string | null): Promise<boolean> {
   const known = await getRefreshToken();
-  renewalUnavailable = false;
   if (!known) return false;
   // Tabs share the tokens, and the server takes each refresh token once.
   return withCrossTabLock('token-refresh', async () => {
@@ -398,8 +398,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
         return true;
       });
     } catch (error) {
-      renewalUnavailable = isTransientNetworkError(error);
-      if (!(error instanceof ApiError && error.status === 401)) return false;
+      if (!(error instanceof ApiError && error.status === 401)) throw error;
       const message = error.body?.message;
       await withSessionEntries(async () => {
         if ((await getRefreshToken()) !== refreshToken) return;
@@ -417,7 +416,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
 setUnauthorizedHandler((refused) =>
   renewTokens(refused).catch((error) => {
     log('renewing the tokens failed', { error: String(error) });
-    renewalUnavailable = true;
+    if (isTransientNetworkError(error)) passingFailures++;
     return false;
   }),
 );
