@@ -32,10 +32,11 @@ import { deletePendingOperation, listPendingOperations } from '@/storage/pending
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
 import { LateAnswerError, ownUserId, signInGuard } from '@/store/this-account';
-import { deletionsUnderWay, editsUnderWay, toCryptoConversationType, viewOf } from './decode';
+import { toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
 import { contentFields, tombstoneFields } from './rows';
+import { deletionsUnderWay, editsUnderWay } from './stored-messages';
 import type { ChangeResult, DecodeStatus, EditActions, Slice } from './types';
 
 const log = createDevLogger('message-store');

@@ -13,19 +13,13 @@ import {
 import { forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
 import { areNeighbours, compareSequences, highestSequence, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
-import {
-  decodeAndCacheMessage,
-  ensureDecodedViews,
-  recordFromEnvelope,
-  storeEnvelopes,
-  toCryptoConversationType,
-  upsertMessages,
-} from './decode';
+import { decodeAndCacheMessage, ensureDecodedViews, toCryptoConversationType } from './decode';
 import { countStoredNewer, readChainLinks, readStoredMessages, readViews } from './queries';
 import { markConversationReadLocalFirst } from './read';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { findSearchMatches } from './search-matches';
 import { openGeneration, reanchoredOpen } from './shared-state';
+import { recordFromEnvelope, storeEnvelopes, upsertMessages } from './stored-messages';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
 import { readAndPaint } from './timelines';
 import type { HistoryActions, HistorySearchMatch, InternalActions, Slice } from './types';

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createArrivalSlice } from './arrivals';
+import { createChangeFeedSlice } from './change-feed';
 import { createDecodeSlice } from './decode';
 import { createDiscussionSlice } from './discussions';
 import { createEditSlice } from './edit';
@@ -31,6 +32,7 @@ export const useMessageStore = create<MessageStore>()((...store) => ({
   ...createTimelineSlice(...store),
   ...createReadSlice(...store),
   ...createDecodeSlice(...store),
+  ...createChangeFeedSlice(...store),
   ...createOpenSlice(...store),
   ...createHistorySlice(...store),
   ...createPreviewSlice(...store),

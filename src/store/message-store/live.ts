@@ -34,7 +34,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
 import { bySequenceAscending } from './chain';
-import { ensureDecodedViews, storeArrivals, toCryptoConversationType, viewOf } from './decode';
+import { ensureDecodedViews, toCryptoConversationType, viewOf } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { resolveNotificationContent } from './notification-content';
 import { refreshPreviewAfterEdit, touchPreview } from './preview-fields';
@@ -50,6 +50,7 @@ import {
   toRowFromMessage,
 } from './rows';
 import { liveArrivalIds, unreadReactionMessageIds } from './shared-state';
+import { storeArrivals } from './stored-messages';
 import type { DecodeResult, GetStore, LiveActions, Slice } from './types';
 import { isChatInView } from './visibility';
 

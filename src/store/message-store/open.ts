@@ -12,7 +12,7 @@ import { getSyncState, upsertSyncState } from '@/storage/messages';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
-import { storeEnvelopes, toCryptoConversationType } from './decode';
+import { toCryptoConversationType } from './decode';
 import {
   findOldestFromOthers,
   findUnreadAnchorInCache,
@@ -25,6 +25,7 @@ import { markConversationReadLocalFirst } from './read';
 import { FRESH_TIMELINE } from './rows';
 import { openGeneration, preloadMarks, reanchoredOpen } from './shared-state';
 import { currentSnapshotKey } from './snapshot-refresh';
+import { storeEnvelopes } from './stored-messages';
 import { mergeSyncState } from './sync-state';
 import { readAndPaint } from './timelines';
 import type { GetStore, OpenActions, Slice, TimelinePaint } from './types';

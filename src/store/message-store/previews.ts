@@ -9,10 +9,11 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { forThisAccount } from '@/store/this-account';
 import { bySequenceDescending } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
-import { storeEnvelopes, toCryptoConversationType } from './decode';
+import { toCryptoConversationType } from './decode';
 import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } from './preview-fields';
 import { readViews } from './queries';
 import { parseSystemNoticePayload } from './rows';
+import { storeEnvelopes } from './stored-messages';
 import type { InternalActions, PreviewActions, Slice } from './types';
 
 const log = createDevLogger('message-store');

@@ -28,12 +28,13 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
 import { finishUploads, hasUploadResult } from './attachments';
-import { storeArrivals, toCryptoConversationType, viewOf } from './decode';
+import { toCryptoConversationType, viewOf } from './decode';
 import { touchPreview } from './preview-fields';
 import { contextOf } from './previews';
 import { readReactions, writeViews } from './queries';
 import { joinsRows, pendingRowKey, placeRow, toRowFromMessage, toRowFromPending } from './rows';
 import { liveArrivalIds } from './shared-state';
+import { storeArrivals } from './stored-messages';
 import type { GetStore, InternalActions, MessageStore, SendActions, Slice } from './types';
 
 const log = createDevLogger('message-store');

@@ -1,0 +1,102 @@
+import { getMessageChanges, getMessages } from '@/messaging/messages-api';
+import type { MessageChangesPage } from '@/messaging/types';
+import { ApiError } from '@/session/api-client';
+import { createDevLogger } from '@/session/dev-logger';
+import { getChangeRevision, setChangeRevision } from '@/storage/messages';
+import { forThisAccount, ownUserId } from '@/store/this-account';
+import { compareSequences, lowestSequence } from './chain';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
+import { readChainDesc, readChainLinks, readStoredMessages } from './queries';
+import { persistReactions, recordFromEnvelope, upsertMessages } from './stored-messages';
+import type { InternalActions, Slice } from './types';
+import { rowsFromRecords } from './window';
+
+/** Edits, deletions and reactions that no event told of. */
+
+const log = createDevLogger('message-store');
+
+const CHANGES_PAGE_SIZE = 200;
+const CHANGES_MAX_PAGES = 5;
+
+const changesRunning = new Set<string>();
+/** Old servers have no change feed; one refusal ends the asking. */
+let changesSupported = true;
+
+type ChangeFeedSlice = Pick<InternalActions, 'applyMessageChanges' | 'syncMessageChanges'>;
+
+export const createChangeFeedSlice: Slice<ChangeFeedSlice> = (_set, get) => {
+  /**
+   * The newest page was fetched just now. What came before, while nobody had opened the chat, may have changed when
+   * the device could not hear of it.
+   */
+  async function renewOlderMessages(conversationId: string): Promise<void> {
+    const stored = await readChainLinks(conversationId, -1);
+    const oldest = stored.at(-1)?.sequence;
+    let edge = stored[HISTORY_PAGE_SIZE - 1]?.sequence;
+    for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
+      if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
+      const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
+      const { messages } = await forThisAccount(getMessages(conversationId, query));
+      await get().applyMessageChanges(conversationId, messages);
+      edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
+    }
+  }
+
+  return {
+    async applyMessageChanges(conversationId, envelopes) {
+      const stored = await readStoredMessages(envelopes.map((envelope) => envelope.id));
+      const known = envelopes.filter((envelope) => stored.has(envelope.id));
+      if (known.length === 0) return;
+      for (const { id: messageId, deletedAt, editedAt, ciphertext } of known) {
+        const before = stored.get(messageId)!;
+        if (deletedAt) {
+          if (!before.deletedAt) await get().handleIncomingDeleted({ conversationId, messageId, deletedAt });
+        } else if (ciphertext && editedAt && editedAt !== before.editedAt) {
+          await get().handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
+        }
+      }
+      await upsertMessages(known.map(recordFromEnvelope));
+      await persistReactions(known);
+      // A page may have stored a change before, further up than the rows that were read anew.
+      const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];
+      const rows = new Map(
+        (await rowsFromRecords(current, ownUserId())).map((row) => [row.key, row] as const),
+      );
+      get().updateRows(conversationId, (row) => {
+        const next = rows.get(row.key);
+        return next && next.decodeStatus !== 'pending' ? next : row;
+      });
+    },
+
+    async syncMessageChanges(conversationId) {
+      if (!changesSupported || changesRunning.has(conversationId)) return;
+      changesRunning.add(conversationId);
+      try {
+        const baseline = await getChangeRevision(conversationId);
+        if (baseline === null) {
+          const { revision } = await forThisAccount(getMessageChanges(conversationId, {}));
+          await renewOlderMessages(conversationId);
+          await setChangeRevision(conversationId, revision);
+          return;
+        }
+        // Also of what came live: changes the server leaves out now are not told again.
+        const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+        let since = baseline;
+        for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
+          const changes: MessageChangesPage = await forThisAccount(
+            getMessageChanges(conversationId, { since, upToSequence, limit: CHANGES_PAGE_SIZE }),
+          );
+          if (!changes.reset) await get().applyMessageChanges(conversationId, changes.messages);
+          await setChangeRevision(conversationId, changes.revision);
+          since = changes.revision;
+          if (changes.reset || !changes.hasMore) return;
+        }
+      } catch (error) {
+        if (error instanceof ApiError && error.status === 404) changesSupported = false;
+        log('syncMessageChanges failed (non-fatal)', { conversationId, error });
+      } finally {
+        changesRunning.delete(conversationId);
+      }
+    },
+  };
+};

@@ -1,0 +1,198 @@
+import { createKeyedQueue } from '@/messaging/keyed-queue';
+import type { MessageEnvelope, MessageReaction } from '@/messaging/types';
+import { createDevLogger } from '@/session/dev-logger';
+import { getLocalConversation } from '@/storage/conversations';
+import {
+  deleteMessageViews,
+  replaceReactionsForMessage,
+  upsertMessages as storeRecords,
+} from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
+import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
+import { useChannelViewsStore } from '@/store/channel-views-store';
+import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { ownUserId } from '@/store/this-account';
+import { ensureDecodedViews } from './decode';
+import { refreshPreviewAfterEdit } from './preview-fields';
+import { readReactions, readStoredMessages, type StoredMessage } from './queries';
+import type { DecodeResult } from './types';
+
+/** Takes messages of the server into the device's database. */
+
+const log = createDevLogger('message-store');
+
+const jsonOrNull = (value: unknown) =>
+  value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
+
+/** The record to store. What the envelope carries beside the message goes to the stores that show it. */
+export function recordFromEnvelope(envelope: MessageEnvelope): LocalMessageRecord {
+  if (typeof envelope.viewCount === 'number') {
+    useChannelViewsStore.getState().recordFromEnvelopes([envelope]);
+  }
+  if (envelope.feedAt !== undefined) {
+    useFeedFlagsStore.getState().setFlag(envelope.id, Boolean(envelope.feedAt));
+  }
+  return {
+    messageId: envelope.id,
+    conversationId: envelope.conversationId,
+    sequence: envelope.sequence,
+    prevSequence: envelope.prevSequence ?? null,
+    senderId: envelope.senderId,
+    senderDeviceId: envelope.senderDeviceId,
+    clientMessageId: envelope.clientMessageId,
+    contentKind: envelope.contentKind,
+    cryptoFormat: envelope.cryptoFormat,
+    keyVersion: envelope.keyVersion,
+    messageHeader: jsonOrNull(envelope.messageHeader),
+    ciphertext: envelope.ciphertext,
+    attachmentCipherRefs: jsonOrNull(envelope.attachmentCipherRefs),
+    systemNoticePayload: jsonOrNull(envelope.systemNoticePayload),
+    deliveryState: envelope.deliveryState,
+    replyToMessageId: envelope.replyToMessageId,
+    forwardedFromSenderId: envelope.forwardedFromSenderId,
+    threadId: envelope.threadId ?? null,
+    viaBotUserId: envelope.viaBotUserId ?? null,
+    viaBotKind: envelope.viaBotKind ?? null,
+    groupStateVersionSnapshot: envelope.groupStateVersionSnapshot,
+    createdAt: envelope.createdAt,
+    editedAt: envelope.editedAt,
+    deletedAt: envelope.deletedAt,
+    expiresAt: envelope.expiresAt ?? null,
+    discussionConversationId: envelope.discussionConversationId,
+    discussionCommentCount: envelope.discussionCommentCount,
+    discussionUnreadCount: envelope.discussionUnreadCount,
+  };
+}
+
+/** Deletions the user has asked for and the server has not confirmed. */
+export const deletionsUnderWay = new Set<string>();
+/** Messages whose new words are on their way to the server, with the time of the latest edit. */
+export const editsUnderWay = new Map<string, string>();
+
+/**
+ * A page from the server may be older than what the user did since: a message he deleted stays deleted, one
+ * he edited keeps his words, as long as the server has not heard of it.
+ */
+function keepUnsentChanges(
+  record: LocalMessageRecord,
+  stored: StoredMessage | undefined,
+  waiting: PendingOperation[],
+): LocalMessageRecord {
+  if (!stored || record.deletedAt) return record;
+  const waits = (kind: PendingOperation['kind']) =>
+    waiting.some((operation) => operation.kind === kind && operation.targetId === record.messageId);
+  if (stored.deletedAt && (deletionsUnderWay.has(record.messageId) || waits('message_delete'))) {
+    return { ...record, ciphertext: null, deletedAt: stored.deletedAt };
+  }
+  return editsUnderWay.has(record.messageId) || waits('message_edit')
+    ? { ...record, ciphertext: stored.ciphertext, editedAt: stored.editedAt }
+    : record;
+}
+
+/** Stores messages and opens those anew that were edited since; answers what was stored before. */
+export async function upsertMessages(records: LocalMessageRecord[]): Promise<Map<string, StoredMessage>> {
+  if (records.length === 0) return new Map();
+  const userId = ownUserId();
+  const stored = await readStoredMessages(records.map((record) => record.messageId));
+  const waiting = stored.size > 0 ? await listPendingOperations() : [];
+  const current = records.map((record) => keepUnsentChanges(record, stored.get(record.messageId), waiting));
+  const edited = current.filter((record) => {
+    const before = stored.get(record.messageId);
+    if (!before || !record.editedAt || record.deletedAt) return false;
+    if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
+    return before.editedAt !== record.editedAt && before.ciphertext !== record.ciphertext;
+  });
+  await storeRecords(current);
+  if (edited.length > 0) {
+    try {
+      await deleteMessageViews(edited.map((record) => record.messageId));
+      const conversation = await getLocalConversation(edited[0]!.conversationId);
+      const results = await ensureDecodedViews(edited, conversation?.type ?? 'direct', userId);
+      for (const record of edited) {
+        const result = results.get(record.messageId)!;
+        await refreshPreviewAfterEdit(
+          record.conversationId,
+          record.messageId,
+          result.renderText,
+          result.decodeStatus,
+        );
+      }
+    } catch (error) {
+      // The new texts are opened when the chat is next shown.
+      log('edited messages not decoded', { error });
+    }
+  }
+  return stored;
+}
+
+const reactionKeys = (reactions: MessageReaction[]) =>
+  reactions.map((reaction) => `${reaction.userId} ${reaction.attachmentId ?? ''} ${reaction.emoji}`).sort();
+
+/** The user's own reaction as he last set it, while the server has not heard of it. */
+function withUnsentReaction(
+  messageId: string,
+  reactions: MessageReaction[],
+  userId: string | null,
+  waiting: PendingOperation[],
+): MessageReaction[] {
+  const change = waiting.find(
+    ({ kind, targetId }) => targetId === messageId && (kind === 'reaction_set' || kind === 'reaction_clear'),
+  );
+  if (!change || !userId) return reactions;
+  const others = reactions.filter((reaction) => reaction.userId !== userId || reaction.attachmentId);
+  const emoji = (change.payload as { emoji?: string } | null)?.emoji;
+  return change.kind === 'reaction_set' && emoji ? [...others, { userId, emoji }] : others;
+}
+
+/** Makes the reactions of the envelopes the stored ones; messages whose reactions are the same are left alone. */
+export async function persistReactions(envelopes: MessageEnvelope[]): Promise<void> {
+  if (envelopes.length === 0) return;
+  const userId = ownUserId();
+  const [stored, waiting] = await Promise.all([
+    readReactions(envelopes.map((envelope) => envelope.id)),
+    listPendingOperations(),
+  ]);
+  await Promise.all(
+    envelopes.map(async ({ id, reactions = [] }) => {
+      const next = withUnsentReaction(id, reactions ?? [], userId, waiting);
+      const before = reactionKeys(stored.get(id) ?? []);
+      const after = reactionKeys(next);
+      if (before.length === after.length && before.every((key, index) => key === after[index])) return;
+      await replaceReactionsForMessage(id, next);
+    }),
+  );
+}
+
+const inArrivalOrder = createKeyedQueue();
+
+/**
+ * Stores those messages of one chat that are new here, and answers them with what was known of the others.
+ * One message may come on several ways at the same moment; only one of them finds it new.
+ */
+export function storeArrivals(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+): Promise<{ fresh: LocalMessageRecord[]; known: Map<string, StoredMessage> }> {
+  return inArrivalOrder(conversationId, async () => {
+    const known = await readStoredMessages(envelopes.map((envelope) => envelope.id));
+    const arrived = envelopes.filter((envelope) => !known.has(envelope.id));
+    const fresh = arrived.map(recordFromEnvelope);
+    await storeRecords(fresh);
+    await persistReactions(arrived.filter((envelope) => envelope.reactions?.length));
+    return { fresh, known };
+  });
+}
+
+/** Stores a page of messages whole: records, reactions and texts. Answers the records. */
+export async function storeEnvelopes(
+  envelopes: MessageEnvelope[],
+  conversationType: string | null,
+): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
+  const records = envelopes.map(recordFromEnvelope);
+  await upsertMessages(records);
+  await persistReactions(envelopes);
+  const stored = await readStoredMessages(records.map((record) => record.messageId));
+  const current = records.map((record) => stored.get(record.messageId) ?? record);
+  const results = await ensureDecodedViews(current, conversationType, ownUserId());
+  return { records: current, results };
+}
