@@ -66,12 +66,10 @@ const newBackup = (): Backup => ({
 /** Of the signed-in account. What still runs for a former one keeps to its own. */
 let backup = newBackup();
 
-export function resetChatKeyBackup() {
+onAccountScopeChange(() => {
   if (backup.timer) clearTimeout(backup.timer);
   backup = newBackup();
-}
-
-onAccountScopeChange(resetChatKeyBackup);
+});
 
 const entryIdOf = ({ conversationId, slot, keyVersion }: Omit<ChatKeyToBackUp, 'kid' | 'key'>) =>
   `${conversationId}|${slot}|${keyVersion}`;

@@ -122,8 +122,7 @@ let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
 const STORED = 'unfinished_sign_in_v1';
 
 onAccountScopeChange((scope) => {
-  if (!scope) forgetPasswordKey();
-  else if (sessionKey) void keepPasswordKey();
+  if (scope && sessionKey) void keepPasswordKey();
 });
 
 export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {

@@ -30,7 +30,7 @@ async function startApp(entries: Record<string, string> = {}) {
   vi.resetModules();
   const vault = await import('@/session/secure-vault');
   for (const [name, value] of Object.entries(entries)) await vault.secureVault.setItem(name, value);
-  const { getActiveAccountScope } = await import('@/session/account-scope');
+  const { getActiveAccountScope, onAccountScopeChange } = await import('@/session/account-scope');
   const { apiClient, refreshAccessTokenNow } = await import('@/session/api-client');
   const { getThisDeviceId } = await import('@/session/auth-service');
   const { queueChatKeyBackup } = await import('@/crypto/key-backup');
@@ -50,6 +50,7 @@ async function startApp(entries: Record<string, string> = {}) {
     lock: () => useAppLockStore.getState(),
     queueChatKeyBackup,
     watchSession: useAuthStore.subscribe,
+    watchScope: onAccountScopeChange,
     isDiscoverable: () => useThemeStore.getState().discoverEnabled,
     isConnected: () => usePresenceStore.getState().isSocketConnected,
     async entries() {
@@ -208,11 +209,14 @@ test('who signs in as somebody else without signing out takes nothing along', as
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
   const statuses: string[] = [];
+  const scopes: (string | null)[] = [];
   app.watchSession(({ status }) => statuses.push(status));
+  app.watchScope((scope) => scopes.push(scope));
   await app.session().login(boris.email, boris.password ?? '');
   // In between, the stores have let go of the first person's data.
   expect(statuses).toEqual(['unauthenticated', 'authenticated']);
-  expect([app.scope(), app.hasSessionPasswordKey()]).toEqual([boris.userId, true]);
+  expect(scopes).toEqual([null, boris.userId]);
+  expect(app.hasSessionPasswordKey()).toBe(true);
   const other = await signIn(server, anna);
   const { body } = await other.call('GET', '/devices/me/sessions');
   expect(body.devices).toHaveLength(1);

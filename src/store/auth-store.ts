@@ -1,7 +1,6 @@
 import { create } from 'zustand';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-state';
-import { resetChatKeyBackup } from '@/crypto/key-backup';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { getDisplayName } from '@/messaging/people';
@@ -190,11 +189,7 @@ async function startSession(answer: AuthResponse) {
   // The sign-up page opens for signed-in people, too.
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
-    if (isOtherPerson) {
-      void finishSignIn();
-      publish(null); // every store lets go of his data
-      await clearCachedUser(); // an app that is closed now must not start as him with the new tokens
-    }
+    if (isOtherPerson) await clearSession(); // not the password key, which is the new person's already
     await storeTokens(answer);
     currentSession++;
     setActiveAccountScope(user.id);
@@ -254,10 +249,13 @@ async function leaveServer() {
 
 /** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
 async function endSession() {
+  forgetPasswordKey();
+  await clearSession();
+}
+
+async function clearSession() {
   currentSession++;
   void finishSignIn();
-  forgetPasswordKey();
-  resetChatKeyBackup();
   try {
     await clearTokens();
     await clearCachedUser();
