@@ -13,14 +13,14 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { isDecoyMode, ownUserId } from '@/store/this-account';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
-import { ensureDecodedViews, toCryptoConversationType } from './decode';
+import { ensureDecodedViews, readResult, toCryptoConversationType } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
-import { readChainAsc, readChainDesc, readStoredMessages, readViews } from './queries';
+import { readChainAsc, readChainDesc, readStoredMessages, type StoredMessage } from './queries';
 import { newestDelivered } from './rows';
 import { awayArrivalKeys } from './shared-state';
 import { recordFromEnvelope, storeArrivals } from './stored-messages';
-import type { ArrivalActions, DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
+import type { ArrivalActions, DecodeResult, InternalActions, Slice } from './types';
 import { isChatInView } from './visibility';
 import { readNewerRun } from './window';
 
@@ -54,6 +54,12 @@ export function continuesHistory(
 const countsAsUnread = (record: LocalMessageRecord, userId: string | null) =>
   record.senderId !== userId && !record.deletedAt && record.contentKind !== 'SYSTEM_NOTICE';
 
+const hasMention = (
+  { type }: LocalConversationRecord,
+  unread: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+) => unread.some(({ messageId }) => mentionsOwnUser(type, results.get(messageId)?.renderText ?? null));
+
 /** The server's own count comes later; until then the chat shows what has arrived. */
 async function bumpUnreadFromPush(
   conversation: LocalConversationRecord,
@@ -66,9 +72,7 @@ async function bumpUnreadFromPush(
   const { conversationId } = conversation;
   const unreadCount = conversation.unreadCount + unread.length;
   await updateConversationUnreadCount(conversationId, unreadCount);
-  const isMentioned = unread.some((record) =>
-    mentionsOwnUser(conversation.type, results.get(record.messageId)?.renderText ?? null),
-  );
+  const isMentioned = hasMention(conversation, unread, results);
   if (isMentioned) await setUnreadMention(conversationId, true);
   useConversationListStore.setState((state) => ({
     conversations: state.conversations.map((listed) =>
@@ -77,6 +81,24 @@ async function bumpUnreadFromPush(
         : listed,
     ),
   }));
+}
+
+/** Whether a message was edited or deleted while the device heard of nothing. */
+function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
+  if (!before || before.deletedAt) return false;
+  return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
+}
+
+/** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
+async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
+  if (!arrived.some(({ cryptoFormat }) => CHAINED_FORMATS.includes(cryptoFormat))) return false;
+  const [newestStored] = await readChainDesc(conversationId, null, 1);
+  const oldest = arrived[0]!;
+  return (
+    newestStored !== undefined &&
+    compareSequences(oldest.sequence, newestStored.sequence) > 0 &&
+    !areNeighbours(oldest, newestStored)
+  );
 }
 
 /** Whether messages between a shown one and the newest are missing on the device. */
@@ -122,66 +144,35 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
     const conversation = await getLocalConversation(conversationId);
     if (!conversation) return 'missing';
     const ordered = envelopes.slice().sort(bySequenceAscending);
-    const newest = ordered.findLast((envelope) => !envelope.deletedAt);
     const stored = await readStoredMessages(ordered.map((envelope) => envelope.id));
-    const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
-
-    const touchWithStored = async (messageId: string) => {
-      const record = stored.get(messageId);
-      if (!record) return;
-      const view = (await readViews([messageId])).get(messageId);
-      await touchPreview(
-        record,
-        view && { renderText: view.renderText, decodeStatus: view.decodeStatus as DecodeStatus },
-      );
-    };
-
-    // Edits and deletions of the time when the device heard of nothing.
-    const changed = ordered.filter(({ id, deletedAt, editedAt }) => {
-      const before = stored.get(id);
-      return before && !before.deletedAt && (deletedAt || (editedAt && editedAt !== before.editedAt));
-    });
+    const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
     if (changed.length > 0) await get().applyMessageChanges(conversationId, changed);
-    const last = conversation.lastMessageSequence;
-    const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
 
-    const oldestNew = arrived[0];
-    if (!oldestNew) {
-      if (lastIsGone) await get().resetPreviewToLatestLocal(conversationId);
-      else if (newest && (!last || compareSequences(last, newest.sequence) <= 0)) {
-        await touchWithStored(newest.id);
-      }
-      return 'ok';
-    }
-    const [newestStored] = await readChainDesc(conversationId, null, 1);
-    const leavesHole =
-      newestStored !== undefined &&
-      compareSequences(oldestNew.sequence, newestStored.sequence) > 0 &&
-      !areNeighbours(oldestNew, newestStored);
-    if (leavesHole && arrived.some((envelope) => CHAINED_FORMATS.includes(envelope.cryptoFormat))) {
-      return 'needs-tail';
-    }
-
-    await updateKeyState(conversation);
-    await storeArrivals(conversationId, arrived);
+    const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
     const userId = ownUserId();
     const records = arrived.map(recordFromEnvelope);
-    const results = await ensureDecodedViews(records, conversation.type, userId);
-    if (!newest) {
-      await get().resetPreviewToLatestLocal(conversationId);
-      return 'ok';
+    let results = new Map<string, DecodeResult>();
+    if (arrived.length > 0) {
+      if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
+      await updateKeyState(conversation);
+      await storeArrivals(conversationId, arrived);
+      results = await ensureDecodedViews(records, conversation.type, userId);
     }
-    const newestRecord = records.find((record) => record.messageId === newest.id);
-    if (lastIsGone) await get().resetPreviewToLatestLocal(conversationId);
-    else if (newestRecord) await touchPreview(newestRecord, results.get(newest.id));
-    else await touchWithStored(newest.id);
 
-    if (unreadCount > 0) {
-      const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
-      const isMentioned = unread.some((record) =>
-        mentionsOwnUser(conversation.type, results.get(record.messageId)?.renderText ?? null),
-      );
-      if (isMentioned) await setUnreadMention(conversationId, true);
+    const newest = ordered.findLast((envelope) => !envelope.deletedAt);
+    const last = conversation.lastMessageSequence;
+    const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
+    if (newest && !lastIsGone) {
+      const record = stored.get(newest.id) ?? records.find(({ messageId }) => messageId === newest.id)!;
+      await touchPreview(record, results.get(newest.id) ?? (await readResult(newest.id)));
+    } else {
+      await get().resetPreviewToLatestLocal(conversationId);
+    }
+    if (arrived.length === 0) return 'ok';
+
+    const unread = records.filter((record) => countsAsUnread(record, userId));
+    if (unreadCount > 0 && hasMention(conversation, unread.slice(-unreadCount), results)) {
+      await setUnreadMention(conversationId, true);
     }
     await get()
       .showLocalNewMessages(conversationId)

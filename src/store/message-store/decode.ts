@@ -59,6 +59,12 @@ const resultOf = (view: MessageView): DecodeResult => ({
   decodeStatus: view.decodeStatus as DecodeStatus,
 });
 
+/** What a message that was opened before reads. */
+export async function readResult(messageId: string): Promise<DecodeResult | undefined> {
+  const view = (await readViews([messageId])).get(messageId);
+  return view && resultOf(view);
+}
+
 export const viewOf = (
   message: { messageId: string; conversationId: string },
   result: DecodeResult,
