@@ -6,12 +6,43 @@ import type {
   NotificationPermission,
   ReplyCategory,
 } from './notification-types';
+import { randomUuid } from './random';
 
 export type * from './notification-types';
 
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
 const answerListeners = new Set<(answer: NotificationAnswer) => void>();
-let lastId = 0;
+
+/** Held by the page that the person is looking at. */
+const IN_FRONT = 'kestrup-page-in-front';
+let leaveFront: (() => void) | null = null;
+let ownHold: Promise<unknown> = Promise.resolve();
+
+function noteFront() {
+  const isInFront = document.visibilityState === 'visible' && document.hasFocus();
+  if (!navigator.locks || isInFront === (leaveFront !== null)) return;
+  if (leaveFront) {
+    leaveFront();
+    leaveFront = null;
+  } else {
+    const left = new Promise<void>((resolve) => {
+      leaveFront = resolve;
+    });
+    ownHold = navigator.locks.request(IN_FRONT, { mode: 'shared' }, () => left);
+  }
+}
+
+noteFront();
+for (const event of ['focus', 'blur']) window.addEventListener(event, noteFront);
+document.addEventListener('visibilitychange', noteFront);
+
+async function isAnotherPageInFront(): Promise<boolean> {
+  noteFront();
+  if (!navigator.locks || leaveFront) return false;
+  await ownHold; // this page may have been left just now
+  const { held } = await navigator.locks.query();
+  return held?.some(({ name }) => name === IN_FRONT) ?? false;
+}
 
 /** A page shows only what it shows itself, so there is nothing to decide later. */
 export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
@@ -33,8 +64,10 @@ export async function registerReplyCategory(_category: ReplyCategory): Promise<v
 
 export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
   if ((await getNotificationPermission()) !== 'granted') return;
-  const id = String(++lastId);
+  if (await isAnotherPageInFront()) return; // it shows the message, or tells of it
   const data = content.data ?? {};
+  // Several hidden pages tell of one message: the browser shows one notification for each tag.
+  const id = typeof data.messageId === 'string' ? data.messageId : randomUuid();
   const shown = new Notification(content.title, { body: content.body, tag: id, icon: '/icons/icon-192.png' });
   presented.set(id, { shown, data });
   shown.onclose = () => presented.delete(id);
