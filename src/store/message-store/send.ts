@@ -6,7 +6,7 @@ import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/messaging/messages-api';
-import type { ConversationContext, MessageEnvelope, SendOptions } from '@/messaging/types';
+import type { ConversationContext, MessageEnvelope, MessageRow, SendOptions } from '@/messaging/types';
 import { randomUuid } from '@/platform/random';
 import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
@@ -22,7 +22,7 @@ import {
   updatePendingOutgoingStatus,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import type { PendingOutgoingMessage } from '@/storage/types';
+import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -139,7 +139,26 @@ async function encryptAndPost(
   }
 }
 
-/** Puts a delivered message of the user where its pending row stood. */
+/** Puts a delivered message where its pending row stood. Answers whether others before it are missing here. */
+function replacePendingRow(get: GetStore, pendingKey: string, message: LocalMessageRecord, row: MessageRow) {
+  let missedSome = false;
+  get().updateTimeline(message.conversationId, ({ rows, hasMoreNewer }) => {
+    const shown = rows.find((other) => other.key === row.key);
+    missedSome = !shown && !hasMoreNewer && !joinsRows(rows, message);
+    if (missedSome) {
+      // It waits at the end until the others are here.
+      const delivered = { sendStatus: 'delivered' as const };
+      return { rows: rows.map((other) => (other.key === pendingKey ? { ...other, ...delivered } : other)) };
+    }
+    // The echo was here first and its row may have changed since, unless its text was still unread.
+    const isRead = shown && shown.decodeStatus !== 'pending';
+    if (!isRead && !hasMoreNewer) return { rows: placeRow(rows, row) };
+    return { rows: rows.filter((other) => other.key !== pendingKey) };
+  });
+  return missedSome;
+}
+
+/** Takes a message over that the server has accepted. */
 async function settleDelivered(
   get: GetStore,
   record: PendingOutgoingMessage,
@@ -158,24 +177,7 @@ async function settleDelivered(
   await touchPreview(message, result);
   const reactions = (await readReactions([message.messageId])).get(message.messageId);
   const row = toRowFromMessage(message, result, ownUserId(), reactions);
-  let missedSome = false;
-  get().updateTimeline(conversationId, (timeline) => {
-    const shown = timeline.rows.find((other) => other.key === row.key);
-    missedSome = !shown && !timeline.hasMoreNewer && !joinsRows(timeline.rows, message);
-    if (missedSome) {
-      // It waits at the end until what others wrote before it is here.
-      const waiting = pendingRowKey(record.localPendingId);
-      return {
-        rows: timeline.rows.map((other) =>
-          other.key === waiting ? { ...other, sendStatus: 'delivered' as const } : other,
-        ),
-      };
-    }
-    // The echo was here first and its row may have changed since, unless its text was still unread.
-    const isRead = shown && shown.decodeStatus !== 'pending';
-    if (!isRead && !timeline.hasMoreNewer) return { rows: placeRow(timeline.rows, row) };
-    return { rows: timeline.rows.filter((other) => other.key !== pendingRowKey(record.localPendingId)) };
-  });
+  const missedSome = replacePendingRow(get, pendingRowKey(record.localPendingId), message, row);
   useConversationListStore
     .getState()
     .refreshFromLocal()
