@@ -118,6 +118,25 @@ test('a token that could not be renewed just now is tried again with the next he
   await waitForConnections(1);
 });
 
+test('after a time without connection a token that has run out is renewed at once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { opts } = server.engine;
+  let failures = 0;
+  opts.allowRequest = (_request, answer) => {
+    failures++;
+    answer('no way through', false);
+  };
+  await setAccessToken('old');
+  setUnauthorizedHandler(async () => false);
+  realtime.connectPresenceSocket();
+  await vi.waitFor(() => expect(failures).toBeGreaterThan(1), 5000);
+  opts.allowRequest = undefined;
+  setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
+  vi.advanceTimersByTime(5000); // the client library's own pause
+  await waitForConnections(1);
+  expect(refusals).toBe(1);
+});
+
 test('the channel closes 3 seconds after the app has left the screen, unless a call holds it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   realtime.connectPresenceSocket();

@@ -29,8 +29,11 @@ let backgroundMode = false;
 let backgroundWanted = false;
 /** Found out once, true until the process ends. */
 let backgroundUnsupported = false;
-/** One refresh for each streak of failed attempts. */
-let tokenRefreshTried = false;
+/**
+ * What the token was last renewed for in this streak of failed attempts. A refusal gets a renewal of its own: the one
+ * tried without a network has failed as well.
+ */
+let renewedAfter: 'failure' | 'refusal' | null = null;
 let heartbeatTimer: Timer | undefined;
 let confirmationTimer: Timer | undefined;
 let pauseTimer: Timer | undefined;
@@ -68,7 +71,7 @@ function openSocket() {
     auth: (send) => void buildHandshake().then(send),
   });
   socket = created;
-  tokenRefreshTried = false;
+  renewedAfter = null;
   created.on('connect', handleConnect);
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
@@ -82,7 +85,7 @@ function openSocket() {
   heartbeatTimer = setInterval(() => {
     if (!created.active) {
       // Refused while the token could not be renewed: the client library has given up.
-      tokenRefreshTried = false;
+      renewedAfter = null;
       created.connect();
     } else if (!backgroundMode) {
       emitNow('presence.heartbeat');
@@ -111,7 +114,7 @@ function wakeSocket() {
 }
 
 function handleConnect() {
-  tokenRefreshTried = false;
+  renewedAfter = null;
   usePresenceStore.getState().setSocketConnected(true);
   if (backgroundMode) {
     clearTimeout(confirmationTimer);
@@ -123,11 +126,12 @@ function handleConnect() {
 function handleConnectError(error: Error) {
   log('connection failed', { error: error.message });
   usePresenceStore.getState().setSocketConnected(false);
-  if (tokenRefreshTried) return;
-  tokenRefreshTried = true;
+  const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure the client library goes on trying
+  if (renewedAfter === 'refusal' || renewedAfter === trouble) return;
+  renewedAfter = trouble;
   void refreshAccessTokenNow().then((renewed) => {
     // The session has already opened the channel anew: if that failed too, it was not for the token.
-    if (!socket?.connected) tokenRefreshTried = true;
+    if (!socket?.connected) renewedAfter = trouble;
     if (renewed) wakeSocket();
   });
 }
@@ -148,7 +152,7 @@ export function disconnectPresenceSocket() {
 /** After a change of the token. */
 export function reconnectPresenceSocket() {
   if (!connectionWanted || !socket) return;
-  tokenRefreshTried = false;
+  renewedAfter = null;
   reopenSocket();
 }
 
