@@ -12,6 +12,7 @@ import {
   runInboxSync,
 } from '@/messaging/inbox-sync';
 import { type ConversationContext, type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
+import { onAccountScopeChange } from '@/session/account-scope';
 import {
   deleteLocalConversationsNotIn,
   listLocalArchivedConversations,
@@ -50,6 +51,9 @@ export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
 
 /** The server has once sent the newest messages of all chats; from then on deltas bring them. */
 let hasLatestMessages = false;
+onAccountScopeChange(() => {
+  hasLatestMessages = false;
+});
 
 /**
  * Brings every list of the device in line with the server's. Answers the descriptions of groups and channels.
