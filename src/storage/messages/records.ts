@@ -148,15 +148,15 @@ export const updateDiscussionUnreadCount = (messageId: string, discussionUnreadC
   updateAndTell(messageId, { discussionUnreadCount });
 
 /** Answers the new count. */
-export async function incrementDiscussionCommentCount(messageId: string): Promise<number> {
+export async function incrementDiscussionCommentCount(messageId: string, added = 1): Promise<number> {
   const db = await getLocalDb();
   await db.run(
-    'UPDATE local_messages SET discussionCommentCount = COALESCE(discussionCommentCount, 0) + 1 WHERE messageId = ?',
-    [messageId],
+    'UPDATE local_messages SET discussionCommentCount = COALESCE(discussionCommentCount, 0) + ? WHERE messageId = ?',
+    [added, messageId],
   );
   const message = await getMessageById(messageId);
   notifyLocalMessagesChanged({ messageIds: [messageId] });
-  return message?.discussionCommentCount ?? 1;
+  return message?.discussionCommentCount ?? added;
 }
 
 /** Empties the messages whose time is over, and answers which they were. */

@@ -72,11 +72,11 @@ export const createDiscussionSlice: Slice<DiscussionSlice> = (_set, get) => ({
     });
   },
 
-  async bumpParentDiscussionCommentCount(conversationId) {
-    if (serverCountsComments) return;
+  async bumpParentDiscussionCommentCount(conversationId, added) {
+    if (serverCountsComments || added === 0) return;
     const parent = await getMessageByDiscussionConversationId(conversationId);
     if (!parent) return;
-    const discussionCommentCount = await incrementDiscussionCommentCount(parent.messageId);
+    const discussionCommentCount = await incrementDiscussionCommentCount(parent.messageId, added);
     get().updateRow(parent.conversationId, parent.messageId, { discussionCommentCount });
   },
 });

@@ -131,9 +131,8 @@ async function applyArrivals(
   const results = new Map([...decoded, ...adopted]);
   const textOf = (record: LocalMessageRecord) => results.get(record.messageId)?.renderText ?? null;
 
-  for (const record of records) {
-    if (record.contentKind !== 'SYSTEM_NOTICE') await get().bumpParentDiscussionCommentCount(conversationId);
-  }
+  const written = records.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
+  await get().bumpParentDiscussionCommentCount(conversationId, written.length);
   const last = records.at(-1)!;
   await touchPreview(last, results.get(last.messageId));
   const list = useConversationListStore.getState();

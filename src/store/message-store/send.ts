@@ -171,7 +171,7 @@ async function settleDelivered(
   const result = { renderText: text, decodeStatus: 'decoded' as const };
   if (fresh.length > 0) {
     await writeViews([viewOf(message, result)]);
-    await get().bumpParentDiscussionCommentCount(conversationId);
+    await get().bumpParentDiscussionCommentCount(conversationId, 1);
   }
   await deletePendingOutgoing(record.localPendingId);
   await touchPreview(message, result);

@@ -232,7 +232,7 @@ export interface InternalActions {
   resetPreviewToLatestLocal(conversationId: string): Promise<void>;
   hideCallNotices(callId?: string): Promise<void>;
   applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void>;
-  bumpParentDiscussionCommentCount(conversationId: string): Promise<void>;
+  bumpParentDiscussionCommentCount(conversationId: string, added: number): Promise<void>;
   refreshPreviewAfterDeletion(conversationId: string, messageId: string): Promise<void>;
 }
 
