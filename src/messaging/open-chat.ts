@@ -53,6 +53,9 @@ function unreadCountOf(conversationId: string): number {
   return conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount ?? 0;
 }
 
+const isListed = (conversationId: string) =>
+  useConversationListStore.getState().conversations.some((chat) => chat.conversationId === conversationId);
+
 export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
@@ -100,7 +103,8 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
       else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
     }
   }
-  await detail;
+  // The list knows enough of a chat for its first frame.
+  if (!isListed(conversationId)) await detail;
   // A notification of a real chat may be tapped after the decoy PIN, or just before it.
   if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
   const route = {

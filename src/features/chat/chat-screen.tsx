@@ -8,6 +8,8 @@ import { ConversationMessageView } from './view/conversation-message-view';
 import { useNoLeavePrompt } from './view/use-no-leave-prompt';
 
 const SLIDE_MS = 200;
+/** Of the window's width. The slide's first frame already shows a piece of the chat. */
+const FIRST_STEP = 0.78;
 /** The screen comes in even when the chat does not say that it is ready. */
 const LATEST_START_MS = 450;
 
@@ -56,6 +58,7 @@ function useSlide() {
     motion.started = true;
     const start = () => {
       if (motion.closing) return;
+      offset.setValue(width * FIRST_STEP);
       Animated.timing(offset, {
         toValue: 0,
         duration: SLIDE_MS,
@@ -63,8 +66,8 @@ function useSlide() {
         useNativeDriver: true,
       }).start();
     };
-    // The messages have been put in place only now: they are drawn first, so that the slide is smooth.
-    requestAnimationFrame(() => requestAnimationFrame(start));
+    // The messages have been put in place only now: this frame draws them, so that the slide is smooth.
+    requestAnimationFrame(start);
   };
   const startAtLast = useEffectEvent(slideIn);
   useEffect(() => {

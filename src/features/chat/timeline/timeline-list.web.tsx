@@ -40,6 +40,7 @@ export function TimelineList({
     getScrollElement: () => scroller.current,
     getItemKey: (index) => entries[index]!.key,
     estimateSize: (index) => estimateHeight(entries[index]!, width.current),
+    initialOffset: () => guessOffset(entries, start, width.current),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
     paddingEnd: PADDING + endRoom,
@@ -209,6 +210,15 @@ export function TimelineList({
       </div>
     </div>
   );
+}
+
+/** Where the start will stand, so that the first rows drawn are those that stay. */
+function guessOffset(entries: TimelineEntry[], start: EntryPlace | null, width: number): number {
+  const heightOf = (above: TimelineEntry[]) =>
+    above.reduce((sum, entry) => sum + estimateHeight(entry, width), PADDING);
+  const index = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
+  if (index === -1) return Math.max(0, heightOf(entries) - window.innerHeight);
+  return Math.max(0, heightOf(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
 }
 
 /** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */
