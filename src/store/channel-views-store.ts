@@ -7,16 +7,15 @@ interface ChannelViewsState {
   recordFromEnvelopes(envelopes: MessageEnvelope[]): void;
 }
 
-export const useChannelViewsStore = create<ChannelViewsState>()((set) => ({
+export const useChannelViewsStore = create<ChannelViewsState>()((set, get) => ({
   viewsByMessageId: {},
   recordFromEnvelopes: (envelopes) => {
+    const { viewsByMessageId } = get();
     const counted = envelopes.flatMap(({ id, viewCount }) =>
-      typeof viewCount === 'number' ? [[id, viewCount] as const] : [],
+      typeof viewCount === 'number' && viewCount !== viewsByMessageId[id] ? [[id, viewCount] as const] : [],
     );
     if (counted.length === 0) return;
-    set(({ viewsByMessageId }) => ({
-      viewsByMessageId: { ...viewsByMessageId, ...Object.fromEntries(counted) },
-    }));
+    set({ viewsByMessageId: { ...viewsByMessageId, ...Object.fromEntries(counted) } });
   },
 }));
 

@@ -19,7 +19,7 @@ import { scheduleListRepaint, touchPreview } from './preview-fields';
 import { readChainAsc, readChainDesc, readStoredMessages, type StoredMessage } from './queries';
 import { newestDelivered } from './rows';
 import { awayArrivalKeys } from './shared-state';
-import { recordFromEnvelope, storeArrivals } from './stored-messages';
+import { recordsFromEnvelopes, storeArrivals } from './stored-messages';
 import type { ArrivalActions, DecodeResult, InternalActions, Slice } from './types';
 import { isChatInView } from './visibility';
 import { readNewerRun } from './window';
@@ -150,7 +150,7 @@ export const createArrivalSlice: Slice<ArrivalSlice> = (_set, get) => ({
 
     const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
     const userId = ownUserId();
-    const records = arrived.map(recordFromEnvelope);
+    const records = recordsFromEnvelopes(arrived);
     let results = new Map<string, DecodeResult>();
     if (arrived.length > 0) {
       if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';

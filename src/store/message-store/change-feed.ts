@@ -7,7 +7,7 @@ import { forThisAccount, ownUserId } from '@/store/this-account';
 import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { readChainDesc, readChainLinks, readStoredMessages } from './queries';
-import { persistReactions, recordFromEnvelope, upsertMessages } from './stored-messages';
+import { persistReactions, recordsFromEnvelopes, upsertMessages } from './stored-messages';
 import type { InternalActions, Slice } from './types';
 import { rowsFromRecords } from './window';
 
@@ -55,7 +55,7 @@ export const createChangeFeedSlice: Slice<ChangeFeedSlice> = (_set, get) => {
           await get().handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
         }
       }
-      await upsertMessages(known.map(recordFromEnvelope));
+      await upsertMessages(recordsFromEnvelopes(known));
       await persistReactions(known);
       // A page may have stored a change before, further up than the rows that were read anew.
       const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];

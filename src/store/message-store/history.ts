@@ -19,7 +19,7 @@ import { markConversationReadLocalFirst } from './read';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { findSearchMatches } from './search-matches';
 import { openGeneration, reanchoredOpen } from './shared-state';
-import { recordFromEnvelope, storeEnvelopes, upsertMessages } from './stored-messages';
+import { recordsFromEnvelopes, storeEnvelopes, upsertMessages } from './stored-messages';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
 import { readAndPaint } from './timelines';
 import type { HistoryActions, HistorySearchMatch, InternalActions, Slice } from './types';
@@ -82,7 +82,7 @@ export async function loadStandaloneMessageRow(
   userId: string | null,
 ): Promise<MessageRow | null> {
   const envelope = await forThisAccount(getMessage(conversationId, messageId)).catch(() => null);
-  let record = envelope ? recordFromEnvelope(envelope) : null;
+  let record = envelope ? recordsFromEnvelopes([envelope])[0]! : null;
   // The row can be shown without being stored.
   if (record) await upsertMessages([record]).catch((error) => log('message not stored', { error }));
   record ??= await getMessageById(messageId).catch(() => null);

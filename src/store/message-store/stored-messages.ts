@@ -24,14 +24,7 @@ const log = createDevLogger('message-store');
 const jsonOrNull = (value: unknown) =>
   value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
 
-/** The record to store. What the envelope carries beside the message goes to the stores that show it. */
-export function recordFromEnvelope(envelope: MessageEnvelope): LocalMessageRecord {
-  if (typeof envelope.viewCount === 'number') {
-    useChannelViewsStore.getState().recordFromEnvelopes([envelope]);
-  }
-  if (envelope.feedAt !== undefined) {
-    useFeedFlagsStore.getState().setFlag(envelope.id, Boolean(envelope.feedAt));
-  }
+function toRecord(envelope: MessageEnvelope): LocalMessageRecord {
   return {
     messageId: envelope.id,
     conversationId: envelope.conversationId,
@@ -62,6 +55,16 @@ export function recordFromEnvelope(envelope: MessageEnvelope): LocalMessageRecor
     discussionCommentCount: envelope.discussionCommentCount,
     discussionUnreadCount: envelope.discussionUnreadCount,
   };
+}
+
+/** The records to store. What the envelopes carry beside the messages goes to the stores that show it. */
+export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
+  useChannelViewsStore.getState().recordFromEnvelopes(envelopes);
+  const { setFlag } = useFeedFlagsStore.getState();
+  for (const { id, feedAt } of envelopes) {
+    if (feedAt !== undefined) setFlag(id, Boolean(feedAt));
+  }
+  return envelopes.map(toRecord);
 }
 
 /** Deletions the user has asked for and the server has not confirmed. */
@@ -176,7 +179,7 @@ export function storeArrivals(
   return inArrivalOrder(conversationId, async () => {
     const known = await readStoredMessages(envelopes.map((envelope) => envelope.id));
     const arrived = envelopes.filter((envelope) => !known.has(envelope.id));
-    const fresh = arrived.map(recordFromEnvelope);
+    const fresh = recordsFromEnvelopes(arrived);
     await storeRecords(fresh);
     await persistReactions(arrived.filter((envelope) => envelope.reactions?.length));
     return { fresh, known };
@@ -188,7 +191,7 @@ export async function storeEnvelopes(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
-  const records = envelopes.map(recordFromEnvelope);
+  const records = recordsFromEnvelopes(envelopes);
   await upsertMessages(records);
   await persistReactions(envelopes);
   const stored = await readStoredMessages(records.map((record) => record.messageId));
