@@ -18,7 +18,10 @@ beforeAll(async () => {
   boris = await signIn(server, await server.createAccount({ displayName: 'Борис' }));
   eva = await signIn(server, await server.createAccount({ displayName: 'Ева' }));
 });
-afterEach(() => server.control('PATCH', '/switches', { failNext: null, delayMs: 0 }));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  return server.control('PATCH', '/switches', { failNext: null, delayMs: 0 });
+});
 afterAll(async () => {
   await server.close();
   rmSync(folder, { recursive: true, force: true });
@@ -42,6 +45,27 @@ async function startApp(person: Person) {
     blocked: () => useBlockedUsersStore.getState(),
     lock: () => useAppLockStore.getState(),
   };
+}
+
+/** The server's first answer to a request for this list arrives only when the returned function is called. */
+function holdFirstAnswer(path: string): { answered: Promise<void>; release(): void } {
+  const send = globalThis.fetch;
+  let release = () => {};
+  let tellAnswered = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  const answered = new Promise<void>((resolve) => (tellAnswered = resolve));
+  let isFirst = true;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const isHeld = isFirst && url.endsWith(path) && init.method === 'GET';
+    if (isHeld) isFirst = false;
+    const answer = await send(url, init);
+    if (isHeld) {
+      tellAnswered();
+      await released;
+    }
+    return answer;
+  });
+  return { answered, release };
 }
 
 test('alias, note and photo are readable on the device only, and there without the server', async () => {
@@ -89,25 +113,29 @@ test('a list that was under way during a change brings back nothing old', async 
   const app = await startApp(await server.createAccount());
   await app.contacts().add(boris.id);
   await app.contacts().add(eva.id);
-  const send = globalThis.fetch;
-  let release = () => {};
-  const released = new Promise<void>((resolve) => (release = resolve));
-  let isAnswered = false;
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const answer = await send(url, init);
-    if (!url.endsWith('/contacts')) return answer;
-    isAnswered = true;
-    await released;
-    return answer;
-  });
+  const { answered, release } = holdFirstAnswer('/contacts');
   const refresh = app.contacts().refresh();
-  await vi.waitFor(() => expect(isAnswered).toBe(true));
+  await answered;
   await app.contacts().setAlias(boris.id, 'Боря');
   await app.contacts().remove(eva.id);
   release();
   await refresh;
-  vi.unstubAllGlobals();
   expect(app.contacts().contacts).toMatchObject([{ id: boris.id, displayAlias: 'Боря' }]);
+});
+
+test('a new contact and a new space stay when an older list arrives after them', async () => {
+  const app = await startApp(await server.createAccount());
+  const contacts = holdFirstAnswer('/contacts');
+  const spaces = holdFirstAnswer('/spaces');
+  const refreshes = [app.contacts().refresh(), app.spaces().refresh()];
+  await Promise.all([contacts.answered, spaces.answered]);
+  await app.contacts().add(boris.id);
+  const { id } = await app.spaces().createSpace('Работа');
+  contacts.release();
+  spaces.release();
+  await Promise.all(refreshes);
+  expect(app.contacts().isContact(boris.id)).toBe(true);
+  expect(app.spaces().spaceNames[id]).toBe('Работа');
 });
 
 test('the decoy contacts come and go with the decoy mode', async () => {

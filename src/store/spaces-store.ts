@@ -67,6 +67,9 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
     });
   }
 
+  let lastAsked = 0;
+  let lastShown = 0;
+
   async function restoreActiveSpace() {
     const before = get();
     if (before.isLoaded) return;
@@ -98,10 +101,13 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
       const scope = getActiveAccountScope();
       try {
         await restoreActiveSpace();
+        const asked = ++lastAsked;
         const spaces = await forThisAccount(getSpaces());
         const names = await forThisAccount(
           Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
         );
+        if (asked < lastShown) return; // a later request was answered first
+        lastShown = asked;
         const spaceNames: Record<string, string> = Object.fromEntries(names);
         show(spaces, spaceNames);
         await forThisAccount(upsertLocalSpaces(spaces, spaceNames));
