@@ -49,6 +49,19 @@ export const hasFreshPreload = (get: GetStore, conversationId: string, unreadCou
 
 let lastGeneration = 0;
 
+/** One opening of a chat, from its first paint to the server's answer. */
+interface Opening {
+  conversationId: string;
+  /** How many unread messages the chat is to open at. */
+  wanted: number;
+  localOnly: boolean;
+  /** The rows it shows were read from the device just now. */
+  isPreloaded: boolean;
+  isLatest(): boolean;
+  /** A later open, or a jump, may have decided since what the chat shows. */
+  mayPaint(): boolean;
+}
+
 export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
   function applyPaint(conversationId: string, paint: TimelinePaint): void {
     get().updateTimeline(
@@ -108,6 +121,149 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
     return anchor ?? findOldestFromOthers(conversationId, userId);
   }
 
+  function beginOpening(conversationId: string, wanted: number, localOnly: boolean): Opening {
+    const generation = ++lastGeneration;
+    openGeneration.set(conversationId, generation);
+    const isPreloaded = !localOnly && isFreshPreload(get, conversationId, wanted);
+    preloadMarks.delete(conversationId);
+    get().updateTimeline(
+      conversationId,
+      (timeline) => {
+        if (isPreloaded) return { isLoadingInitial: false, isLoadingOlder: false, isLoadingNewer: false };
+        if (wanted > 0) return { ...FRESH_TIMELINE, unreadAnchorPending: true };
+        return {
+          isLoadingInitial: timeline.rows.length === 0,
+          isLoadingOlder: false,
+          isLoadingNewer: false,
+          unreadAnchorSequence: null,
+          unreadAnchorPending: false,
+        };
+      },
+      { create: true },
+    );
+    const isLatest = () => openGeneration.get(conversationId) === generation;
+    return {
+      conversationId,
+      wanted,
+      localOnly,
+      isPreloaded,
+      isLatest,
+      mayPaint: () => isLatest() && reanchoredOpen.get(conversationId) !== generation,
+    };
+  }
+
+  /** A chat shown before keeps the history it has loaded: the reader may have left it far up. */
+  function paintLocal({ conversationId, wanted, localOnly }: Opening, paint: TimelinePaint): void {
+    if (localOnly) preloadMarks.set(conversationId, { wantUnread: wanted, at: Date.now() });
+    const timeline = get().byConversation[conversationId];
+    const anchor = timeline?.unreadAnchorSequence;
+    if (anchor && anchor === paint.unreadAnchorSequence) return;
+    const isShown = wanted === 0 && timeline !== undefined && timeline.rows.length > 0;
+    if (isShown && timeline.hasMoreNewer) return;
+    const joined = isShown ? joinTail(timeline.rows, paint.rows) : null;
+    applyPaint(
+      conversationId,
+      joined ? { ...paint, rows: joined, hasMoreOlder: timeline?.hasMoreOlder ?? true } : paint,
+    );
+  }
+
+  /** First what was kept ready for this open, then what is stored now. Null when the device could not be read. */
+  async function showFromDevice(opening: Opening): Promise<LocalOpenState | null> {
+    const { conversationId, wanted, isPreloaded, mayPaint } = opening;
+    const snapshotKey = currentSnapshotKey(conversationId, wanted);
+    const snapshot = snapshotKey && !isPreloaded ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
+    if (snapshot) paintLocal(opening, snapshot);
+    try {
+      let token = beginChatOpenSnapshot(conversationId);
+      const local = await readAndPaint(
+        get,
+        conversationId,
+        () => {
+          token = beginChatOpenSnapshot(conversationId);
+          return readLocalOpenState(get, conversationId, wanted, ownUserId());
+        },
+        ({ paint }) => {
+          if (mayPaint()) paintLocal(opening, paint);
+        },
+      );
+      if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, local.paint, token);
+      return local;
+    } catch (error) {
+      log('local-first paint failed — opening from the server instead', { conversationId, error });
+      if (mayPaint()) {
+        get().updateTimeline(conversationId, () => ({
+          rows: snapshot?.rows ?? [],
+          isLoadingInitial: false,
+        }));
+      }
+      return null;
+    }
+  }
+
+  async function paintUnreadWindow({ conversationId, mayPaint }: Opening, anchor: string): Promise<boolean> {
+    const paint = await readUnreadWindow(conversationId, anchor, ownUserId());
+    // Once the chat's end is shown instead, the reader stays there.
+    if (!paint || !mayPaint() || !get().byConversation[conversationId]?.unreadAnchorPending) return false;
+    applyPaint(conversationId, paint);
+    return true;
+  }
+
+  async function showFromServer(
+    opening: Opening,
+    context: ConversationContext,
+    local: LocalOpenState | null,
+  ): Promise<void> {
+    const { conversationId, wanted, isLatest } = opening;
+    const stopWaitingForAnchor = () =>
+      get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+    await ensureActiveKeyState(
+      conversationId,
+      toCryptoConversationType(context.conversationType),
+      context.groupStateVersion ?? null,
+    ).catch((error) => {
+      stopWaitingForAnchor();
+      throw error;
+    });
+    if (context.conversationType !== 'system') void get().loadReadCursors(conversationId);
+
+    let onUnreadWindow = local?.openedOnUnread ?? false;
+    let waiting: ReturnType<typeof setTimeout> | undefined;
+    const waitForAnswer = () => {
+      clearTimeout(waiting);
+      waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
+    };
+    try {
+      waitForAnswer();
+      const page = await fetchNewestPage(context);
+      if (wanted > 0 && !onUnreadWindow) {
+        waitForAnswer();
+        const anchor = await searchUnreadAnchor(context, page, wanted, waitForAnswer);
+        if (anchor) onUnreadWindow = await paintUnreadWindow(opening, anchor);
+      }
+      const isStillLatest = isLatest();
+      if (isStillLatest && get().activeConversationId === conversationId) {
+        await get().showStoredTail(conversationId);
+      }
+      if (isStillLatest && !onUnreadWindow) {
+        get().updateTimeline(conversationId, (timeline) => ({
+          unreadAnchorPending: false,
+          isLoadingInitial: false,
+          hasMoreOlder: timeline.hasMoreOlder && page.hasMore,
+        }));
+      }
+      if (get().activeConversationId === conversationId) void get().syncMessageChanges(conversationId);
+    } catch (error) {
+      log('openConversation: background sync failed (local history still shown)', { conversationId, error });
+      if (!onUnreadWindow && local?.localAnchor) {
+        // Without a window the chat stays on what it shows.
+        onUnreadWindow = await paintUnreadWindow(opening, local.localAnchor).catch(() => false);
+      }
+      if (!onUnreadWindow) stopWaitingForAnchor();
+    } finally {
+      clearTimeout(waiting);
+    }
+  }
+
   return {
     async preloadConversation(conversationId, unreadCount) {
       if (isDecoyConversationId(conversationId)) return;
@@ -131,152 +287,16 @@ export const createOpenSlice: Slice<OpenActions> = (_set, get) => {
       }
       if (isDecoyMode()) return;
 
-      const generation = ++lastGeneration;
-      openGeneration.set(conversationId, generation);
-      // A later open, or a jump, has decided since what the chat shows.
-      const mayPaint = () =>
-        openGeneration.get(conversationId) === generation &&
-        reanchoredOpen.get(conversationId) !== generation;
-      const wanted = wantedUnread(unreadCount);
-      const userId = ownUserId();
-      const preloaded = !localOnly && isFreshPreload(get, conversationId, wanted);
-      preloadMarks.delete(conversationId);
-      const markPreload = () => {
-        if (localOnly) preloadMarks.set(conversationId, { wantUnread: wanted, at: Date.now() });
-      };
-
-      get().updateTimeline(
-        conversationId,
-        (timeline) => {
-          if (preloaded) {
-            return { isLoadingInitial: false, isLoadingOlder: false, isLoadingNewer: false };
-          }
-          if (wanted > 0) return { ...FRESH_TIMELINE, unreadAnchorPending: true };
-          return {
-            isLoadingInitial: timeline.rows.length === 0,
-            isLoadingOlder: false,
-            isLoadingNewer: false,
-            unreadAnchorSequence: null,
-            unreadAnchorPending: false,
-          };
-        },
-        { create: true },
-      );
-
-      const snapshotKey = currentSnapshotKey(conversationId, wanted);
-      const snapshot = snapshotKey && !preloaded ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
-      // A chat shown before keeps the history it has loaded: the reader may have left it far up.
-      const paintLocal = (paint: TimelinePaint) => {
-        const timeline = get().byConversation[conversationId];
-        const anchor = timeline?.unreadAnchorSequence;
-        if (anchor && anchor === paint.unreadAnchorSequence) return;
-        const isShown = wanted === 0 && timeline !== undefined && timeline.rows.length > 0;
-        if (isShown && timeline.hasMoreNewer) return;
-        const joined = isShown ? joinTail(timeline.rows, paint.rows) : null;
-        applyPaint(
-          conversationId,
-          joined ? { ...paint, rows: joined, hasMoreOlder: timeline?.hasMoreOlder ?? true } : paint,
-        );
-      };
-      if (snapshot) {
-        paintLocal(snapshot);
-        markPreload();
-      }
-
-      let local: LocalOpenState | null = null;
-      try {
-        let token = beginChatOpenSnapshot(conversationId);
-        local = await readAndPaint(
-          get,
-          conversationId,
-          () => {
-            token = beginChatOpenSnapshot(conversationId);
-            return readLocalOpenState(get, conversationId, wanted, userId);
-          },
-          ({ paint }) => {
-            if (!mayPaint()) return;
-            paintLocal(paint);
-            markPreload();
-          },
-        );
-        if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, local.paint, token);
-      } catch (error) {
-        log('local-first paint failed — opening from the server instead', { conversationId, error });
-        if (mayPaint()) {
-          get().updateTimeline(conversationId, () => ({
-            rows: snapshot?.rows ?? [],
-            isLoadingInitial: false,
-          }));
-        }
-      }
+      const opening = beginOpening(conversationId, wantedUnread(unreadCount), localOnly);
+      const local = await showFromDevice(opening);
       if (localOnly) return;
-
       const context: ConversationContext = {
         conversationType: 'direct',
         groupStateVersion: null,
         peerUserId: null,
         ...opened,
       };
-      const { conversationType, groupStateVersion } = context;
-      const stopWaitingForAnchor = () =>
-        get().updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
-      await ensureActiveKeyState(
-        conversationId,
-        toCryptoConversationType(conversationType),
-        groupStateVersion ?? null,
-      ).catch((error) => {
-        stopWaitingForAnchor();
-        throw error;
-      });
-      if (conversationType !== 'system') void get().loadReadCursors(conversationId);
-
-      let onUnreadWindow = local?.openedOnUnread ?? false;
-      let waiting: ReturnType<typeof setTimeout> | undefined;
-      const waitForAnswer = () => {
-        clearTimeout(waiting);
-        waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
-      };
-      const paintUnreadWindow = async (anchor: string): Promise<boolean> => {
-        const paint = await readUnreadWindow(conversationId, anchor, userId);
-        // Once the chat's end is shown instead, the reader stays there.
-        if (!paint || !mayPaint() || !get().byConversation[conversationId]?.unreadAnchorPending) return false;
-        applyPaint(conversationId, paint);
-        return true;
-      };
-
-      try {
-        waitForAnswer();
-        const page = await fetchNewestPage(context);
-        if (wanted > 0 && !onUnreadWindow) {
-          waitForAnswer();
-          const anchor = await searchUnreadAnchor(context, page, wanted, waitForAnswer);
-          if (anchor) onUnreadWindow = await paintUnreadWindow(anchor);
-        }
-        const isLatest = openGeneration.get(conversationId) === generation;
-        if (isLatest && get().activeConversationId === conversationId) {
-          await get().showStoredTail(conversationId);
-        }
-        if (isLatest && !onUnreadWindow) {
-          get().updateTimeline(conversationId, (timeline) => ({
-            unreadAnchorPending: false,
-            isLoadingInitial: false,
-            hasMoreOlder: timeline.hasMoreOlder && page.hasMore,
-          }));
-        }
-        if (get().activeConversationId === conversationId) void get().syncMessageChanges(conversationId);
-      } catch (error) {
-        log('openConversation: background sync failed (local history still shown)', {
-          conversationId,
-          error,
-        });
-        if (!onUnreadWindow && local?.localAnchor) {
-          // Without a window the chat stays on what it shows.
-          onUnreadWindow = await paintUnreadWindow(local.localAnchor).catch(() => false);
-        }
-        if (!onUnreadWindow) stopWaitingForAnchor();
-      } finally {
-        clearTimeout(waiting);
-      }
+      await showFromServer(opening, context, local);
     },
   };
 };
