@@ -37,7 +37,7 @@ const updateKeyState = (conversation: LocalConversationRecord) =>
   );
 
 /** Whether the messages continue the stored history without a hole. */
-export function continuesHistory(
+function continuesHistory(
   newestStored: string | null,
   messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
 ): boolean {

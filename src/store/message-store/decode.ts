@@ -21,9 +21,9 @@ export const toCryptoConversationType = (type: string | null | undefined): 'dire
   type === 'direct' ? 'direct' : 'group';
 
 /** Decodings of one chat run one after another, in the order they were asked for: old formats open only so. */
-export const withRatchetLock = createKeyedQueue();
+const withRatchetLock = createKeyedQueue();
 
-export interface DecodeInput {
+interface DecodeInput {
   messageId: string;
   conversationId: string;
   senderId: string | null;

@@ -42,7 +42,7 @@ const log = createDevLogger('message-store');
 const FIRST_RETRY_MS = 3000;
 const LONGEST_RETRY_MS = 30_000;
 
-export const retryDelay = (retryCount: number) =>
+const retryDelay = (retryCount: number) =>
   Math.min(FIRST_RETRY_MS * 2 ** Math.min(retryCount, 4), LONGEST_RETRY_MS);
 
 /** What an unsent message must keep beside its text until it is sent, also over a restart. */
@@ -265,7 +265,7 @@ interface Sender {
 const senders = new Map<string, Sender>();
 
 /** One sender for each chat: what comes while it works is sent behind. */
-export function sendChatInOrder(get: GetStore, conversationId: string): Promise<void> {
+function sendChatInOrder(get: GetStore, conversationId: string): Promise<void> {
   const running = senders.get(conversationId);
   if (running) {
     running.again = true;

@@ -27,7 +27,7 @@ interface ListedChat {
   unreadCount: number;
 }
 
-export const snapshotKeyOf = (lastMessageSequence: string | null | undefined, wanted: number) =>
+const snapshotKeyOf = (lastMessageSequence: string | null | undefined, wanted: number) =>
   lastMessageSequence ? `${lastMessageSequence}|${wanted}` : null;
 
 /** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
