@@ -107,11 +107,11 @@ test('the last words written without the server are the ones that stay', async (
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
-test('an older page does not bring back the words before an edit that is on its way', async () => {
+test('nothing older brings back the words before an edit that is on its way', async () => {
   const { anna, withBoris } = people;
   await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
-    async ({ messages, waitUntil }, { context, id }) => {
+    async ({ messages, messagesApi, waitUntil }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
       const { fetch } = globalThis;
       let release = () => {};
@@ -124,6 +124,13 @@ test('an older page does not bring back the words before an edit that is on its 
       const { conversationId } = context;
       await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
       await messages().resyncActiveConversation(context);
+      const { ciphertext, editedAt } = await messagesApi.getMessage(conversationId, id);
+      await messages().handleIncomingEdited({
+        conversationId,
+        messageId: id,
+        ciphertext: ciphertext!,
+        editedAt: editedAt!,
+      });
       release();
       await edit;
       globalThis.fetch = fetch;

@@ -50,7 +50,7 @@ import {
   toRowFromMessage,
 } from './rows';
 import { liveArrivalIds, unreadReactionMessageIds } from './shared-state';
-import { storeArrivals } from './stored-messages';
+import { editsUnderWay, storeArrivals } from './stored-messages';
 import type { DecodeResult, GetStore, LiveActions, Slice } from './types';
 import { isChatInView } from './visibility';
 
@@ -205,6 +205,7 @@ async function showArrivals(
 
 /** The user's own words are newer than what the server knows. */
 async function hasUnsentEdit(messageId: string): Promise<boolean> {
+  if (editsUnderWay.has(messageId)) return true;
   const operations = await listPendingOperations();
   return operations.some(({ kind, targetId }) => kind === 'message_edit' && targetId === messageId);
 }
