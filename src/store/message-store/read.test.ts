@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/session/account-scope';
+import { useMessageStore } from '.';
 import { isOwnReadEcho, noteOwnRead } from './read';
 
 test('what one account has read is still to be told for the next one', () => {
@@ -9,4 +10,26 @@ test('what one account has read is still to be told for the next one', () => {
   expect(isOwnReadEcho('shared-chat', '21')).toBe(false);
   setActiveAccountScope('boris');
   expect(isOwnReadEcho('shared-chat', '20')).toBe(false);
+});
+
+test('what somebody reads while the cursors are asked for stays read', async () => {
+  const readAt = '2026-03-01T10:00:00.000Z';
+  const readUpTo = (userId: string, sequence: string) => ({
+    conversationId: 'chat',
+    userId,
+    sequence,
+    readAt,
+  });
+  const { applyPeerReadCursors, loadReadCursors } = useMessageStore.getState();
+  applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
+  vi.stubGlobal('fetch', async () => {
+    applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);
+    return Response.json({ cursors: [{ userId: 'boris', lastReadSeq: '7', readAt }] });
+  });
+  await loadReadCursors('chat');
+  vi.unstubAllGlobals();
+  expect(useMessageStore.getState().readCursorsByConversation.chat).toEqual({
+    boris: { lastReadSeq: '9', readAt },
+    eva: { lastReadSeq: '9', readAt },
+  });
 });

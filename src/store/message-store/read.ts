@@ -86,18 +86,29 @@ export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]):
   return next;
 }
 
-export const createReadSlice: Slice<ReadActions> = (set) => ({
+export const createReadSlice: Slice<ReadActions> = (set, get) => ({
   async loadReadCursors(conversationId) {
     if (isDecoyMode()) return;
     try {
+      const before = get().readCursorsByConversation[conversationId];
       const entries = await forThisAccount(getReadCursors(conversationId));
       const cursors: Record<string, ReadCursor> = {};
       for (const { userId, lastReadSeq, readAt } of entries) {
         if (lastReadSeq !== null) cursors[userId] = { lastReadSeq, readAt };
       }
-      set((state) => ({
-        readCursorsByConversation: { ...state.readCursorsByConversation, [conversationId]: cursors },
-      }));
+      set(({ readCursorsByConversation: known }) => {
+        // What was read while the answer was under way may be missing in it.
+        const readSince = Object.entries(known[conversationId] ?? {})
+          .filter(([userId, cursor]) => cursor !== before?.[userId])
+          .map(([userId, { lastReadSeq, readAt }]) => ({
+            conversationId,
+            userId,
+            sequence: lastReadSeq,
+            readAt,
+          }));
+        const told = { ...known, [conversationId]: cursors };
+        return { readCursorsByConversation: advanceReadCursors(told, readSince) };
+      });
     } catch (error) {
       log('loadReadCursors failed', { conversationId, error });
     }
