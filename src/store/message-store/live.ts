@@ -130,6 +130,8 @@ async function applyArrivals(
   );
   const results = new Map([...decoded, ...adopted]);
   const textOf = (record: LocalMessageRecord) => results.get(record.messageId)?.renderText ?? null;
+  // First of all: somebody may be looking at the chat.
+  await showArrivals(get, conversationId, records, results, envelopes);
 
   const written = records.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await get().bumpParentDiscussionCommentCount(conversationId, written.length);
@@ -144,8 +146,6 @@ async function applyArrivals(
     await list.setUnreadMention(conversationId, true);
   }
   list.refreshFromLocal().catch((error) => log('chat list not refreshed', { error }));
-
-  await showArrivals(get, conversationId, records, results, envelopes);
 
   const inView = isChatInView(get(), conversationId);
   if (inView && fromOthers.length > 0 && getAppState() === 'active') vibrateIncoming();
