@@ -51,9 +51,14 @@ async function start() {
   const stop = async () => {
     if (isStopping) return;
     isStopping = true;
-    await web?.close();
-    await server.close();
-    process.exit(0);
+    try {
+      await web?.close();
+      await server.close();
+      process.exit(0);
+    } catch (error) {
+      console.error(error);
+      process.exit(1);
+    }
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

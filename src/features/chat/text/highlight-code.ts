@@ -143,8 +143,9 @@ function markKeys(tokens: HighlightToken[]): HighlightToken[] {
   });
 }
 
+// Both patterns read a text that never closes what it opens once, not again from each opening.
 const MARKDOWN_INLINE =
-  /(`[^`]+`)|(\*\*[^*]+\*\*|__[^_]+__|\*[^*\s][^*]*\*|_[^_\s][^_]*_)|(\[[^\]]+\]\([^)]+\))/g;
+  /(`[^`]+`)|(\*\*[^*]+\*\*|__[^_]+__|\*[^*\s][^*]*\*|_[^_\s][^_]*_)|(\[[^\]]{1,300}\]\([^)]{1,2000}\))/g;
 
 function markdown(code: string): HighlightToken[] {
   const { tokens, add } = collector();
@@ -160,7 +161,7 @@ function markdown(code: string): HighlightToken[] {
   return tokens;
 }
 
-const MARKUP = /(<!--[\s\S]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
+const MARKUP = /(<!--[\s\S]*?(?:-->|$))|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
 
 function markup(code: string): HighlightToken[] {
   const { tokens, add } = collector();
