@@ -11,7 +11,7 @@ export default defineConfig({
   fullyParallel: true,
   timeout: 60_000,
   expect: { timeout: 10_000 },
-  retries: 0,
+  retries: process.env.CI ? 1 : 0, // the report names what needed it
   reporter: process.env.CI ? 'list' : 'line',
   use: {
     baseURL: url ?? TEST_URL,
