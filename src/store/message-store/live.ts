@@ -3,6 +3,7 @@ import { createKeyedQueue } from '@/messaging/keyed-queue';
 import { ackMessage } from '@/messaging/messages-api';
 import type { MessageEnvelope } from '@/messaging/types';
 import { getAppState } from '@/platform/app-state';
+import { onAccountScopeChange } from '@/session/account-scope';
 import { createDevLogger } from '@/session/dev-logger';
 import { vibrateIncoming } from '@/session/native-push';
 import {
@@ -257,6 +258,24 @@ function follow(conversationId: string, messageId: string, change: () => Promise
   });
 }
 
+/** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
+const unreadCounts = new Map<string, { next: number | null }>();
+onAccountScopeChange(() => unreadCounts.clear());
+
+async function applyUnreadCount(get: GetStore, conversationId: string, unreadCount: number): Promise<void> {
+  const list = useConversationListStore.getState();
+  await list.setUnreadCount(conversationId, unreadCount);
+  if (unreadCount === 0) {
+    await list.setUnreadMention(conversationId, false);
+    void dismissNotificationsForConversation(conversationId);
+  }
+  void refreshTotals();
+  const parent = await getMessageByDiscussionConversationId(conversationId);
+  if (!parent) return;
+  await updateDiscussionUnreadCount(parent.messageId, unreadCount);
+  get().updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
+}
+
 let totals: { again: boolean } | null = null;
 
 /** The account's unread totals; a burst of changes asks for them twice at most. */
@@ -371,17 +390,22 @@ export const createLiveSlice: Slice<LiveActions> = (set, get) => ({
 
   async handleUnreadCountChanged({ conversationId, unreadCount }) {
     if (isDecoyMode()) return;
-    const list = useConversationListStore.getState();
-    await list.setUnreadCount(conversationId, unreadCount);
-    if (unreadCount === 0) {
-      await list.setUnreadMention(conversationId, false);
-      void dismissNotificationsForConversation(conversationId);
+    const underWay = unreadCounts.get(conversationId);
+    if (underWay) {
+      underWay.next = unreadCount;
+      return;
     }
-    void refreshTotals();
-    const parent = await getMessageByDiscussionConversationId(conversationId);
-    if (!parent) return;
-    await updateDiscussionUnreadCount(parent.messageId, unreadCount);
-    get().updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
+    const counts: { next: number | null } = { next: unreadCount };
+    unreadCounts.set(conversationId, counts);
+    try {
+      while (counts.next !== null && unreadCounts.get(conversationId) === counts) {
+        const count = counts.next;
+        counts.next = null;
+        await applyUnreadCount(get, conversationId, count);
+      }
+    } finally {
+      if (unreadCounts.get(conversationId) === counts) unreadCounts.delete(conversationId);
+    }
   },
 
   handleConversationReadUpdated({ conversationId, sequence, lastReadSeq }) {
