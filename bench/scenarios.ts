@@ -23,6 +23,7 @@ export interface Bench {
 
 const FRAME_MS = 17;
 const RUNS = 5;
+const CHATS_IN_VIEW = 8;
 /** For so long after a chat was opened the app takes another click for a slip. */
 const DOUBLE_CLICK_GUARD_MS = 700;
 
@@ -176,14 +177,13 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
     const chats = world.chats.slice(-52, -2);
     world.writeMeanwhile(count, chats);
     await page.goto(`${bench.url}/chats`);
-    const newest = chats.at(-1)!;
-    const there = await page.evaluate(
-      (text) => window.meter.painted('[role=button]', text),
-      textOf(newest, newest.count),
-    );
+    // Those in view stand for all.
+    for (const chat of chats.slice(-CHATS_IN_VIEW)) {
+      await page.evaluate((text) => window.meter.painted('[role=button]', text), textOf(chat, chat.count));
+    }
     const still = await page.evaluate(() => window.meter.still());
     const longestTask = await page.evaluate(() => window.meter.longestTask());
-    return { there, still, longestTask };
+    return { still, longestTask };
   };
   const few = await times(3, () => measure(1000));
   const many = await times(3, () => measure(5000));
@@ -335,9 +335,9 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   open,
   type,
   send,
-  'catch-up': catchUp,
   scroll,
   weight,
   memory,
   keys,
+  'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };
