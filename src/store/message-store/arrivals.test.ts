@@ -164,3 +164,17 @@ test('a message is read at once only where somebody sees it', async () => {
   ]);
   expect(drawer.size).toBe(1);
 });
+
+test('of a burst of unread counts the newest stays, and the list is not drawn for each', async () => {
+  let drawn = 0;
+  const stop = useConversationListStore.subscribe(() => {
+    drawn += 1;
+  });
+  const counts = Array.from({ length: 50 }, (_, index) => index + 1);
+  await Promise.all(
+    counts.map((unreadCount) => store().handleUnreadCountChanged({ conversationId: 'chat', unreadCount })),
+  );
+  stop();
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
+  expect(drawn).toBeLessThan(5);
+});
