@@ -15,6 +15,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '.';
+import { storeArrivals } from './stored-messages';
 
 const requests: string[] = [];
 /** The newest messages as the server has them. */
@@ -149,6 +150,13 @@ test('an open chat also shows what came with the preview for the list', async ()
   await store().refreshConversationPreview(context);
   await store().handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
   expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
+});
+
+test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
+  await store().openConversation(context, { localOnly: true });
+  await storeArrivals('chat', [await envelope(1, 'раз')]);
+  await store().showStoredTail('chat');
+  await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
 test('a message is read at once only where somebody sees it', async () => {

@@ -1,5 +1,6 @@
 import { resetChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import type { ConversationTimeline } from '@/messaging/types';
+import { createDevLogger } from '@/session/dev-logger';
 import { ownUserId } from '@/store/this-account';
 import { HISTORY_PAGE_SIZE, RETAINED_TIMELINES } from './constants';
 import { countStoredNewer } from './queries';
@@ -8,6 +9,8 @@ import { activationOrder, openGeneration, preloadMarks } from './shared-state';
 import { cancelSnapshotRefresh } from './snapshot-refresh';
 import type { GetStore, InternalActions, MessageStoreState, Slice, TimelineActions } from './types';
 import { buildRowsFromLocal, joinTail } from './window';
+
+const log = createDevLogger('message-store');
 
 export const INITIAL_STATE: MessageStoreState = {
   byConversation: {},
@@ -35,6 +38,12 @@ export async function readAndPaint<T>(
     const result = await read();
     if (reading < MAX_READINGS && get().byConversation[conversationId]?.rows !== rows) continue;
     paint(result);
+    // A message is stored before it is opened: the reading may have come in between.
+    if (get().byConversation[conversationId]?.rows.some((row) => row.decodeStatus === 'pending')) {
+      get()
+        .redecodeAwaitingKey(conversationId)
+        .catch((error) => log('messages not opened', { conversationId, error }));
+    }
     return result;
   }
 }
