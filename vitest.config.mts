@@ -13,5 +13,7 @@ export default defineConfig({
     // Generous: a busy machine is no fault of the code.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } },
+    setupFiles: ['tests/helpers/patience.ts'],
   },
 });

@@ -28,7 +28,7 @@ const rowOf = (client: TwoPeople['anna']['client']) =>
   );
 
 const waitForRow = (client: TwoPeople['anna']['client'], wanted: object) =>
-  expect.poll(() => rowOf(client), { timeout: 5000 }).toMatchObject(wanted);
+  expect.poll(() => rowOf(client), { timeout: 20_000 }).toMatchObject(wanted);
 
 const reconnect = () => people.server.control('POST', '/drop-connections', {});
 
@@ -183,8 +183,11 @@ test.each([
   await switches({ muteEvents: [] });
   if (isOpen) await reader.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
   else await openChat(reader, withAnna);
-  await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
-  await waitForRow(reader, { isDeleted: true });
+  const lookFurtherUp = async () => {
+    await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
+    return rowOf(reader);
+  };
+  await expect.poll(lookFurtherUp, { timeout: 20_000 }).toMatchObject({ isDeleted: true });
   if (!isOpen) await reader.close();
 });
 

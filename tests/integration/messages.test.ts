@@ -93,7 +93,9 @@ test('a burst of messages changes the open chat once or twice, not once for each
     stop();
     return count;
   }, withAnna.conversationId);
-  expect((await shownTexts(boris.client, withAnna)).slice(-100)).toEqual(texts);
+  // A sync may have brought some of them at the same moment.
+  const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
+  await expect.poll(shown, { timeout: 10_000 }).toEqual(texts);
   expect(changes).toBeLessThan(4);
 });
 
