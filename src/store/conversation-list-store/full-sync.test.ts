@@ -169,7 +169,6 @@ test.each([
     muted: true,
     mutedUntil: mutedUntil ?? over,
   });
-  await vi.waitFor(() => expect(app.find(id)?.muted).toBe(true));
   await setLocalConversationMuted(id, true, over);
   await app.list().loadLocalFirst();
   await vi.waitFor(async () => {

@@ -38,12 +38,6 @@ export async function readAndPaint<T>(
     const result = await read();
     if (reading < MAX_READINGS && get().byConversation[conversationId]?.rows !== rows) continue;
     paint(result);
-    // A message is stored before it is opened: the reading may have come in between.
-    if (get().byConversation[conversationId]?.rows.some((row) => row.decodeStatus === 'pending')) {
-      get()
-        .redecodeAwaitingKey(conversationId)
-        .catch((error) => log('messages not opened', { conversationId, error }));
-    }
     return result;
   }
 }
@@ -91,6 +85,7 @@ export const createTimelineSlice: Slice<TimelineSlice> = (set, get) => ({
   },
 
   updateTimeline(conversationId, change, { create = false } = {}) {
+    const shown = get().byConversation[conversationId]?.rows ?? [];
     set((state) => {
       const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
       const changes = timeline && change(timeline);
@@ -102,6 +97,12 @@ export const createTimelineSlice: Slice<TimelineSlice> = (set, get) => ({
       if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
       return { byConversation: { ...state.byConversation, [conversationId]: next } };
     });
+    // A message is stored before it is opened: a reading in between, or after a broken attempt, has no text of it.
+    const rows = get().byConversation[conversationId]?.rows ?? [];
+    if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
+    get()
+      .redecodeAwaitingKey(conversationId)
+      .catch((error) => log('messages not opened', { conversationId, error }));
   },
 
   updateRows(conversationId, change) {
