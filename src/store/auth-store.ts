@@ -326,7 +326,7 @@ async function refreshProfile() {
     const refused = error.status === 403 || (error.status === 401 && passingFailures === failuresBefore);
     if (!refused) return;
     await withSessionEntries(async () => {
-      if (session === currentSession) await endRefusedSession();
+      if (session === currentSession && (await isVaultOfThisPerson())) await endRefusedSession();
     }).catch((failure) => log('ending the session failed', { error: String(failure) }));
   }
 }
@@ -369,6 +369,8 @@ export async function hydrateSessionForHeadless(): Promise<boolean> {
 /** How many renewals have failed for a reason that may pass. */
 let passingFailures = 0;
 
+const isVaultOfThisPerson = async () => (await getCachedUser())?.id === getActiveAccountScope();
+
 async function renewTokens(refused: string | null): Promise<boolean> {
   const known = await getRefreshToken();
   if (!known) return false;
@@ -379,7 +381,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
     const isRenewed = refreshToken !== known || (refused !== null && refused !== (await getAccessToken()));
     if (isRenewed) {
       // By an earlier request or another tab, in which somebody else may have signed in.
-      return withSessionEntries(async () => (await getCachedUser())?.id === getActiveAccountScope());
+      return withSessionEntries(isVaultOfThisPerson);
     }
     try {
       const device = await getLocalDeviceState();
@@ -398,15 +400,16 @@ async function renewTokens(refused: string | null): Promise<boolean> {
     } catch (error) {
       if (!(error instanceof ApiError && error.status === 401)) throw error;
       const message = error.body?.message;
-      await withSessionEntries(async () => {
-        if ((await getRefreshToken()) !== refreshToken) return;
+      return withSessionEntries(async () => {
+        // Another tab has begun a session meanwhile: the request goes on with that.
+        if ((await getRefreshToken()) !== refreshToken) return isVaultOfThisPerson();
         // The device was removed: the next sign-in has to register it anew.
         if (typeof message === 'string' && message.includes('Device session has ended')) {
           await clearLocalDeviceState().catch(() => {});
         }
         await endRefusedSession();
+        return false;
       });
-      return false;
     }
   });
 }
