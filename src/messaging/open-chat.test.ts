@@ -1,12 +1,19 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/session/account-scope';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { chat } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { commitInboxBaseline } from './inbox-state';
-import { openChatScreen, openOrDraftDirectChat } from './open-chat';
+import {
+  getPreparedConversationOpenDetail,
+  openChatScreen,
+  openOrDraftDirectChat,
+  prepareConversationOpenDetail,
+} from './open-chat';
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
@@ -62,6 +69,16 @@ test('behind the decoy PIN no real chat opens, whatever is tapped', async () => 
   await openChatScreen('decoy-1');
   useAppLockStore.getState().unlock();
   expect(router.push.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
+});
+
+test('a chat that opens again does not begin with what was known at the last visit', async () => {
+  vi.useRealTimers();
+  await upsertLocalConversation(chat({ type: 'direct' }));
+  await prepareConversationOpenDetail('chat');
+  expect(getPreparedConversationOpenDetail('chat')).toMatchObject({ type: 'direct' });
+  const preparing = prepareConversationOpenDetail('chat');
+  expect(getPreparedConversationOpenDetail('chat')).toBeNull();
+  await preparing;
 });
 
 test('a bot keeps one chat for all spaces', async () => {

@@ -48,22 +48,21 @@ const ignoreFailure = async (step: Promise<unknown>): Promise<void> => {
   await step.catch(() => {});
 };
 
-function unreadCountOf(conversationId: string): number {
-  const { conversations } = useConversationListStore.getState();
-  return conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount ?? 0;
-}
+const listedChat = (conversationId: string) =>
+  useConversationListStore
+    .getState()
+    .conversations.find((conversation) => conversation.conversationId === conversationId);
 
-const isListed = (conversationId: string) =>
-  useConversationListStore.getState().conversations.some((chat) => chat.conversationId === conversationId);
+const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
 
 export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
   const scope = getActiveAccountScope();
   if (!scope || isDecoyMode()) return null;
+  preparedDetails.delete(conversationId); // until the new one is there, the chat list knows better
   const detail = await getLocalConversationDetail(conversationId);
   if (getActiveAccountScope() !== scope) return null;
-  preparedDetails.delete(conversationId);
   if (detail) preparedDetails.set(conversationId, detail);
   for (const oldest of preparedDetails.keys()) {
     if (preparedDetails.size <= PREPARED_DETAIL_MAX) break;
@@ -103,8 +102,8 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
       else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
     }
   }
-  // The list knows enough of a chat for its first frame.
-  if (!isListed(conversationId)) await detail;
+  // Of a chat with one person the list knows enough for the first frame; a group needs its members.
+  if (listedChat(conversationId)?.type !== 'direct') await detail;
   // A notification of a real chat may be tapped after the decoy PIN, or just before it.
   if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
   const route = {
