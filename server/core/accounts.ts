@@ -1,6 +1,6 @@
 /** Accounts: looking them up, creating them, and the forms in which they are identified. */
 import { randomBytes, randomUUID } from 'node:crypto';
-import type { SessionUser } from '../../src/session/types';
+import type { SessionUser } from '../../src/model/types/session';
 import type { Core } from './core.ts';
 import { newSalt } from './login-key.ts';
 

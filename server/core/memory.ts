@@ -6,11 +6,9 @@
  *
  * It is gone after a restart and when the server's data are reset.
  */
-import type { Core } from './core.ts';
-
 export type Memory = Map<symbol, unknown>;
 
-export function perServer<State>(create: () => State): (core: Core) => State {
+export function perServer<State>(create: () => State): (core: { memory: Memory }) => State {
   const key = Symbol('state');
   return (core) => {
     if (!core.memory.has(key)) core.memory.set(key, create());

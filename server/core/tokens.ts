@@ -1,6 +1,6 @@
 /** Sessions: access tokens (signed, short-lived) and refresh tokens (opaque, stored hashed). */
 import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto';
-import type { AuthResponse } from '../../src/session/types';
+import type { AuthResponse } from '../../src/model/types/session';
 import { type Account, findAccount, sessionUser } from './accounts.ts';
 import type { Core } from './core.ts';
 import { fail } from './errors.ts';

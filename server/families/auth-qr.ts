@@ -1,6 +1,6 @@
 /** Signing in by a QR code that a signed-in device confirms. */
 import { randomBytes } from 'node:crypto';
-import type { AuthResponse } from '../../src/session/types';
+import type { AuthResponse } from '../../src/model/types/session';
 import { findAccount } from '../core/accounts.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';

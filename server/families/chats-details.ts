@@ -1,5 +1,5 @@
 /** Chats as lists and screens get them. */
-import type { ConversationDetail, ConversationMember } from '../../src/messaging/types';
+import type { ConversationDetail, ConversationMember } from '../../src/model/types/chats';
 import { activeKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import {

@@ -7,7 +7,7 @@
  *   raiseInbox(core, seat.chat);                                // its list state changed for all members
  */
 import { randomUUID } from 'node:crypto';
-import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/messaging/types';
+import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
 import type { ChatFacts } from '../core/directory.ts';
 import { fail } from '../core/errors.ts';

@@ -1,6 +1,6 @@
 /** Contacts, the phone book's copy, blocks and reports. Only the owner sees any of it. */
 import { randomUUID } from 'node:crypto';
-import type { Contact } from '../../src/messaging/types';
+import type { Contact } from '../../src/model/types/people';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';

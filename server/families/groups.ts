@@ -1,5 +1,5 @@
 /** Groups and channels: making, changing, finding and joining them; public names, links, join requests. */
-import type { JoinRequest } from '../../src/messaging/types';
+import type { JoinRequest } from '../../src/model/types/chats';
 import { type Account, findAccount, isUsernameFree } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';

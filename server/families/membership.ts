@@ -2,7 +2,7 @@
  * Joining and leaving chats and spaces, with what follows: notices, keys, counts, default groups. Both stand
  * here because a chat's new member joins its space, and a space's new member its default groups.
  */
-import type { MemberRole } from '../../src/messaging/types';
+import type { MemberRole } from '../../src/model/types/chats';
 import { type Account, findAccount } from '../core/accounts.ts';
 import { checkNewMember, memberJoined, memberLeft } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';

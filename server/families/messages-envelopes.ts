@@ -1,5 +1,10 @@
 /** Messages in the one form in which they travel: pages, changes, the inbox and events. */
-import type { ContentKind, CryptoFormat, MessageEnvelope, MessageReaction } from '../../src/messaging/types';
+import type {
+  ContentKind,
+  CryptoFormat,
+  MessageEnvelope,
+  MessageReaction,
+} from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
 import type { Seat } from './chats.ts';
 

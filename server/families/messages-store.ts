@@ -6,7 +6,7 @@
  *   postNotice(core, chat, { type: 'ADDED_TO_GROUP', message: '…' });
  */
 import { randomUUID } from 'node:crypto';
-import type { SystemNoticePayload } from '../../src/messaging/types';
+import type { SystemNoticePayload } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
 import { sendTyping } from '../core/presence.ts';
 import { type Chat, connectedMembers, findChat, openSoleChat, raiseInbox, viewerIds } from './chats.ts';

@@ -1,5 +1,5 @@
 /** History, sending, editing, reactions, read marks, comments threads, link previews. */
-import type { CryptoFormat } from '../../src/messaging/types';
+import type { CryptoFormat } from '../../src/model/types/messages';
 import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';

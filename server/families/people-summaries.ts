@@ -4,7 +4,7 @@
  *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
  *   if (!isAllowed(core, 'groupInvites', ownerId, askerId)) throw fail(403, …);
  */
-import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/messaging/types';
+import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/model/types/people';
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 

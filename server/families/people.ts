@@ -1,5 +1,5 @@
 /** People: search, profiles, the own profile and its privacy. */
-import type { PublicProfile } from '../../src/messaging/types';
+import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,
   findAccount,

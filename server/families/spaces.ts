@@ -1,12 +1,7 @@
 /** Spaces: their records, members, roles, announcements and default groups. Answers are not wrapped. */
 import { randomUUID } from 'node:crypto';
-import type {
-  AutoJoinGroup,
-  MemberRole,
-  NotificationSchedule,
-  Space,
-  SpaceMember,
-} from '../../src/messaging/types';
+import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
+import type { AutoJoinGroup, Space, SpaceMember } from '../../src/model/types/spaces';
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';

@@ -1,6 +1,7 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { createDevLogger } from '@/session/dev-logger';
+import { onServerEvent } from '@/session/server-events';
 import { type AccountWork, beginAccountWork, perAccount } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
@@ -336,3 +337,5 @@ export async function serviceAccountKeyRequest(): Promise<void> {
   accountMemory().state = null;
   await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));
 }
+
+onServerEvent('account.key_needed', serviceAccountKeyRequest);

@@ -1,4 +1,4 @@
-import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { apiClient } from '@/session/api-client';
 
 const AUTH = { auth: true };

@@ -1,14 +1,15 @@
 import { x25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { randomBytes } from '@/platform/random';
-import { setActiveAccountScope } from '@/session/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
 import { botsToSealTo } from './chat-keys';
 import type { E2eBot } from './e2e-state';
 import { bytesToBase64 } from './encoding';
 import { decryptWithMessageKey, encryptMessage, type KeyV2Header, openMessageKeyAsBot } from './envelopes';
 import { setE2eChatKey } from './key-store';
-import { decodeIncomingEnvelope, prepareOutgoingEnvelope, sealRecentHistoryToBot } from './message-envelopes';
+import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from './message-envelopes';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 

@@ -32,9 +32,9 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.resetModules();
-  const { authService, revokeDeviceSession } = await import('@/session/auth-service');
+  const { authService, revokeDeviceSession } = await import('@/api/auth-service');
   const { setAccessToken } = await import('@/session/secure-vault');
-  const { setActiveAccountScope } = await import('@/session/account-scope');
+  const { setActiveAccountScope } = await import('@/core/account-scope');
   const { ensureDeviceRegistered } = await import('./device-registration');
   const accountKey = await import('./account-key');
   const chatKeys = await import('./chat-keys');
@@ -45,7 +45,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
   const keyStore = await import('./key-store');
-  const { getConversation } = await import('@/messaging/conversations-api');
+  const { getConversation } = await import('@/api/conversations-api');
 
   const session = await authService.login({ email, password: password ?? '' });
   await setAccessToken(session.accessToken);

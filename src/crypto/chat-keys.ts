@@ -1,7 +1,8 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { createDevLogger } from '@/session/dev-logger';
+import { onServerEvent } from '@/session/server-events';
 import { type AccountWork, beginAccountWork, perAccount } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
@@ -409,6 +410,9 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
     log('new keys were not fetched', { conversationId, error: String(error) });
   }
 }
+
+onServerEvent('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
+onServerEvent('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
 
 const MENTION = /@([A-Za-z0-9_]{3,64})/g;
 

@@ -28,11 +28,11 @@ async function startApp(host: object = {}) {
     whileRegistering();
     return { device: { id: `d${posted.length}` } } as never;
   });
-  const { setActiveAccountScope } = await import('@/session/account-scope');
+  const { setActiveAccountScope } = await import('@/core/account-scope');
   setActiveAccountScope('anna');
   const { setItem } = await import('@/platform/secure-store');
   const registration = await import('./device-registration');
-  return { setActiveAccountScope, setItem, ...registration, ...(await import('./device-state')) };
+  return { setActiveAccountScope, setItem, ...registration, ...(await import('@/storage/device-state')) };
 }
 
 const requests = () => posted.map(({ path }) => path);

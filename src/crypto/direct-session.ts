@@ -2,13 +2,15 @@ import { x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { createDevLogger } from '@/session/dev-logger';
+import { createDevLogger } from '@/core/dev-logger';
 import { getLocalDb } from '@/storage/local-db';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen } from './aead';
 import { fetchDeviceBundle } from './device-registration';
 import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
+import type { EnvelopeDecodeResult } from './envelopes';
 import {
+  type DirectSessionState,
   getOneTimePrekeyPrivateKey,
   getOrCreateDeviceIdentity,
   getOrCreateSignedPrekey,
@@ -16,7 +18,6 @@ import {
   markOneTimePrekeyConsumedLocally,
   saveSessionState,
 } from './key-store';
-import type { EnvelopeDecodeResult } from './message-envelopes';
 
 /**
  * An older format between two devices: a key agreement with the first message, then a key of its own for each
@@ -37,27 +38,6 @@ export interface DirectRatchetHeader {
   senderIdentityPublicKey?: string;
   senderEphemeralPublicKey?: string;
   usedOneTimePrekeyPublicKey?: string | null;
-}
-
-/** One for each chat; keys as base64. */
-export interface DirectSessionState {
-  conversationId: string;
-  peerUserId: string;
-  peerDeviceId: string;
-  rootKey: string;
-  sendChainKey: string;
-  sendChainIndex: number;
-  /** Gives the key of the message `receiveChainIndex`, the next one expected. */
-  receiveChainKey: string;
-  receiveChainIndex: number;
-  /** ISO-8601 */
-  createdAt: string;
-  /** Tells one session from the next. */
-  originEphemeralPublicKey: string;
-  pendingInitHeader: Pick<
-    DirectRatchetHeader,
-    'senderIdentityPublicKey' | 'senderEphemeralPublicKey' | 'usedOneTimePrekeyPublicKey'
-  > | null;
 }
 
 const NO_SALT = new Uint8Array(32);

@@ -1,6 +1,6 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { createDevLogger } from '@/session/dev-logger';
 import { type AccountWork, perAccount } from './account-work';
 import type { PublicDevice } from './key-handover';
 import { hasHadChatKey, noteChatKey } from './key-store';

@@ -389,3 +389,8 @@ export function parseSealedText(text: string | null | undefined): SealedText | n
 }
 
 const isText = (value: unknown) => typeof value === 'string' && value !== '';
+
+/** "missing_session": the key has not come yet; decode again when `onChatKeysChanged` tells. */
+export type EnvelopeDecodeResult =
+  | { status: 'decoded'; text: string; reason?: undefined }
+  | { status: 'failed' | 'missing_session'; reason: string; text?: undefined };

@@ -1,9 +1,9 @@
+import { onAccountScopeChange } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
-import { onAccountScopeChange } from '@/session/account-scope';
 import { ApiError, isTransientNetworkError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { createDevLogger } from '@/session/dev-logger';
 import { getAccountKey, getAccountKeyById } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen, aeadSeal } from './aead';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { getItem, setItem } from '@/platform/secure-store';
-import { setActiveAccountScope } from '@/session/account-scope';
 import { joinModelLabel } from './device-registration';
 import {
   getOneTimePrekeyPrivateKey,

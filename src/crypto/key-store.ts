@@ -1,9 +1,8 @@
 import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
-import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
-import type { DirectSessionState } from './direct-session';
 import { bytesToBase64, parseJson } from './encoding';
 
 /**
@@ -152,6 +151,28 @@ export function markOneTimePrekeyConsumedLocally(publicKey: string): Promise<voi
   return changePrekeys((pool) =>
     pool.map((prekey) => (prekey.publicKey === publicKey ? { ...prekey, consumedLocally: true } : prekey)),
   );
+}
+
+/** One for each chat; keys as base64. */
+export interface DirectSessionState {
+  conversationId: string;
+  peerUserId: string;
+  peerDeviceId: string;
+  rootKey: string;
+  sendChainKey: string;
+  sendChainIndex: number;
+  /** Gives the key of the message `receiveChainIndex`, the next one expected. */
+  receiveChainKey: string;
+  receiveChainIndex: number;
+  /** ISO-8601 */
+  createdAt: string;
+  /** Tells one session from the next. */
+  originEphemeralPublicKey: string;
+  pendingInitHeader: {
+    senderIdentityPublicKey?: string;
+    senderEphemeralPublicKey?: string;
+    usedOneTimePrekeyPublicKey?: string | null;
+  } | null;
 }
 
 export function saveSessionState(state: DirectSessionState): Promise<void> {

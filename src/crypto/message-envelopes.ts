@@ -1,20 +1,8 @@
-import { attachmentPreviewText, parseAttachmentMessage } from '@/messaging/message-content';
-import { getMessages } from '@/messaging/messages-api';
-import type { MessageEnvelope } from '@/messaging/types';
-import { startPacing } from '@/platform/pacing';
+import { createDevLogger } from '@/core/dev-logger';
+import { attachmentPreviewText, parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
-import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
-import { apiPath } from '@/session/api-path';
-import { createDevLogger } from '@/session/dev-logger';
-import { beginAccountWork } from './account-work';
-import {
-  botsToSealTo,
-  type ChatKey,
-  E2eKeyUnavailableError,
-  encryptedChatBot,
-  ensureSendKey,
-  getChatKey,
-} from './chat-keys';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import { botsToSealTo, type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';
 import { parseJson } from './encoding';
@@ -22,6 +10,7 @@ import {
   type BotKeyWrap,
   decryptMessage,
   decryptPreview,
+  type EnvelopeDecodeResult,
   encryptMessage,
   encryptWithMessageKey,
   isKeyV2Header,
@@ -36,10 +25,6 @@ import { decodeStubEnvelope, prepareStubEnvelope } from './legacy-stub';
 const log = createDevLogger('envelopes');
 
 const PREVIEW_LENGTH = 160;
-const HISTORY_WINDOW_MS = 7 * 24 * 60 * 60 * 1000;
-const HISTORY_PAGE = 100;
-const MAX_HISTORY_PAGES = 20;
-const WRAPS_PER_REQUEST = 200;
 
 export interface OutgoingMessage {
   conversationId: string;
@@ -82,14 +67,9 @@ export interface IncomingMessage {
   messageHeader: unknown;
 }
 
-/** "missing_session": the key has not come yet; decode again when `onChatKeysChanged` tells. */
-export type EnvelopeDecodeResult =
-  | { status: 'decoded'; text: string; reason?: undefined }
-  | { status: 'failed' | 'missing_session'; reason: string; text?: undefined };
-
 const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
 
-function parseHeader(header: unknown): KeyV2Header | null {
+export function parseHeader(header: unknown): KeyV2Header | null {
   const value = typeof header === 'string' ? parseJson(header) : header;
   return isKeyV2Header(value) ? value : null;
 }
@@ -143,7 +123,7 @@ function wrapForBots(messageKey: Uint8Array, context: MessageCryptoContext, bots
   });
 }
 
-function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bot: E2eBot) {
+export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bot: E2eBot) {
   return sealMessageKeyToBot({
     messageKey,
     ctx,
@@ -237,78 +217,4 @@ export async function decodeKeyV2Preview({
   const chatKey = await getChatKey(conversationId, header.kv, slot);
   if (chatKey?.kid !== header.kid) return null;
   return decryptPreview(chatKey.key, header, { conversationId, senderId: author, keyVersion: header.kv });
-}
-
-interface BotHistoryWrap {
-  messageId: string;
-  epk: string;
-  n: string;
-  c: string;
-}
-
-/** Opens the last days of a chat to the bot just chosen as assistant; resolves with how many messages. */
-export async function sealRecentHistoryToBot(conversationId: string, botUserId: string): Promise<number> {
-  const bot = await encryptedChatBot(conversationId, botUserId);
-  if (!bot) return 0;
-  const account = beginAccountWork();
-  const cutoff = Date.now() - HISTORY_WINDOW_MS;
-  const wraps: BotHistoryWrap[] = [];
-  const pause = startPacing();
-  let beforeSequence: string | undefined;
-  for (let page = 0; page < MAX_HISTORY_PAGES; page++) {
-    const { messages, hasMore, nextCursor } = await getMessages(conversationId, {
-      beforeSequence,
-      limit: HISTORY_PAGE,
-    });
-    let isExhausted = !hasMore || !nextCursor;
-    for (const message of messages) {
-      if (Date.parse(message.createdAt) < cutoff) {
-        isExhausted = true;
-        continue;
-      }
-      const wrap = await wrapHistoryMessage(conversationId, message, bot);
-      if (wrap) wraps.push(wrap);
-      await pause();
-    }
-    if (isExhausted) break;
-    beforeSequence = nextCursor ?? undefined;
-  }
-
-  let updated = 0;
-  for (let start = 0; start < wraps.length; start += WRAPS_PER_REQUEST) {
-    try {
-      const answer = await account.post<{ updatedCount: number }>(
-        apiPath`/conversations/${conversationId}/e2e/bot-wraps`,
-        { botUserId, botDeviceId: bot.deviceId, wraps: wraps.slice(start, start + WRAPS_PER_REQUEST) },
-      );
-      updated += answer.updatedCount;
-    } catch (error) {
-      // The bot may have been taken back meanwhile.
-      if (error instanceof ApiError && [403, 404, 409].includes(error.status)) break;
-      throw error;
-    }
-  }
-  return updated;
-}
-
-async function wrapHistoryMessage(
-  conversationId: string,
-  message: MessageEnvelope,
-  bot: E2eBot,
-): Promise<BotHistoryWrap | null> {
-  const { id, senderId, cryptoFormat, ciphertext } = message;
-  const header = parseHeader(message.messageHeader);
-  if (cryptoFormat !== 'KEY_V2' || !ciphertext || !senderId || !header || header.s) return null;
-  if (Array.isArray(header.w) && header.w.some((wrap) => wrap?.d === bot.deviceId)) return null;
-  const chatKey = await getChatKey(conversationId, header.kv);
-  if (chatKey?.kid !== header.kid) return null;
-  const context = { conversationId, senderId, keyVersion: header.kv };
-  try {
-    const messageKey = unwrapMessageKey(chatKey.key, header, context);
-    const { epk, n, c } = wrapForBot(messageKey, context, bot);
-    return { messageId: id, epk, n, c };
-  } catch (error) {
-    log('assistant history: message key did not open', { messageId: id, error: String(error) });
-    return null;
-  }
 }

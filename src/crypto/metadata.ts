@@ -1,5 +1,5 @@
+import { getActiveAccountScope } from '@/core/account-scope';
 import { randomBytes } from '@/platform/random';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { getAccountKey, getAccountKeyVersion } from './account-key';
 import { ensureMetaKey, getMetaKey } from './chat-keys';
 import { accountLabel, metaLabel, openText, parseSealedText, type SealedText, sealText } from './envelopes';

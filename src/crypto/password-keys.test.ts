@@ -2,8 +2,8 @@ import { argon2id } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { randomBytes } from '@/platform/random';
-import { setActiveAccountScope } from '@/session/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import {

@@ -1,15 +1,15 @@
 import { argon2idAsync, argon2id as portableArgon2id } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { argon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
-import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
-import type { AccountKey } from './account-key';
 import { aeadOpen, aeadSeal, areEqual } from './aead';
 import { base64ToBytes, bytesToBase64, parseJson, textToBytes } from './encoding';
 import { itemName } from './key-store';
+import type { VersionedKey } from './stored-keys';
 
 /**
  * A password gives two keys: one proves it to the server, the other never leaves the device and seals the
@@ -176,7 +176,7 @@ const archiveLabel = (userId: string, keyVersion: number, keyId: string) =>
 export function sealAccountKey(
   encKey: Uint8Array,
   userId: string,
-  { keyVersion, kid, key }: AccountKey,
+  { keyVersion, kid, key }: VersionedKey,
 ): AccountKeyArchive {
   const nonce = randomBytes(24);
   const sealed = aeadSeal(encKey, nonce, key, archiveLabel(userId, keyVersion, kid));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshot,

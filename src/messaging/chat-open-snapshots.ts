@@ -1,8 +1,8 @@
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
+import type { MessageRow } from '@/model/types/timeline';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
-import type { MessageRow } from './types';
 
 /**
  * Ready first paints of the chats opened most: a chat appears before its messages are read. A snapshot is

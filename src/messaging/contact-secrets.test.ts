@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { decryptContactAlias } from '@/crypto/metadata';
+import type { Contact } from '@/model/types/people';
 import { getContactAliasCache } from '@/storage/contacts';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { openContact } from './contact-secrets';
-import type { Contact } from './types';
 
 vi.mock('@/crypto/metadata');
 

@@ -1,3 +1,5 @@
+import { setContactAlias, setContactNote, setContactPhoto } from '@/api/contacts-api';
+import { getActiveAccountScope } from '@/core/account-scope';
 import { parseSealedText } from '@/crypto/envelopes';
 import {
   decryptContactAlias,
@@ -7,7 +9,7 @@ import {
   encryptContactNote,
   encryptContactPhoto,
 } from '@/crypto/metadata';
-import { getActiveAccountScope } from '@/session/account-scope';
+import type { Contact } from '@/model/types/people';
 import {
   deleteContactAliasCache,
   deleteContactNoteCache,
@@ -20,8 +22,6 @@ import {
   upsertContactNoteCache,
   upsertContactPhotoCache,
 } from '@/storage/contacts';
-import { setContactAlias, setContactNote, setContactPhoto } from './contacts-api';
-import type { Contact } from './types';
 
 /*
  * The alias, note and photo that the user gave a contact. The server keeps them sealed, each with

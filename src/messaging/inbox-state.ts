@@ -1,10 +1,10 @@
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { PushCount, PushPreview } from '@/model/types/session';
 import type { RawDb, SqlValue } from '@/platform/sql';
-import type { PushCount, PushPreview } from '@/session/types';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import { flag } from '@/storage/rows';
-import type { MessageEnvelope } from './types';
 
 /**
  * How far the device has followed the account's inbox. Every write reads that revision within its own

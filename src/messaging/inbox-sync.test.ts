@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { setOwnUserId } from '@/core/this-account';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
-import { useAuthStore } from '@/store/auth-store';
 import { commitInboxBaseline, getLocalInboxState, type InboxDeltaEntry } from './inbox-state';
 import {
   runInboxSync,
@@ -48,7 +48,7 @@ beforeEach(async () => {
   ingested = [];
   tails = [];
   signInSomebodyNew();
-  useAuthStore.setState({ status: 'authenticated' });
+  setOwnUserId('me');
   setUnknownConversationsLoader(async () => []);
   vi.stubGlobal('fetch', async (url: string) => {
     const path = url.slice(settings.apiBaseUrl.length);

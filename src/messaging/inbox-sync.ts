@@ -1,9 +1,9 @@
-import { getActiveAccountScope } from '@/session/account-scope';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { PushPreview } from '@/model/types/session';
 import { ApiError, apiClient } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
-import type { PushPreview } from '@/session/types';
-import { useAppLockStore } from '@/store/app-lock-store';
-import { useAuthStore } from '@/store/auth-store';
 import {
   applyInboxDelta,
   applyPushPreviews,
@@ -14,7 +14,6 @@ import {
   listConversationsBehind,
   listConversationsLeftBehind,
 } from './inbox-state';
-import type { MessageEnvelope } from './types';
 
 /**
  * Keeps the chat list in line with the server: asks for what has changed since the revision that the device has
@@ -87,8 +86,7 @@ export function notifyInboxApplied() {
   for (const listener of [...appliedListeners]) listener();
 }
 
-const maySync = () =>
-  useAuthStore.getState().status === 'authenticated' && !useAppLockStore.getState().decoyMode;
+const maySync = () => ownUserId() !== null && !isDecoyMode();
 
 /** Answers later whether what was asked for is still wanted here. */
 function accountWatch(): () => boolean {

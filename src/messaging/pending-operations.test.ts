@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setMessageReaction } from '@/api/messages-api';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { ApiError, apiClient } from '@/session/api-client';
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
-import { setMessageReaction } from './messages-api';
 import {
   flushPendingOperations,
   inChangeOrder,

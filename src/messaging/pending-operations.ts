@@ -1,6 +1,11 @@
+import { updateConversationPrefs } from '@/api/conversations-api';
+import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { signInGuard } from '@/core/this-account';
+import type { ConversationPrefs } from '@/model/types/chats';
 import { randomUuid } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
 import {
   deletePendingOperation,
   deletePendingOperationsForMessage,
@@ -9,11 +14,6 @@ import {
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
-import { signInGuard } from '@/store/this-account';
-import { updateConversationPrefs } from './conversations-api';
-import { createKeyedQueue } from './keyed-queue';
-import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from './messages-api';
-import type { ConversationPrefs } from './types';
 
 const log = createDevLogger('pending-operations');
 

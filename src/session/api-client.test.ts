@@ -1,8 +1,8 @@
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { settings } from '@/settings';
-import { setActiveAccountScope } from './account-scope';
 import {
   ApiError,
   apiClient,

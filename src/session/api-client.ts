@@ -1,6 +1,6 @@
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
-import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;

@@ -1,6 +1,9 @@
-import { type Contact, type ConversationDetail, LEGACY_SPACE_ID, type MessageRow } from '@/messaging/types';
+import { ownUserId } from '@/core/this-account';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { Contact } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useAuthStore } from '@/store/auth-store';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
 
 /*
@@ -124,10 +127,6 @@ function findScenario(conversationId: string): DecoyScenario | undefined {
 
 function decoyUserId(scenario: DecoyScenario) {
   return `${DECOY_PREFIX}user-${scenario.id}`;
-}
-
-function ownUserId(): string | null {
-  return useAuthStore.getState().user?.id ?? null;
 }
 
 function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {

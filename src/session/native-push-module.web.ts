@@ -1,3 +1,3 @@
-import type { NativePushModule } from './native-push';
+import type { NativePushModule } from './native-push-module-type';
 
 export const nativePushModule: NativePushModule | null = null;

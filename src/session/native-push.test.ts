@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { createNativePush, type NativePushModule } from './native-push';
+import { createNativePush } from './native-push';
+import type { NativePushModule } from './native-push-module-type';
 
 function makeModule(operations: Record<string, unknown>) {
   const remove = vi.fn();

@@ -1,16 +1,5 @@
 import { nativePushModule } from './native-push-module';
-
-export interface Subscription {
-  remove(): void;
-}
-
-/** The module as the phone offers it; every operation may be missing in an older build. */
-export type NativePushModule = {
-  // biome-ignore lint/suspicious/noExplicitAny: the phone's side has no types of its own
-  [operation: string]: ((...values: any[]) => any) | undefined;
-  // biome-ignore lint/suspicious/noExplicitAny: each event has its own content
-  addListener(event: string, listener: (event: any) => void): Subscription;
-};
+import type { NativePushModule, Subscription } from './native-push-module-type';
 
 export interface ReplyTaskData {
   /** The module's id of the reply. */

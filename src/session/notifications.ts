@@ -1,4 +1,6 @@
-import { stripMarkup } from '@/messaging/markup';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { appVersion } from '@/platform/device-info';
 import {
@@ -20,12 +22,10 @@ import {
   takeInitialAnswer,
 } from '@/platform/notifications';
 import { settings } from '@/settings';
-import { getActiveAccountScope } from './account-scope';
 import { apiClient } from './api-client';
 import { apiPath } from './api-path';
-import { createDevLogger } from './dev-logger';
-import type { Subscription } from './native-push';
 import * as nativePush from './native-push';
+import type { Subscription } from './native-push-module-type';
 
 const log = createDevLogger('notifications');
 

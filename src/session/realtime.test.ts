@@ -8,6 +8,7 @@ import { useBotDraftStore } from '@/store/bot-draft-store';
 import { usePresenceStore } from '@/store/presence-store';
 import { useTypingStore } from '@/store/typing-store';
 import { setUnauthorizedHandler } from './api-client';
+import { setCallEventHandlers } from './call-events';
 import * as realtime from './realtime';
 import * as events from './realtime-events';
 import { setAccessToken } from './secure-vault';
@@ -227,13 +228,13 @@ test('listeners hear of changes until they stop', async () => {
   const onVisibility = vi.fn();
   const onIncoming = vi.fn();
   const stop = events.onSpaceVisibilityChanged(onVisibility);
-  events.setCallEventHandlers({ onIncoming });
+  setCallEventHandlers({ onIncoming });
   newest().emit('spaces.visibility_changed', { deviceIds: 'all' });
   newest().emit('call.incoming', { call: { id: '1' } });
   await vi.waitFor(() => expect(onIncoming).toHaveBeenCalledOnce());
   expect(onVisibility).toHaveBeenCalledExactlyOnceWith({ deviceIds: [] });
   stop();
-  events.setCallEventHandlers({});
+  setCallEventHandlers({});
 });
 
 test('a background connection stays where the server confirms it, and is never asked for again where not', async () => {

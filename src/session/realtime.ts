@@ -1,15 +1,12 @@
 import { io, type Socket } from 'socket.io-client';
-import { getLocalDeviceState } from '@/crypto/device-state';
+import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { settings } from '@/settings';
-import { useBotDraftStore } from '@/store/bot-draft-store';
-import { usePresenceStore } from '@/store/presence-store';
-import { useTypingStore } from '@/store/typing-store';
+import { getLocalDeviceState } from '@/storage/device-state';
 import { refreshAccessTokenNow } from './api-client';
-import { createDevLogger } from './dev-logger';
 import { addScreenStateListener, isScreenOn } from './native-push';
-import { installEventRoutes, tellReconnected } from './realtime-events';
 import { getAccessToken } from './secure-vault';
+import { onServerEvent, tellChannelEvent, tellServerEvent } from './server-events';
 
 const log = createDevLogger('presence');
 
@@ -75,13 +72,16 @@ function openSocket() {
   created.on('connect', handleConnect);
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
-    usePresenceStore.getState().setSocketConnected(false);
+    tellChannelEvent('interrupted', undefined);
     // The server closes the channel of a session that was ended elsewhere, and the client library does
     // not come back by itself then. The refresh finds out whether there still is a session.
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
   created.on('connect_error', handleConnectError);
-  installEventRoutes(created, { isInBackgroundMode: () => backgroundMode, confirmBackground });
+  created.onAny((event, payload) => {
+    if (event !== 'call.ice') log(event);
+    tellServerEvent(event, payload ?? {});
+  });
   heartbeatTimer = setInterval(() => {
     if (!created.active) {
       // Refused while the token could not be renewed: the client library has given up.
@@ -115,17 +115,16 @@ function wakeSocket() {
 
 function handleConnect() {
   renewedAfter = null;
-  usePresenceStore.getState().setSocketConnected(true);
   if (backgroundMode) {
     clearTimeout(confirmationTimer);
     confirmationTimer = setTimeout(giveUpBackground, BACKGROUND_CONFIRMATION_MS);
   }
-  tellReconnected();
+  tellChannelEvent('connected', undefined);
 }
 
 function handleConnectError(error: Error) {
   log('connection failed', { error: error.message });
-  usePresenceStore.getState().setSocketConnected(false);
+  tellChannelEvent('interrupted', undefined);
   const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure the client library goes on trying
   if (renewedAfter === 'refusal' || renewedAfter === trouble) return;
   renewedAfter = trouble;
@@ -144,9 +143,7 @@ export function connectPresenceSocket() {
 export function disconnectPresenceSocket() {
   connectionWanted = false;
   closeSocket();
-  usePresenceStore.getState().reset();
-  useTypingStore.getState().reset();
-  useBotDraftStore.getState().reset();
+  tellChannelEvent('closed', undefined);
 }
 
 /** After a change of the token. */
@@ -217,9 +214,10 @@ function cancelPause() {
   pauseTimer = undefined;
 }
 
-function confirmBackground() {
-  clearTimeout(confirmationTimer);
-}
+onServerEvent('connection.background', () => clearTimeout(confirmationTimer));
+
+/** The connection is there for messages and calls only, not for a person in front of the app. */
+export const isBackgroundConnection = () => backgroundMode;
 
 function giveUpBackground() {
   if (!backgroundMode) return;

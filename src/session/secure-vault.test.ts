@@ -4,7 +4,7 @@ import {
   sanitizeAccountScope,
   setActiveAccountScope,
   waitForAccountScope,
-} from './account-scope';
+} from '@/core/account-scope';
 import * as vault from './secure-vault';
 
 test('unreadable entries count as absent', async () => {

@@ -1,5 +1,5 @@
+import type { SessionUser } from '@/model/types/session';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
-import type { SessionUser } from './types';
 
 /** Every entry of this install. Sign-out deletes the tokens and the cached user, nothing else. */
 export const SecureVaultKeys = {

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Modal, Text, View } from 'react-native';
 import { signOut } from '@/features/auth/confirm-sign-out';
 import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
-import { getDisplayName } from '@/messaging/people';
+import { getDisplayName } from '@/model/people';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';

@@ -12,8 +12,8 @@ vi.mock('expo-splash-screen', () => ({
   setOptions() {},
   hideAsync: async () => {},
 }));
-vi.mock('@/messaging/open-chat', () => ({ openChatScreen }));
-vi.mock('@/session/tasks/quick-reply', () => ({
+vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen }));
+vi.mock('@/tasks/quick-reply', () => ({
   handleQuickReply,
   pruneNotificationReplyClaims: async () => {},
   sendQuickReply: vi.fn(),

@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
+import { markConversationRead } from '@/api/messages-api';
 import { consumePendingInvite } from '@/features/chat-list/pending-invite';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import { runInboxSync } from '@/messaging/inbox-sync';
-import { markConversationRead } from '@/messaging/messages-api';
-import { openChatScreen } from '@/messaging/open-chat';
 import {
   addMessagePushListener,
   consumePendingReads,
@@ -19,11 +19,11 @@ import {
   type NotificationResponse,
   notifyQuickReplyFailed,
 } from '@/session/notifications';
-import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/session/tasks/quick-reply';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
+import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
 import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
 import { releaseSplash, releaseSplashWhenListReady } from './splash';
 

@@ -4,7 +4,6 @@ import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features
 import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
-import { startAutoDeleteSweep } from '@/messaging/expiry-sweep';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -12,6 +11,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useBackHaptics } from '@/ui/back-press';
 import { thenRefresh } from './app-worlds';

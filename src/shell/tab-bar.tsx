@@ -3,7 +3,7 @@ import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import { isIosStandalonePwa } from '@/platform/device-info';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';

@@ -1,6 +1,6 @@
-import type { Contact } from '@/messaging/types';
+import { createDevLogger } from '@/core/dev-logger';
+import type { Contact } from '@/model/types/people';
 import type { SqlValue } from '@/platform/sql';
-import { createDevLogger } from '@/session/dev-logger';
 import { getLocalDb } from './local-db';
 import { flag, insertRows, LISTED, takeIncoming } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';

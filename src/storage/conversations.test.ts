@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import {
   conversationDetailFromRecord,
   deleteLocalConversationsNotIn,

@@ -1,11 +1,11 @@
-import {
-  type ConversationDetail,
-  type ConversationMember,
-  LEGACY_SPACE_ID,
-  type NotificationSchedule,
-  type PinnedMessage,
-  type TopicsLayout,
-} from '@/messaging/types';
+import type {
+  ConversationDetail,
+  ConversationMember,
+  NotificationSchedule,
+  PinnedMessage,
+  TopicsLayout,
+} from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlValue } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';

@@ -1,5 +1,5 @@
+import { onAccountScopeChange } from '@/core/account-scope';
 import type { RawDb } from '@/platform/sql';
-import { onAccountScopeChange } from '@/session/account-scope';
 import { getLocalDb } from './local-db';
 
 export { runWebDbOperation } from './serial-queue';

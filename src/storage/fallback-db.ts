@@ -1,3 +1,4 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import { holdForThisPage } from '@/platform/cross-tab-lock';
 import {
@@ -13,7 +14,6 @@ import {
   type RawDb,
   type SqlValue,
 } from '@/platform/sql';
-import { createDevLogger } from '@/session/dev-logger';
 import { isDatabaseCorruptError, isEngineTrap } from './db-errors';
 import { reloadOnce } from './page-session';
 import { insertRows } from './rows';

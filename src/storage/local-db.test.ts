@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
-import { setActiveAccountScope } from '@/session/account-scope';
 import { listLocalConversations, upsertLocalConversation } from './conversations';
 import { isDatabaseCorruptError } from './db-errors';
 import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';

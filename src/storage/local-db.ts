@@ -1,3 +1,5 @@
+import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
 import {
   deleteDatabase,
   isDatabaseHeldElsewhere,
@@ -6,8 +8,6 @@ import {
   type SqlValue,
   sqlHost,
 } from '@/platform/sql';
-import { getActiveAccountScope, sanitizeAccountScope } from '@/session/account-scope';
-import { createDevLogger } from '@/session/dev-logger';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
 import { abandonFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
 import { reloadOnce, writeNote } from './page-session';

@@ -1,4 +1,4 @@
-import type { ConversationPrefs } from '@/messaging/types';
+import type { ConversationPrefs } from '@/model/types/chats';
 import type { RawDb } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';

@@ -1,5 +1,5 @@
+import { createDevLogger } from '@/core/dev-logger';
 import type { RawDb } from '@/platform/sql';
-import { createDevLogger } from '@/session/dev-logger';
 
 /**
  * Every table of an account's database. The schema only grows: a new table is one more entry, a new

@@ -1,12 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import {
-  clearLocalDeviceState,
-  getLocalDeviceState,
-  saveLocalDeviceState,
-  updatePrekeyUploadState,
-} from '@/crypto/device-state';
-import { ensureActiveKeyState, getActiveKeyVersion, readGroupKeyState } from '@/crypto/group-key-state';
-import type { Contact, Space } from '@/messaging/types';
+import type { Contact } from '@/model/types/people';
+import type { Space } from '@/model/types/spaces';
 import {
   deleteLocalContactsNotIn,
   getContactAliasCache,
@@ -15,7 +9,14 @@ import {
   upsertContactAliasCache,
   upsertLocalContacts,
 } from './contacts';
+import {
+  clearLocalDeviceState,
+  getLocalDeviceState,
+  saveLocalDeviceState,
+  updatePrekeyUploadState,
+} from './device-state';
 import { loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } from './feed-cache';
+import { ensureActiveKeyState, getActiveKeyVersion, readGroupKeyState } from './group-key-state';
 import { getLocalDb } from './local-db';
 import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from './spaces';

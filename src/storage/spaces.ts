@@ -1,4 +1,4 @@
-import type { Space } from '@/messaging/types';
+import type { Space } from '@/model/types/spaces';
 import { getLocalDb } from './local-db';
 import { flag, insertRows, LISTED, takeIncoming } from './rows';
 import type { LocalSpaceRecord } from './types';

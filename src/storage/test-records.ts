@@ -1,4 +1,4 @@
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from './types';
 
 /** Records for tests: whole ones, of which a test names only what matters to it. */

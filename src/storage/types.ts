@@ -1,15 +1,13 @@
 import type {
-  ContentKind,
   ConversationMember,
   ConversationType,
-  CryptoFormat,
   MemberRole,
-  MessageDecodeStatus,
-  MessageReaction,
   NotificationSchedule,
-  OutgoingAttachment,
-  ReadinessReason,
-} from '@/messaging/types';
+} from '@/model/types/chats';
+import type { OutgoingAttachment } from '@/model/types/contents';
+import type { ContentKind, CryptoFormat, MessageReaction } from '@/model/types/messages';
+import type { ReadinessReason } from '@/model/types/people';
+import type { MessageDecodeStatus } from '@/model/types/timeline';
 
 /** The records of the account's database, as the repositories return them. Only types. */
 

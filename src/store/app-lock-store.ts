@@ -1,10 +1,11 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { create } from 'zustand';
+import { createDevLogger } from '@/core/dev-logger';
+import { setDecoyMode } from '@/core/this-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
 import { randomBytes } from '@/platform/random';
-import { createDevLogger } from '@/session/dev-logger';
 import {
   clearAppLockDecoyPinHash,
   clearAppLockPinHash,
@@ -163,3 +164,5 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     enterDecoyMode: () => set({ locked: false, decoyMode: true }),
   };
 });
+
+useAppLockStore.subscribe(({ decoyMode }) => setDecoyMode(decoyMode));

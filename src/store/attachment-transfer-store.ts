@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 

@@ -30,9 +30,9 @@ async function startApp(entries: Record<string, string> = {}) {
   vi.resetModules();
   const vault = await import('@/session/secure-vault');
   for (const [name, value] of Object.entries(entries)) await vault.secureVault.setItem(name, value);
-  const { getActiveAccountScope, onAccountScopeChange } = await import('@/session/account-scope');
+  const { getActiveAccountScope, onAccountScopeChange } = await import('@/core/account-scope');
   const { apiClient, refreshAccessTokenNow } = await import('@/session/api-client');
-  const { getThisDeviceId } = await import('@/session/auth-service');
+  const { getThisDeviceId } = await import('@/api/auth-service');
   const { queueChatKeyBackup } = await import('@/crypto/key-backup');
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
   const { useAppLockStore } = await import('./app-lock-store');

@@ -1,22 +1,23 @@
 import { create } from 'zustand';
+import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/api/auth-service';
+import { updateMyProfile } from '@/api/users-api';
+import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
-import { clearLocalDeviceState, getLocalDeviceState } from '@/crypto/device-state';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
-import { getDisplayName } from '@/messaging/people';
-import { updateMyProfile } from '@/messaging/users-api';
+import { getDisplayName } from '@/model/people';
+import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { secureItemsChanged } from '@/platform/secure-store';
-import { getActiveAccountScope, setActiveAccountScope } from '@/session/account-scope';
 import {
   ApiError,
   isTransientNetworkError,
   refreshAccessTokenNow,
   setUnauthorizedHandler,
 } from '@/session/api-client';
-import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/session/auth-service';
-import { createDevLogger } from '@/session/dev-logger';
 import { registerPushToken, unregisterPushToken } from '@/session/notifications';
 import { connectPresenceSocket, disconnectPresenceSocket, reconnectPresenceSocket } from '@/session/realtime';
 import {
@@ -31,7 +32,7 @@ import {
   setLastKnownDisplayName,
   setRefreshToken,
 } from '@/session/secure-vault';
-import type { AuthResponse, SessionUser } from '@/session/types';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
 
@@ -130,6 +131,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     });
   }
 });
+
+useAuthStore.subscribe(({ user }) => setOwnUserId(user?.id ?? null));
 
 // --- Beginning and end of a session
 

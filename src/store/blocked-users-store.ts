@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { blockUser, getBlockedUsers, unblockUser } from '@/messaging/blocks-api';
-import type { UserSummary } from '@/messaging/types';
-import { forThisAccount, ownUserId } from './this-account';
+import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import type { UserSummary } from '@/model/types/people';
 
 interface BlockedUsersState {
   /** The newest block first. */

@@ -1,4 +1,6 @@
 import { create } from 'zustand';
+import type { BotDraftNotice } from '@/model/server-events';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
@@ -10,15 +12,6 @@ export interface BotDraft {
   threadId: string | null;
   /** The whole text so far. */
   text: string;
-}
-
-export interface BotDraftNotice {
-  conversationId: string;
-  senderId: string;
-  draftId: string;
-  threadId?: string | null;
-  /** Empty when the draft is over. */
-  text?: string | null;
 }
 
 interface BotDraftState {
@@ -90,3 +83,14 @@ export const useBotDraftStore = create<BotDraftState>()((set) => {
 export function useBotDraftsFor(conversationId: string): BotDraft[] {
   return useBotDraftStore((state) => state.draftsByConversation[conversationId]) ?? NO_DRAFTS;
 }
+
+onServerEvent('message.draft', (notice) => {
+  if (notice.conversationId && notice.senderId && notice.draftId) {
+    useBotDraftStore.getState().setDraft(notice);
+  }
+});
+// The message is what its sender was writing.
+onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
+  if (senderId) useBotDraftStore.getState().clearSender(conversationId, senderId);
+});
+onChannelEvent('closed', () => useBotDraftStore.getState().reset());

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { MessageEnvelope } from '@/messaging/types';
+import type { MessageEnvelope } from '@/model/types/messages';
 
 interface ChannelViewsState {
   /** How often a post of a channel was seen. */

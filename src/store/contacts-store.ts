@@ -1,4 +1,8 @@
 import { create } from 'zustand';
+import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   aliasSecret,
@@ -10,11 +14,8 @@ import {
   storeSecret,
   valueInOlderForm,
 } from '@/messaging/contact-secrets';
-import { addContact, getContacts, removeContact, removeImportedContacts } from '@/messaging/contacts-api';
-import type { Contact } from '@/messaging/types';
-import { getActiveAccountScope } from '@/session/account-scope';
+import type { Contact } from '@/model/types/people';
 import { getDecoyContacts } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
 import {
@@ -23,7 +24,6 @@ import {
   listLocalContacts,
   upsertLocalContacts,
 } from '@/storage/contacts';
-import { forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { useMediaToastStore } from './media-toast-store';

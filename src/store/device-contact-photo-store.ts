@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import { setDevicePhotoLookup } from '@/messaging/people';
-import { getActiveAccountScope } from '@/session/account-scope';
-import { createDevLogger } from '@/session/dev-logger';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { setDevicePhotoLookup } from '@/model/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import {
   clearContactDevicePhotos,

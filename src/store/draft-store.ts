@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
 
 interface DraftState {
   /** Markup by chat; chats without a draft have no entry. */

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
-import { getDisplayName } from '@/messaging/people';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { forThisAccount } from '@/core/this-account';
+import { getDisplayName } from '@/model/people';
 import { listAllConversationMemberProfiles } from '@/storage/conversations';
-import { forThisAccount } from '@/store/this-account';
 
 interface GroupMemberNamesState {
   /** Chat to member to name: the chat list says who wrote the last message. */

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
+import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
-import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/session/account-scope';
 import { apiClient } from '@/session/api-client';
 
 /** The fewest characters of a phrase, as typed. */

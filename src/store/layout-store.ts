@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
 
 /** Settings pages that can stand in the right pane of a wide window. */
 export type WidePageId =

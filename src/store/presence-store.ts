@@ -1,12 +1,6 @@
 import { create } from 'zustand';
-
-export interface PresenceStatus {
-  isOnline: boolean;
-  /** ISO-8601; null when unknown or hidden. */
-  lastSeenAt: string | null;
-  /** "recently", or another value for long ago, when the exact time is hidden. */
-  lastSeenApprox?: string | null;
-}
+import type { PresenceStatus } from '@/model/types/people';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 interface PresenceState {
   statusByUserId: Record<string, PresenceStatus>;
@@ -79,3 +73,13 @@ export function usePresenceFor(person: PersonPresence): PresenceStatus {
     usePresenceStore((state) => state.statusByUserId[person.id]),
   );
 }
+
+const presence = usePresenceStore.getState();
+onServerEvent('presence.snapshot', (event) => presence.setSnapshot(event.onlineUserIds));
+onServerEvent('presence.online', (event) => presence.markOnline(event.userId));
+onServerEvent('presence.offline', (event) =>
+  presence.markOffline(event.userId, event.lastSeenAt, event.lastSeenApprox),
+);
+onChannelEvent('connected', () => presence.setSocketConnected(true));
+onChannelEvent('interrupted', () => presence.setSocketConnected(false));
+onChannelEvent('closed', presence.reset);

@@ -1,13 +1,13 @@
 import { create } from 'zustand';
+import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
-import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/messaging/spaces-api';
-import { LEGACY_SPACE_ID, type Space } from '@/messaging/types';
-import { getActiveAccountScope } from '@/session/account-scope';
-import { createDevLogger } from '@/session/dev-logger';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
-import { forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
 
 const log = createDevLogger('spaces-store');

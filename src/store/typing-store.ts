@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** Somebody whose last notice is older than this has stopped, or lost the connection. */
 const TYPING_TIMEOUT_MS = 6000;
@@ -44,3 +45,15 @@ export function useTypingUsersFor(conversationId: string, excludeUserId?: string
   if (!excludeUserId || !typing.includes(excludeUserId)) return typing;
   return typing.length === 1 ? NOBODY : typing.filter((id) => id !== excludeUserId);
 }
+
+onServerEvent('typing.update', (event) =>
+  useTypingStore.getState().setTyping(event.conversationId, event.userId, event.isTyping),
+);
+// The message is what its sender was typing.
+onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
+  const { typingByConversation, setTyping } = useTypingStore.getState();
+  if (senderId && typingByConversation[conversationId]?.includes(senderId)) {
+    setTyping(conversationId, senderId, false);
+  }
+});
+onChannelEvent('closed', () => useTypingStore.getState().reset());

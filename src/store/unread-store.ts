@@ -1,9 +1,9 @@
 import { create } from 'zustand';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount } from '@/core/this-account';
 import { onAppStateChange } from '@/platform/app-state';
 import { apiClient } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
-import { forThisAccount } from '@/store/this-account';
 import { useAuthStore } from './auth-store';
 
 const log = createDevLogger('unread-store');

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { View } from 'react-native';
-import { getAvatarColor } from '@/messaging/people';
-import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { getAvatarColor } from '@/model/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from './avatar';
 import { makeStyles } from './theme/make-styles';

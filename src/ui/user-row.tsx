@@ -7,8 +7,8 @@ import {
   getReadinessText,
   resolveAvatarUri,
   resolveContactName,
-} from '@/messaging/people';
-import type { UserSummary } from '@/messaging/types';
+} from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
 import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from './avatar';
 import { pressFill } from './press-fill';

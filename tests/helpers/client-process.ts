@@ -2,8 +2,8 @@
  * The other side of client.ts: the app below the screens in a process of its own. Every request names a
  * function, as text, that runs with the app's modules at hand.
  */
-import * as conversationsApi from '@/messaging/conversations-api';
-import * as messagesApi from '@/messaging/messages-api';
+import * as conversationsApi from '@/api/conversations-api';
+import * as messagesApi from '@/api/messages-api';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import { getLocalDb } from '@/storage/local-db';

@@ -2,14 +2,14 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import type { ConversationContext } from '@/messaging/types';
+import type { ConversationContext } from '@/model/types/timeline';
 
 /** What a function given to `run` finds in the other process. */
 export interface AppAccess {
   appState: typeof import('@/platform/app-state.node');
   network: typeof import('@/platform/network.node');
-  conversationsApi: typeof import('@/messaging/conversations-api');
-  messagesApi: typeof import('@/messaging/messages-api');
+  conversationsApi: typeof import('@/api/conversations-api');
+  messagesApi: typeof import('@/api/messages-api');
   messageStore: typeof import('@/store/message-store');
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   database: typeof import('@/storage/local-db').getLocalDb;

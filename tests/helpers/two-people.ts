@@ -1,4 +1,4 @@
-import type { ConversationContext } from '@/messaging/types';
+import type { ConversationContext } from '@/model/types/timeline';
 import type { ServerOptions } from '../../server/create-server.ts';
 import { TestClient } from './client.ts';
 import { startServer } from './server.ts';

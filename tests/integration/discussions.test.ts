@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { ConversationContext } from '@/messaging/types';
+import type { ConversationContext } from '@/model/types/timeline';
 import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;

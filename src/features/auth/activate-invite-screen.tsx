@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
-import { authService } from '@/session/auth-service';
+import { authService } from '@/api/auth-service';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AuthPage } from './auth-page';
 import { CODE_LENGTH } from './code-input';

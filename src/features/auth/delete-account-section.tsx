@@ -1,7 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
-import { confirmAccountDeletion, requestAccountDeletion } from '@/messaging/users-api';
+import { confirmAccountDeletion, requestAccountDeletion } from '@/api/users-api';
 import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { ModalCard } from '@/ui/modal-card';

@@ -2,7 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { useCanGoBack, useRouter } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
-import { authService } from '@/session/auth-service';
+import { authService } from '@/api/auth-service';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { authService } from '@/session/auth-service';
+import { authService } from '@/api/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { Card, CardTextInput } from '@/ui/cards';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { authService } from '@/session/auth-service';
+import { authService } from '@/api/auth-service';
 import { AuthPage } from './auth-page';
 import { EmailCodeStep } from './email-code-step';
 import { AuthScreenHeader } from './form-pieces';

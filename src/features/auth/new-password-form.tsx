@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { authService } from '@/session/auth-service';
+import { authService } from '@/api/auth-service';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';

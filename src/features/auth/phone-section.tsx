@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
-import type { SessionUser } from '@/session/types';
+import { formatPhoneInput, phoneDigits } from '@/model/phone';
+import type { SessionUser } from '@/model/types/session';
 import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';

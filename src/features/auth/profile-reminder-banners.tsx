@@ -2,7 +2,7 @@ import { Feather } from '@expo/vector-icons';
 import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import type { SessionUser } from '@/session/types';
+import type { SessionUser } from '@/model/types/session';
 import {
   getProfileReminderDismissals,
   setBirthdayReminderDismissed,

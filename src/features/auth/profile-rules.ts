@@ -1,4 +1,4 @@
-import type { SessionUser } from '@/session/types';
+import type { SessionUser } from '@/model/types/session';
 
 /** Letters and numbers of any script, and the full stop. */
 export const PERSON_NAME_REGEX = /^[\p{L}\p{N}.]*$/u;

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
-import { formatPhoneInput, phoneDigits } from '@/messaging/phone';
+import { formatPhoneInput, phoneDigits } from '@/model/phone';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getAuthErrorMessage } from './account-errors';

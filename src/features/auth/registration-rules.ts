@@ -1,4 +1,4 @@
-import { isPlausiblePhone } from '@/messaging/phone';
+import { isPlausiblePhone } from '@/model/phone';
 import { isValidPersonName, ruDateToIso } from './profile-rules';
 
 export const NAME_MAX = 64;

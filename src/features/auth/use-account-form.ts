@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import type { SessionUser } from '@/model/types/session';
 import { ApiError } from '@/session/api-client';
-import type { SessionUser } from '@/session/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import {

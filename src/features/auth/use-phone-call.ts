@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isPlausiblePhone, phoneDigits } from '@/messaging/phone';
+import { authService, type PhoneCallInstruction } from '@/api/auth-service';
+import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { onAppStateChange } from '@/platform/app-state';
 import { ApiError } from '@/session/api-client';
-import { authService, type PhoneCallInstruction } from '@/session/auth-service';
 import { getOrCreateDeviceId } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
 import { getPhoneErrorInfo } from './account-errors';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { type AuthResponse, authService } from '@/session/auth-service';
+import { type AuthResponse, authService } from '@/api/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 
 const POLL_MS = 2000;

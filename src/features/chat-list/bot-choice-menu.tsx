@@ -1,4 +1,4 @@
-import { openOrDraftDirectChat } from '@/messaging/open-chat';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';

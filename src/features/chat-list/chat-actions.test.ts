@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';

@@ -1,10 +1,11 @@
-import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import {
   clearConversationHistory,
   deleteConversationForAll,
   markConversationReactionsSeen,
   removeConversationMember,
-} from '@/messaging/conversations-api';
+} from '@/api/conversations-api';
+import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { setLocalConversationArchived } from '@/storage/conversations';
 import { deleteMessagesForConversation } from '@/storage/messages';
@@ -16,7 +17,6 @@ import { useContactsStore } from '@/store/contacts-store';
 import { noteArchivedMutation, useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
-import { forThisAccount, LateAnswerError } from '@/store/this-account';
 
 /** What can be done with a chat without opening it. */
 

@@ -1,7 +1,7 @@
 import { formatMemberCount } from '@/features/groups/count-texts';
-import { stripMarkup } from '@/messaging/markup';
-import { resolveContactName } from '@/messaging/people';
-import type { MessageRow } from '@/messaging/types';
+import { stripMarkup } from '@/model/markup';
+import { resolveContactName } from '@/model/people';
+import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
 /** The other person of a direct chat, as the chat list knows him. */

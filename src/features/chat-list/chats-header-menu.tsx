@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { getSavedConversation } from '@/messaging/conversations-api';
-import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { getSavedConversation } from '@/api/conversations-api';
+import { isDecoyMode } from '@/core/this-account';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { isDecoyMode } from '@/store/this-account';
 import { ActionMenu } from '@/ui/action-menu';
 
 const BELOW_BUTTON = 58;

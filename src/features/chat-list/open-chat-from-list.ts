@@ -1,6 +1,7 @@
-import { openChatScreen, openOrDraftDirectChat } from '@/messaging/open-chat';
-import { getReadinessText } from '@/messaging/people';
-import { LEGACY_SPACE_ID, type UserSummary } from '@/messaging/types';
+import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { getReadinessText } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useWidePaneStore } from '@/ui/wide-layout';

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';

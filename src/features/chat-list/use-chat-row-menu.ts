@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { NotificationSchedule } from '@/messaging/types';
+import type { NotificationSchedule } from '@/model/types/chats';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useConversationListStore } from '@/store/conversation-list-store';

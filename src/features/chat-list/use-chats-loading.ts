@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
+import { createDevLogger } from '@/core/dev-logger';
 import { ensureDeviceRegistered, ensurePrekeyPoolTopUp } from '@/crypto/device-registration';
-import { createDevLogger } from '@/session/dev-logger';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
@@ -21,8 +21,6 @@ export function useChatsLoading() {
         unread: useUnreadStore.getState().refresh(),
         archive: list.refreshArchivedCount(),
         names: useGroupMemberNamesStore.getState().refresh(),
-        // Fetched with the first click, it would show its waiting state for a third of a second.
-        chatScreen: import('@/routes/chats/[chatId]'),
         device: ensureDeviceRegistered().then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };
       for (const [step, done] of Object.entries(steps)) {

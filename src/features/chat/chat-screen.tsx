@@ -1,7 +1,7 @@
 import { useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
-import type { ChatRouteParams } from '@/messaging/types';
+import type { ChatRouteParams } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ConversationMessageView } from './view/conversation-message-view';

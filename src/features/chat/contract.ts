@@ -2,13 +2,9 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { MemberTag } from '@/features/groups/member-tags';
-import type {
-  ConversationContext,
-  ConversationDetail,
-  MessageAttachment,
-  MessageRow,
-  SendOptions,
-} from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageAttachment } from '@/model/types/contents';
+import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 
 /**
  * One shown chat. The view creates it, every hook, component and action of the chat screen takes it

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { View } from 'react-native';
-import type { UserSummary } from '@/messaging/types';
+import type { UserSummary } from '@/model/types/people';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { Card } from '@/ui/cards';
 import { ConnectionBanner } from '@/ui/connection-banner';

@@ -1,4 +1,4 @@
-import type { MemberRole } from '@/messaging/types';
+import type { MemberRole } from '@/model/types/chats';
 
 /** Readers of a channel only read. */
 export function canPostInChannel(role: MemberRole | null | undefined): boolean {

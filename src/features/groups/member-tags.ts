@@ -1,4 +1,4 @@
-import type { ConversationMember } from '@/messaging/types';
+import type { ConversationMember } from '@/model/types/chats';
 
 export interface MemberTag {
   text: string;

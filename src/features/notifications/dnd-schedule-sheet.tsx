@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import type { NotificationSchedule } from '@/messaging/types';
+import type { NotificationSchedule } from '@/model/types/chats';
 import { deviceTimezone } from '@/platform/device-info';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,5 +1,5 @@
-import { pluralWord } from '@/messaging/auto-delete-labels';
-import { formatClockTime, isSameCalendarDay } from '@/messaging/people';
+import { pluralWord } from '@/model/auto-delete-labels';
+import { formatClockTime, isSameCalendarDay } from '@/model/people';
 
 const HOUR = 60;
 const DAY = 24 * HOUR;

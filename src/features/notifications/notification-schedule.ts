@@ -1,4 +1,4 @@
-import type { NotificationSchedule } from '@/messaging/types';
+import type { NotificationSchedule } from '@/model/types/chats';
 
 /** Days are bits, Monday first. */
 export const WEEKDAYS_ALL = 0b1111111;

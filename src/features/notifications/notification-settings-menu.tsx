@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { NotificationSchedule } from '@/messaging/types';
+import type { NotificationSchedule } from '@/model/types/chats';
 import { ActionMenu } from '@/ui/action-menu';
 import { DndScheduleSheet } from './dnd-schedule-sheet';
 import { MuteDurationSheet } from './mute-duration-sheet';

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
-import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/messaging/people';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import { hostKind } from '@/platform/device-info';
 import { openAppSettings, openUrl } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';

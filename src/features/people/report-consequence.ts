@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { removeConversationMember } from '@/messaging/conversations-api';
+import { removeConversationMember } from '@/api/conversations-api';
 import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import type { ReportRequest } from './report-store';

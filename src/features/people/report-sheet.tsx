@@ -1,7 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
-import { REPORT_REASONS, type ReportReason, sendReport } from '@/messaging/blocks-api';
+import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api';
 import { appAlert } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { ModalCard } from '@/ui/modal-card';

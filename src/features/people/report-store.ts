@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { ReportTarget } from '@/messaging/blocks-api';
+import type { ReportTarget } from '@/api/blocks-api';
 
 export type ReportSubject = 'user' | 'group' | 'channel' | 'message' | 'bot';
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { UserSummary } from '@/messaging/types';
-import { searchUsers } from '@/messaging/users-api';
+import { searchUsers } from '@/api/users-api';
+import type { UserSummary } from '@/model/types/people';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { normalizeSearchQuery } from './search-query';
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { authService } from '@/api/auth-service';
 import { ApiError } from '@/session/api-client';
-import { authService } from '@/session/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DeviceSession } from '@/session/auth-service';
+import type { DeviceSession } from '@/api/auth-service';
 import {
   deviceDisplayName,
   devicePlatformStyle,

@@ -1,4 +1,4 @@
-import type { DeviceSession } from '@/session/auth-service';
+import type { DeviceSession } from '@/api/auth-service';
 
 const DESKTOP_PREFIX = 'Kestrup Desktop';
 const DESKTOP_SYSTEMS = ['Windows', 'macOS', 'Linux'] as const;

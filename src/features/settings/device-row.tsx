@@ -1,6 +1,6 @@
 import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import type { DeviceSession } from '@/session/auth-service';
+import type { DeviceSession } from '@/api/auth-service';
 import { hitArea } from '@/ui/hit-area';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';

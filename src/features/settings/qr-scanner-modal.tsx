@@ -2,9 +2,9 @@ import { Feather } from '@expo/vector-icons';
 import { useRef, useState } from 'react';
 import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { authService } from '@/api/auth-service';
 import { QrCamera } from '@/platform/qr-camera';
 import { ApiError } from '@/session/api-client';
-import { authService } from '@/session/auth-service';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { parseQrLoginPayload } from './qr-login-payload';
 

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { getRevokeLockedMessage } from '@/features/auth/account-errors';
 import {
   type DeviceSession,
   getThisDeviceId,
   listDeviceSessions,
   revokeDeviceSession,
   revokeOtherDeviceSessions,
-} from '@/session/auth-service';
+} from '@/api/auth-service';
+import { getRevokeLockedMessage } from '@/features/auth/account-errors';
 
 const ERROR_SHOWN_MS = 6000;
 /** A device that was just signed in shows up with a delay. */

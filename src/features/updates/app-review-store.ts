@@ -1,10 +1,10 @@
 import { create } from 'zustand';
+import { createDevLogger } from '@/core/dev-logger';
 import { appVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getItem, setItem } from '@/platform/secure-store';
 import { storeUpdate } from '@/platform/store-update';
 import { apiClient } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
 import { useAppUpdateStore } from './app-update-store';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';

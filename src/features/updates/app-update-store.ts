@@ -1,11 +1,11 @@
 import { create } from 'zustand';
+import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { openUrl } from '@/platform/links';
 import { loadNewestPage } from '@/platform/page-cache';
 import { storeUpdate } from '@/platform/store-update';
 import { setUpdateRequiredHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
-import { createDevLogger } from '@/session/dev-logger';
 import { settings } from '@/settings';
 import { getServerAppVersion, isSafeAddress } from './app-version';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';

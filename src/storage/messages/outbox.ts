@@ -1,4 +1,4 @@
-import type { AttachmentKind, OutgoingAttachment } from '@/messaging/types';
+import type { AttachmentKind, OutgoingAttachment } from '@/model/types/contents';
 import { flushFallbackSavesNow } from '../fallback-db';
 import { getLocalDb } from '../local-db';
 import { insertRows, parseList, takeIncoming } from '../rows';

@@ -1,18 +1,21 @@
-import { decryptGroupDescription } from '@/crypto/metadata';
 import {
   getConversations,
   getConversationsWithSystem,
   getSecretConversations,
   getSystemStream,
-} from '@/messaging/conversations-api';
+} from '@/api/conversations-api';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { accountGuard } from '@/core/this-account';
+import { decryptGroupDescription } from '@/crypto/metadata';
 import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
   fetchLatestMessagesForAll,
   runInboxSync,
 } from '@/messaging/inbox-sync';
-import { type ConversationContext, type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
-import { onAccountScopeChange } from '@/session/account-scope';
+import type { ConversationDetail } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { ConversationContext } from '@/model/types/timeline';
 import {
   deleteLocalConversationsNotIn,
   listLocalArchivedConversations,
@@ -27,7 +30,6 @@ import {
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { accountGuard } from '@/store/this-account';
 import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';
 import { toLocalRecord } from './records';

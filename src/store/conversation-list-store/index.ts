@@ -1,5 +1,8 @@
 import { create } from 'zustand';
-import { getConversation, getConversations, setConversationAutoDelete } from '@/messaging/conversations-api';
+import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
   onInboxApplied,
@@ -8,11 +11,9 @@ import {
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
-import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/messaging/types';
+import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/model/types/chats';
 import { onAppStateChange } from '@/platform/app-state';
-import { onAccountScopeChange } from '@/session/account-scope';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import {
   countLocalArchive,
@@ -35,7 +36,6 @@ import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError } from '@/store/this-account';
 import { useAuthStore } from '../auth-store';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';

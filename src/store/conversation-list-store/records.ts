@@ -1,5 +1,6 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { type ConversationDetail, LEGACY_SPACE_ID } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ArchivedInSpace } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 

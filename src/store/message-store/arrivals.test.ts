@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
-import type { MessageEnvelope } from '@/messaging/types';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { drawer } from '@/platform/notifications.node';
 import {

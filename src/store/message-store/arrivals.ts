@@ -1,22 +1,27 @@
-import { ensureActiveKeyState } from '@/crypto/group-key-state';
-import type { MessageEnvelope } from '@/messaging/types';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
 import { isDecoyConversationId } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
 import {
   getLocalConversation,
   setUnreadMention,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
+import {
+  readChainAsc,
+  readChainDesc,
+  readStoredMessages,
+  type StoredMessage,
+} from '@/storage/messages/history';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode, ownUserId } from '@/store/this-account';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews, readResult, toCryptoConversationType } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
-import { readChainAsc, readChainDesc, readStoredMessages, type StoredMessage } from './queries';
 import { newestDelivered } from './rows';
 import { awayArrivalKeys } from './shared-state';
 import { recordsFromEnvelopes, storeArrivals } from './stored-messages';

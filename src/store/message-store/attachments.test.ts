@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { encodePollMessage, parseAttachmentMessage } from '@/messaging/message-content';
-import type { MessageAttachment } from '@/messaging/types';
+import { encodePollMessage, parseAttachmentMessage } from '@/model/message-content';
+import type { MessageAttachment } from '@/model/types/contents';
 import { buildAttachmentContent } from './attachments';
 
 const picture = (attachmentId: string): MessageAttachment => ({

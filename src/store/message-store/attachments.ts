@@ -1,18 +1,19 @@
-import { getConversation } from '@/messaging/conversations-api';
+import { getConversation } from '@/api/conversations-api';
+import { createDevLogger } from '@/core/dev-logger';
 import {
   encodeAttachmentMessage,
   encodePollMessage,
   parseAttachmentMessage,
   parsePollMessage,
-} from '@/messaging/message-content';
-import type { ConversationContext, MessageAttachment, OutgoingAttachment } from '@/messaging/types';
-import { createDevLogger } from '@/session/dev-logger';
+} from '@/model/message-content';
+import type { MessageAttachment, OutgoingAttachment } from '@/model/types/contents';
+import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import { getPendingOutgoingByClientMessageId, updatePendingOutgoingStatus } from '@/storage/messages';
+import { storeFinishedContent } from '@/storage/messages/history';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { contextOf } from './previews';
-import { storeFinishedContent } from './queries';
 import { pendingRowKey } from './rows';
 import type { GetStore } from './types';
 

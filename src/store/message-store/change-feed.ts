@@ -1,12 +1,12 @@
-import { getMessageChanges, getMessages } from '@/messaging/messages-api';
-import type { MessageChangesPage } from '@/messaging/types';
+import { getMessageChanges, getMessages } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import type { MessageChangesPage } from '@/model/types/messages';
 import { ApiError } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
 import { getChangeRevision, setChangeRevision } from '@/storage/messages';
-import { forThisAccount, ownUserId } from '@/store/this-account';
+import { readChainDesc, readChainLinks, readStoredMessages } from '@/storage/messages/history';
 import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
-import { readChainDesc, readChainLinks, readStoredMessages } from './queries';
 import { persistReactions, recordsFromEnvelopes, upsertMessages } from './stored-messages';
 import type { InternalActions, Slice } from './types';
 import { rowsFromRecords } from './window';

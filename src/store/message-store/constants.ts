@@ -8,8 +8,6 @@ export const UNREAD_ANCHOR_MAX = 200;
 /** A slow server keeps nobody from the messages that are on the device. */
 export const UNREAD_ANCHOR_WAIT_MS = 3000;
 export const UNREAD_SCAN_LIMIT = 800;
-/** Ids in one query; more would pass the database's limit of bound values. */
-export const VIEW_READ_CHUNK = 500;
 export const GAP_FILL_MAX_PAGES = 6;
 export const PREFETCH_MAX_ROWS = 300;
 /** So many of the chats opened last keep their timelines in memory. */

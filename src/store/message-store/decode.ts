@@ -1,16 +1,17 @@
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { ownUserId, signInGuard } from '@/core/this-account';
 import { parseJson } from '@/crypto/encoding';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
-import { createKeyedQueue } from '@/messaging/keyed-queue';
-import { getSystemNoticeText } from '@/messaging/people';
-import type { MessageEnvelope, MessageRow } from '@/messaging/types';
+import { getSystemNoticeText } from '@/model/people';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { getLocalConversation } from '@/storage/conversations';
 import { deleteMessageViews } from '@/storage/messages';
+import { readChainDesc, readStoredMessages, readViews, writeViews } from '@/storage/messages/history';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
-import { ownUserId, signInGuard } from '@/store/this-account';
 import { bySequenceAscending } from './chain';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { readChainDesc, readStoredMessages, readViews, writeViews } from './queries';
 import { contentFields, parseSystemNoticePayload } from './rows';
 import type { DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
 

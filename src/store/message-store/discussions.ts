@@ -1,9 +1,6 @@
-import {
-  createMessageDiscussion,
-  disableMessageDiscussion,
-  markConversationRead,
-} from '@/messaging/messages-api';
-import { createDevLogger } from '@/session/dev-logger';
+import { createMessageDiscussion, disableMessageDiscussion, markConversationRead } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import {
   clearMessageDiscussion,
   getMessageByDiscussionConversationId,
@@ -13,7 +10,6 @@ import {
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
-import { forThisAccount, isDecoyMode } from '@/store/this-account';
 import type { DiscussionActions, InternalActions, Slice } from './types';
 
 const log = createDevLogger('message-store');

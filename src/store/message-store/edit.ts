@@ -1,13 +1,13 @@
-import { getActiveKeyVersion } from '@/crypto/group-key-state';
-import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import { encodeAttachmentMessage } from '@/messaging/message-content';
 import {
   deleteMessage,
   getMessageErrorMessage,
   removeMessageReaction,
   editMessage as sendEdit,
   setMessageReaction,
-} from '@/messaging/messages-api';
+} from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
+import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
 import {
   inChangeOrder,
   queueMessageDelete,
@@ -15,9 +15,11 @@ import {
   queueReactionClear,
   queueReactionSet,
 } from '@/messaging/pending-operations';
-import type { MessageReaction, MessageRow } from '@/messaging/types';
+import { encodeAttachmentMessage } from '@/model/message-content';
+import type { MessageReaction } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
+import { getActiveKeyVersion } from '@/storage/group-key-state';
 import {
   deleteMessageViews,
   hideMessagesLocally,
@@ -28,13 +30,18 @@ import {
   updateMessageDeleted,
   updateMessageEdited,
 } from '@/storage/messages';
+import {
+  readReactions,
+  readStoredMessages,
+  readViews,
+  type StoredMessage,
+  writeViews,
+} from '@/storage/messages/history';
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
-import { LateAnswerError, ownUserId, signInGuard } from '@/store/this-account';
 import { toCryptoConversationType, viewOf } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { readReactions, readStoredMessages, readViews, type StoredMessage, writeViews } from './queries';
 import { contentFields, tombstoneFields } from './rows';
 import { deletionsUnderWay, editsUnderWay } from './stored-messages';
 import type { ChangeResult, DecodeStatus, EditActions, Slice } from './types';

@@ -1,8 +1,10 @@
-import { ensureActiveKeyState } from '@/crypto/group-key-state';
-import { getMessage, getMessages, type MessagesQuery } from '@/messaging/messages-api';
-import type { ConversationContext, MessagePage, MessageRow } from '@/messaging/types';
+import { getMessage, getMessages, type MessagesQuery } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/core/this-account';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { createDevLogger } from '@/session/dev-logger';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
   getMessageById,
   getReactionsForMessages,
@@ -10,11 +12,10 @@ import {
   listMessagesDesc,
   upsertSyncState,
 } from '@/storage/messages';
-import { forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
+import { countStoredNewer, readChainLinks, readStoredMessages, readViews } from '@/storage/messages/history';
 import { areNeighbours, compareSequences, highestSequence, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import { decodeAndCacheMessage, ensureDecodedViews, toCryptoConversationType } from './decode';
-import { countStoredNewer, readChainLinks, readStoredMessages, readViews } from './queries';
 import { markConversationReadLocalFirst } from './read';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { findSearchMatches } from './search-matches';

@@ -1,21 +1,18 @@
+import { ackMessage } from '@/api/messages-api';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
-import { createKeyedQueue } from '@/messaging/keyed-queue';
-import { ackMessage } from '@/messaging/messages-api';
-import type { MessageEnvelope } from '@/messaging/types';
+import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
-import { onAccountScopeChange } from '@/session/account-scope';
-import { createDevLogger } from '@/session/dev-logger';
 import { vibrateIncoming } from '@/session/native-push';
 import {
   dismissNotificationsForConversation,
   hasPresentedNotificationForMessage,
   notifyNewMessage,
 } from '@/session/notifications';
-import type {
-  DeletedMessageEvent,
-  EditedMessageEvent,
-  ReactionChangedEvent,
-} from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import {
   deletePendingOutgoing,
@@ -29,17 +26,16 @@ import {
   updateMessageDeliveryState,
   updateMessageEdited,
 } from '@/storage/messages';
+import { readReactions, writeViews } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
 import { bySequenceAscending } from './chain';
 import { ensureDecodedViews, toCryptoConversationType, viewOf } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { resolveNotificationContent } from './notification-content';
 import { refreshPreviewAfterEdit, touchPreview } from './preview-fields';
-import { readReactions, writeViews } from './queries';
 import { isSilenced } from './quiet-hours';
 import { advanceReadCursors, isOwnReadEcho, markConversationReadLocalFirst } from './read';
 import {

@@ -1,4 +1,4 @@
-import { getMentionToken } from '@/messaging/people';
+import { getMentionToken } from '@/model/people';
 import { useAuthStore } from '@/store/auth-store';
 
 /** A full stop behind a name ends the sentence. */

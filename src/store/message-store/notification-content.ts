@@ -1,6 +1,6 @@
-import { parseAttachmentMessage, pluralizeFiles } from '@/messaging/message-content';
-import { getDisplayName } from '@/messaging/people';
-import { getPublicProfile } from '@/messaging/users-api';
+import { getPublicProfile } from '@/api/users-api';
+import { parseAttachmentMessage, pluralizeFiles } from '@/model/message-content';
+import { getDisplayName } from '@/model/people';
 import { getLocalConversation } from '@/storage/conversations';
 import { useContactsStore } from '@/store/contacts-store';
 

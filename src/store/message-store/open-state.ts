@@ -1,7 +1,7 @@
 import { getLocalConversation } from '@/storage/conversations';
+import { readChainLinks, type StoredLink } from '@/storage/messages/history';
 import { compareSequences, parseSequence } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_ANCHOR_MAX, UNREAD_SCAN_LIMIT } from './constants';
-import { readChainLinks, type StoredLink } from './queries';
 import { ownReadMark } from './read';
 import type { GetStore, TimelinePaint } from './types';
 import { buildRowsFromLocal, buildWindowFromLocal } from './window';

@@ -1,15 +1,16 @@
-import { ensureActiveKeyState } from '@/crypto/group-key-state';
+import { ackMessage, getMessages } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshot,
   putChatOpenSnapshot,
 } from '@/messaging/chat-open-snapshots';
-import { ackMessage, getMessages } from '@/messaging/messages-api';
-import type { ConversationContext, MessagePage } from '@/messaging/types';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
 import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/store/this-account';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
 import { toCryptoConversationType } from './decode';

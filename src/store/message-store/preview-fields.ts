@@ -1,6 +1,7 @@
-import { attachmentPreviewText, parseAttachmentMessage } from '@/messaging/message-content';
-import type { MessageRow } from '@/messaging/types';
-import { createDevLogger } from '@/session/dev-logger';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
+import { attachmentPreviewText, parseAttachmentMessage } from '@/model/message-content';
+import type { MessageRow } from '@/model/types/timeline';
 import {
   getLocalConversation,
   setConversationPreview,
@@ -9,7 +10,6 @@ import {
 import { getMessageById } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode } from '@/store/this-account';
 import { LIST_REPAINT_DELAY_MS } from './constants';
 import { parseSystemNoticePayload } from './rows';
 import type { DecodeResult, DecodeStatus } from './types';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { useMessageStore } from '.';
 import { isOwnReadEcho, noteOwnRead } from './read';
 

@@ -1,9 +1,9 @@
-import { getReadCursors, markConversationRead } from '@/messaging/messages-api';
-import type { ReadCursor } from '@/messaging/types';
-import { onAccountScopeChange } from '@/session/account-scope';
-import { createDevLogger } from '@/session/dev-logger';
+import { getReadCursors, markConversationRead } from '@/api/messages-api';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import type { ReadCursor } from '@/model/types/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { forThisAccount, isDecoyMode } from '@/store/this-account';
 import { useUnreadStore } from '@/store/unread-store';
 import { parseSequence } from './chain';
 import { UNREAD_REFRESH_DELAY_MS } from './constants';

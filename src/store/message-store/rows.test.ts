@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
 

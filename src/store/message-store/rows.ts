@@ -1,5 +1,6 @@
-import { parseAttachmentMessage } from '@/messaging/message-content';
-import type { ConversationTimeline, MessageReaction, MessageRow } from '@/messaging/types';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { MessageReaction } from '@/model/types/messages';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
 import { compareSequences } from './chain';
 import type { DecodeStatus } from './types';

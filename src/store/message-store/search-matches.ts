@@ -1,5 +1,5 @@
-import { stripMarkup } from '@/messaging/markup';
-import { parseAttachmentMessage } from '@/messaging/message-content';
+import { stripMarkup } from '@/model/markup';
+import { parseAttachmentMessage } from '@/model/message-content';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
 import type { HistorySearchMatch } from './types';
 

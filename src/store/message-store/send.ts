@@ -1,18 +1,20 @@
 import type { StoreApi } from 'zustand';
+import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/core/this-account';
 import { invalidateE2eState } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
-import { ensureActiveKeyState } from '@/crypto/group-key-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
-import { createKeyedQueue } from '@/messaging/keyed-queue';
-import { getMessageErrorMessage, sendMessage as postMessage } from '@/messaging/messages-api';
-import type { ConversationContext, MessageEnvelope, MessageRow, SendOptions } from '@/messaging/types';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
-import { getActiveAccountScope } from '@/session/account-scope';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
   deletePendingOutgoing,
   getMessageById,
@@ -22,16 +24,15 @@ import {
   updatePendingOutgoingStatus,
   upsertPendingOutgoing,
 } from '@/storage/messages';
+import { readReactions, writeViews } from '@/storage/messages/history';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError, ownUserId } from '@/store/this-account';
 import { finishUploads, hasUploadResult } from './attachments';
 import { toCryptoConversationType, viewOf } from './decode';
 import { touchPreview } from './preview-fields';
 import { contextOf } from './previews';
-import { readReactions, writeViews } from './queries';
 import { joinsRows, pendingRowKey, placeRow, toRowFromMessage, toRowFromPending } from './rows';
 import { liveArrivalIds } from './shared-state';
 import { storeArrivals } from './stored-messages';

@@ -1,4 +1,4 @@
-import { onAccountScopeChange } from '@/session/account-scope';
+import { onAccountScopeChange } from '@/core/account-scope';
 
 /**
  * What the slices and the chat screen know beside the store's state: nothing here draws anything by

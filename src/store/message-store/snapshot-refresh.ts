@@ -1,3 +1,5 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshotKey,
@@ -5,10 +7,8 @@ import {
   putChatOpenSnapshot,
   setChatOpenSnapshotsInvalidatedListener,
 } from '@/messaging/chat-open-snapshots';
-import { createDevLogger } from '@/session/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode, ownUserId } from '@/store/this-account';
 import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from './constants';
 import { readLocalOpenState, wantedUnread } from './open-state';
 import type { GetStore } from './types';

@@ -1,20 +1,20 @@
-import { createKeyedQueue } from '@/messaging/keyed-queue';
-import type { MessageEnvelope, MessageReaction } from '@/messaging/types';
-import { createDevLogger } from '@/session/dev-logger';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { ownUserId } from '@/core/this-account';
+import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
 import {
   deleteMessageViews,
   replaceReactionsForMessage,
   upsertMessages as storeRecords,
 } from '@/storage/messages';
+import { readReactions, readStoredMessages, type StoredMessage } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { ownUserId } from '@/store/this-account';
 import { ensureDecodedViews } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { readReactions, readStoredMessages, type StoredMessage } from './queries';
 import type { DecodeResult } from './types';
 
 /** Takes messages of the server into the device's database. */

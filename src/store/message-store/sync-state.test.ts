@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessagePage } from '@/messaging/types';
+import type { MessagePage } from '@/model/types/messages';
 import { getSyncState, upsertMessages, upsertSyncState } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { mergeSyncState, readHistoryEnd } from './sync-state';

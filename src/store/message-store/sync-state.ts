@@ -1,8 +1,8 @@
-import type { MessagePage } from '@/messaging/types';
+import type { MessagePage } from '@/model/types/messages';
 import { getSyncState } from '@/storage/messages';
+import { readChainAsc } from '@/storage/messages/history';
 import type { ConversationSyncState } from '@/storage/types';
 import { highestSequence, lowestSequence } from './chain';
-import { readChainAsc } from './queries';
 
 /** The server was asked when the chat had no messages: that tells nothing of those that came since. */
 const wasEmpty = (state: ConversationSyncState) => !state.oldestSequence;

@@ -1,9 +1,9 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
 import { resetChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
-import type { ConversationTimeline } from '@/messaging/types';
-import { createDevLogger } from '@/session/dev-logger';
-import { ownUserId } from '@/store/this-account';
+import type { ConversationTimeline } from '@/model/types/timeline';
+import { countStoredNewer } from '@/storage/messages/history';
 import { HISTORY_PAGE_SIZE, RETAINED_TIMELINES } from './constants';
-import { countStoredNewer } from './queries';
 import { FRESH_TIMELINE, newestDelivered, shareUnchangedRows } from './rows';
 import { activationOrder, openGeneration, preloadMarks } from './shared-state';
 import { cancelSnapshotRefresh } from './snapshot-refresh';

@@ -1,15 +1,5 @@
 import type { StateCreator } from 'zustand';
 import type {
-  ConversationContext,
-  ConversationTimeline,
-  MessageAttachment,
-  MessageEnvelope,
-  MessageRow,
-  OutgoingAttachment,
-  ReadCursor,
-  SendOptions,
-} from '@/messaging/types';
-import type {
   ConversationReadUpdatedEvent,
   DeletedMessageEvent,
   DiscussionChangedEvent,
@@ -18,7 +8,15 @@ import type {
   NewMessageEvent,
   ReactionChangedEvent,
   UnreadCountChangedEvent,
-} from '@/session/realtime-events';
+} from '@/model/server-events';
+import type { MessageAttachment, OutgoingAttachment } from '@/model/types/contents';
+import type { MessageEnvelope, ReadCursor } from '@/model/types/messages';
+import type {
+  ConversationContext,
+  ConversationTimeline,
+  MessageRow,
+  SendOptions,
+} from '@/model/types/timeline';
 
 /** The own account read a chat on another device; a new `tick` tells two notices of one place apart. */
 export interface ReadElsewhereNotice {

@@ -1,8 +1,5 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { deletePendingOutgoing, listPendingOutgoing } from '@/storage/messages';
-import type { LocalMessageRecord } from '@/storage/types';
-import { areNeighbours, compareSequences } from './chain';
-import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
 import {
   countStoredNewer,
   readChainAsc,
@@ -11,7 +8,10 @@ import {
   readReactions,
   readViews,
   type StoredMessage,
-} from './queries';
+} from '@/storage/messages/history';
+import type { LocalMessageRecord } from '@/storage/types';
+import { areNeighbours, compareSequences } from './chain';
+import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
 import { newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
 
 /** An unbroken piece of the stored history. */

@@ -1,9 +1,9 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { clearReplyKeyboardCache } from '@/messaging/bot-services';
 import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
-import { createDevLogger } from '@/session/dev-logger';
 import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';

@@ -1,8 +1,8 @@
 import { act, createElement } from 'react';
 import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import type { UserSearchState } from '@/features/people/use-debounced-user-search';
-import { setActiveAccountScope } from '@/session/account-scope';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useDirectorySearch } from './use-search-sources';
 

@@ -1,5 +1,5 @@
-import { stripMarkup } from '@/messaging/markup';
-import { parseAttachmentMessage } from '@/messaging/message-content';
+import { stripMarkup } from '@/model/markup';
+import { parseAttachmentMessage } from '@/model/message-content';
 import type { DecodedMessageText } from '@/storage/types';
 
 /** A message whose text, or the name of whose file, contains what is looked for. */

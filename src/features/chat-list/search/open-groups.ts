@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
+import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { joinOpenGroup, listOpenGroups } from '@/messaging/conversations-api';
-import { openChatScreen } from '@/messaging/open-chat';
-import { type ConversationCard, LEGACY_SPACE_ID } from '@/messaging/types';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import type { ConversationCard } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';

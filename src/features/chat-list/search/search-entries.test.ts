@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type Contact, LEGACY_SPACE_ID, type SpaceMember, type UserSummary } from '@/messaging/types';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { OpenGroup } from './open-groups';
 import {

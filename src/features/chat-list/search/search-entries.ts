@@ -1,5 +1,6 @@
 import { formatSubscriberCount } from '@/features/groups/count-texts';
-import { type Contact, LEGACY_SPACE_ID, type SpaceMember, type UserSummary } from '@/messaging/types';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';

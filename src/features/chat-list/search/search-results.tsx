@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { normalizeSearchQuery } from '@/features/people/search-query';
-import type { UserSummary } from '@/messaging/types';
+import type { UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';

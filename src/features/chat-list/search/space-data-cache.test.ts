@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { readSpaceData, refreshSpaceData } from './space-data-cache';
 

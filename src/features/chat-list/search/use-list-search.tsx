@@ -1,7 +1,7 @@
 import { useNavigation } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, BackHandler } from 'react-native';
-import type { UserSummary } from '@/messaging/types';
+import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { getSpaceMembers } from '@/api/spaces-api';
 import { type UserSearchState, useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { getSpaceMembers } from '@/messaging/spaces-api';
-import { LEGACY_SPACE_ID, type SpaceMember } from '@/messaging/types';
+import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import { listDecodedMessageTexts } from '@/storage/messages';
 import type { DecodedMessageText } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';

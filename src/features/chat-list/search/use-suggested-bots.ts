@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import type { UserSummary } from '@/messaging/types';
-import { getSuggestedBotsPage } from '@/messaging/users-api';
-import { isDecoyMode } from '@/store/this-account';
+import { getSuggestedBotsPage } from '@/api/users-api';
+import { isDecoyMode } from '@/core/this-account';
+import type { UserSummary } from '@/model/types/people';
 
 const PAGE_SIZE = 30;
 

@@ -1,5 +1,5 @@
-import { toggleChecklistItem } from '@/messaging/rich-text-lists';
-import type { MessageRow } from '@/messaging/types';
+import { toggleChecklistItem } from '@/model/rich-text-lists';
+import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';

@@ -1,11 +1,12 @@
-import { stripMarkup } from '@/messaging/markup';
-import { formatCopyTimestamp } from '@/messaging/people';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { stripMarkup } from '@/model/markup';
+import { formatCopyTimestamp } from '@/model/people';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
-import { authorLabel } from '../bubble/reply-quote';
 import type { ChatPeople, ChatView } from '../contract';
-import { stripQuoteRange } from '../sends/quote-range';
+import { stripQuoteRange } from '../text/quote-range';
+import { authorLabel } from '../text/reply-quote';
 import { closeMessageMenu } from './open-menu';
 
 export const copiedText = (row: MessageRow) => stripMarkup(stripQuoteRange(row.renderText ?? ''));

@@ -1,5 +1,5 @@
-import { pluralWord } from '@/messaging/auto-delete-labels';
-import type { MessageRow } from '@/messaging/types';
+import { pluralWord } from '@/model/auto-delete-labels';
+import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';

@@ -1,5 +1,5 @@
-import { openChatScreen } from '@/messaging/open-chat';
-import type { MessageRow } from '@/messaging/types';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
 import { selectedTextInMessage } from './selected-text';
 

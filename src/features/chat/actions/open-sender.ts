@@ -1,4 +1,4 @@
-import { openOrDraftDirectChat } from '@/messaging/open-chat';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ChatView } from '../contract';
 
 /** From a message of a group to the chat with who wrote it. */

@@ -1,8 +1,8 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, QuoteRange } from '../contract';
-import { splitQuoteRange } from '../sends/quote-range';
 import { giveBack } from '../sends/send-message';
+import { splitQuoteRange } from '../text/quote-range';
 import { tellFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';

@@ -1,5 +1,5 @@
-import { pinMessage, unpinMessage } from '@/messaging/conversations-api';
-import type { MessageRow } from '@/messaging/types';
+import { pinMessage, unpinMessage } from '@/api/conversations-api';
+import type { MessageRow } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import type { ChatView } from '../contract';

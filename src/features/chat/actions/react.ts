@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';

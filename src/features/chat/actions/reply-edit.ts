@@ -1,7 +1,7 @@
-import type { MessageRow } from '@/messaging/types';
-import { authorLabel, plainTextOf } from '../bubble/reply-quote';
+import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView, QuoteRange, ReplyTarget } from '../contract';
-import { locateQuote, sliceQuote, stripQuoteRange } from '../sends/quote-range';
+import { locateQuote, sliceQuote, stripQuoteRange } from '../text/quote-range';
+import { authorLabel, plainTextOf } from '../text/reply-quote';
 import { closeMessageMenu } from './open-menu';
 
 /** After the next frames: another message has another composer. */

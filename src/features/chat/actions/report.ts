@@ -1,5 +1,5 @@
 import { openReportSheet } from '@/features/people/report-store';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
 import { copiedText } from './copy';
 import { closeMessageMenu } from './open-menu';

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { hapticLongPress } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 import { closeMessageMenu, isInvitation } from './open-menu';

@@ -1,5 +1,5 @@
 import type { ViewProps } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** On phones a fragment of a message cannot be selected. */
 export function selectedTextInMessage(_row: MessageRow): string | null {

@@ -1,5 +1,5 @@
 import type { ViewProps } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** What the mouse has selected inside this message; null when nothing, or more than it. */
 export function selectedTextInMessage(row: MessageRow): string | null {

@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react';
-import { unpinAllMessages, unpinMessage } from '@/messaging/conversations-api';
-import { stripMarkup } from '@/messaging/markup';
-import type { MessageRow, PinnedMessage } from '@/messaging/types';
+import { unpinAllMessages, unpinMessage } from '@/api/conversations-api';
+import { stripMarkup } from '@/model/markup';
+import type { PinnedMessage } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { stripQuoteRange } from '../sends/quote-range';
+import { stripQuoteRange } from '../text/quote-range';
 
 const NO_PINS: PinnedMessage[] = [];
 

@@ -1,7 +1,8 @@
 import { Feather } from '@expo/vector-icons';
 import { Text, View } from 'react-native';
-import { pluralWord } from '@/messaging/auto-delete-labels';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { pluralWord } from '@/model/auto-delete-labels';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

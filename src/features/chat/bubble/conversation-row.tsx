@@ -1,16 +1,16 @@
 import { View } from 'react-native';
-import { getAvatarColor } from '@/messaging/people';
-import type { MessageRow } from '@/messaging/types';
+import { getAvatarColor } from '@/model/people';
+import type { MessageRow } from '@/model/types/timeline';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
-import { SwipeToReply } from '../message-menu/swipe-to-reply';
 import { BubbleButton } from './bubble-button';
 import { MessageBubble } from './message-bubble';
 import { RowFrame } from './row-frame';
 import { SideActions } from './side-actions';
+import { SwipeToReply } from './swipe-to-reply';
 import { SystemNotice } from './system-notice';
 
 /** One message of the timeline, or one notice. */

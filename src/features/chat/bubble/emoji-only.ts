@@ -1,6 +1,6 @@
-import { stripMarkup } from '@/messaging/markup';
-import type { MessageRow } from '@/messaging/types';
-import { stripQuoteRange } from '../sends/quote-range';
+import { stripMarkup } from '@/model/markup';
+import type { MessageRow } from '@/model/types/timeline';
+import { stripQuoteRange } from '../text/quote-range';
 
 const MOST_EMOJI = 6;
 const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;

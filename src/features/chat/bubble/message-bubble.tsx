@@ -1,16 +1,17 @@
 import { Text, View } from 'react-native';
-import { attachmentPreviewText } from '@/messaging/message-content';
-import type { MessageRow } from '@/messaging/types';
+import { ownUserId } from '@/core/this-account';
+import { attachmentPreviewText } from '@/model/message-content';
+import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { ownUserId } from '@/store/this-account';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
 import { messageTextMark } from '../actions/selected-text';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { stripQuoteRange } from '../sends/quote-range';
 import { MessageText, type TextContext } from '../text/message-text';
+import { stripQuoteRange } from '../text/quote-range';
+import { replyQuote } from '../text/reply-quote';
 import { useTextContext } from '../text/use-text-context';
 import { BubbleButton } from './bubble-button';
 import { useBubbleMaxWidth } from './bubble-width';
@@ -19,7 +20,6 @@ import { emojiOnlyText } from './emoji-only';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
 import { wholeMessageReactions } from './reactions';
-import { replyQuote } from './reply-quote';
 import { SenderLine } from './sender-line';
 
 interface MessageBubbleProps {

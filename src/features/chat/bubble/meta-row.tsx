@@ -1,7 +1,8 @@
 import { Feather, MaterialCommunityIcons } from '@expo/vector-icons';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { formatClockTime } from '@/messaging/people';
-import type { MessageRow, ReadCursor } from '@/messaging/types';
+import { formatClockTime } from '@/model/people';
+import type { ReadCursor } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';
 import { useMessageStore } from '@/store/message-store';
 import { hitArea } from '@/ui/hit-area';

@@ -1,4 +1,4 @@
-import type { MessageReaction } from '@/messaging/types';
+import type { MessageReaction } from '@/model/types/messages';
 
 export interface ReactionGroup {
   emoji: string;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { messageReceipt } from './receipt';
 
 const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;

@@ -1,4 +1,6 @@
-import type { ConversationDetail, MessageRow, ReadCursor } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { ReadCursor } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** How far an own message got: to the other person, or to how many members. */
 export type MessageReceipt =

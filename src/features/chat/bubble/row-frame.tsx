@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, View } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { ROW_PADDING } from './bubble-width';

@@ -1,7 +1,7 @@
 import { Feather } from '@expo/vector-icons';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, View } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isInvitation } from '../actions/open-menu';
 import { useChatState } from '../contract';

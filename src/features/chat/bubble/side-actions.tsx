@@ -1,15 +1,15 @@
 import { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { canReply } from '../actions/message-rights';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
 import { useChatState, useChatView } from '../contract';
-import { canReply } from '../message-menu/message-rights';
 
 /** The styles of the browser's timeline look for it. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;

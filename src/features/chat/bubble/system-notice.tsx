@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
-import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/messaging/people';
-import type { MessageRow, SystemNoticePayload } from '@/messaging/types';
+import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/model/people';
+import type { SystemNoticePayload } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { Avatar } from '@/ui/avatar';

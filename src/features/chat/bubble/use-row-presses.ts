@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { GestureResponderEvent } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
 import { openMessageMenu } from '../actions/open-menu';

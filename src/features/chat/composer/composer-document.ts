@@ -1,5 +1,5 @@
-import { EMPTY_DOC, type MarkupDoc, parseMarkup, serializeMarkup } from '@/messaging/markup';
-import { applyCodeFences } from '@/messaging/markup-render';
+import { EMPTY_DOC, type MarkupDoc, parseMarkup, serializeMarkup } from '@/model/markup';
+import { applyCodeFences } from '@/model/markup-render';
 import {
   applyTextEdit,
   clearFormatting,
@@ -10,8 +10,8 @@ import {
   setLink,
   toggleStyle,
   trimDoc,
-} from '@/messaging/rich-text-editing';
-import { autoChecklist, continueList, toggleList } from '@/messaging/rich-text-lists';
+} from '@/model/rich-text-editing';
+import { autoChecklist, continueList, toggleList } from '@/model/rich-text-lists';
 import type { FormatAction } from './format-actions';
 
 export interface Selection {

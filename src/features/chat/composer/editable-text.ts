@@ -1,5 +1,5 @@
-import type { MarkupDoc } from '@/messaging/markup';
-import { segmentMarkup } from '@/messaging/markup-render';
+import type { MarkupDoc } from '@/model/markup';
+import { segmentMarkup } from '@/model/markup-render';
 import type { Selection } from './composer-document';
 
 /**

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
-import { isAllowedLinkUrl } from '@/messaging/markup';
+import { isAllowedLinkUrl } from '@/model/markup';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,8 +1,8 @@
 import { Feather } from '@expo/vector-icons';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
-import type { MarkupDoc } from '@/messaging/markup';
-import { isStyleActive, linkAt } from '@/messaging/rich-text-editing';
+import type { MarkupDoc } from '@/model/markup';
+import { isStyleActive, linkAt } from '@/model/rich-text-editing';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';

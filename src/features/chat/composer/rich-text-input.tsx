@@ -9,7 +9,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { findNodeHandle, Text, TextInput } from 'react-native';
-import { segmentMarkup } from '@/messaging/markup-render';
+import { segmentMarkup } from '@/model/markup-render';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Selection } from './composer-document';

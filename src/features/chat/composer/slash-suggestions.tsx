@@ -3,8 +3,8 @@ import { Pressable, Text } from 'react-native';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useMayAnnounce } from '../sends/announce';
+import { matchSlashCommands } from '../sends/slash-commands';
 import type { ComposerDocument } from './composer-document';
-import { matchSlashCommands } from './slash-commands';
 
 /** Names the commands of a space's notices while one is being typed. */
 export function SlashSuggestions({ message }: { message: ComposerDocument }) {

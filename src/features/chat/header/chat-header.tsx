@@ -5,8 +5,8 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
+import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
-import { type ChatOrigin, leaveChat, parentPlace } from '../view/leave-chat';
 import { ChatTitle } from './chat-title';
 
 export function ChatHeader({ origin }: { origin: ChatOrigin }) {

@@ -1,5 +1,5 @@
+import type { ChatOrigin } from '../actions/leave-chat';
 import { useChatState } from '../contract';
-import type { ChatOrigin } from '../view/leave-chat';
 import { ChatHeader } from './chat-header';
 import { SelectionHeader } from './selection-header';
 

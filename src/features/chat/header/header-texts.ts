@@ -1,6 +1,7 @@
 import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
-import { pluralWord } from '@/messaging/auto-delete-labels';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import { pluralWord } from '@/model/auto-delete-labels';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** How many belong to a group or follow a channel. */
 export function memberLine({ isChannel, members, memberCount }: ConversationDetail): string {

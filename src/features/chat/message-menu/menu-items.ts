@@ -1,16 +1,16 @@
 import type { Feather } from '@expo/vector-icons';
 import type { ComponentProps } from 'react';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { copiedText, copyText } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
+import { messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
 import { beginEdit, beginReply } from '../actions/reply-edit';
 import { reportMessage } from '../actions/report';
 import { enterSelection } from '../actions/select';
 import type { ChatView } from '../contract';
-import { messageRights } from './message-rights';
 
 export interface MenuItem {
   icon: ComponentProps<typeof Feather>['name'];

@@ -1,5 +1,5 @@
 import { Pressable, Text, View } from 'react-native';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { closeMessageMenu } from '../actions/open-menu';
 import { ownReaction, QUICK_REACTIONS, toggleReaction } from '../actions/react';

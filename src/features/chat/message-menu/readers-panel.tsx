@@ -1,6 +1,6 @@
 import { MaterialCommunityIcons } from '@expo/vector-icons';
 import { ScrollView, Text, View } from 'react-native';
-import { formatClockTime, getAvatarColor } from '@/messaging/people';
+import { formatClockTime, getAvatarColor } from '@/model/people';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { groupReactions } from '../bubble/reactions';
 import { readersOf } from './readers';
 

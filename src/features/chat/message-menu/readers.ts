@@ -1,4 +1,6 @@
-import type { ConversationDetail, MessageRow, ReadCursor } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { ReadCursor } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { wholeMessageReactions } from '../bubble/reactions';
 import { hasRead, mentionedUserIds } from '../bubble/receipt';

@@ -1,5 +1,6 @@
-import { postSpaceAnnouncement } from '@/messaging/spaces-api';
-import { type ConversationDetail, LEGACY_SPACE_ID, type Space } from '@/messaging/types';
+import { postSpaceAnnouncement } from '@/api/spaces-api';
+import type { ConversationDetail } from '@/model/types/chats';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { type ChatView, useChatState } from '../contract';
 

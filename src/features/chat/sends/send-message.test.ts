@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { ConversationDetail, MessageAttachment, Space } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageAttachment } from '@/model/types/contents';
+import type { Space } from '@/model/types/spaces';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChangeResult } from '@/store/message-store/types';

@@ -1,9 +1,9 @@
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
-import { announcementOf } from '../composer/slash-commands';
 import type { ChatView, EditTarget } from '../contract';
+import { appendQuoteRange } from '../text/quote-range';
 import { announce, isSpaceNotices } from './announce';
-import { appendQuoteRange } from './quote-range';
+import { announcementOf } from './slash-commands';
 
 /** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
 export async function sendComposedText(view: ChatView, text: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { Feather } from '@expo/vector-icons';
 import { Pressable, ScrollView, Text, View } from 'react-native';
-import type { CodeBlock } from '@/messaging/markup-render';
+import type { CodeBlock } from '@/model/markup-render';
 import { setClipboard } from '@/platform/clipboard';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { hitArea } from '@/ui/hit-area';

@@ -1,16 +1,16 @@
 import { Ionicons } from '@expo/vector-icons';
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
-import type { MarkupDoc } from '@/messaging/markup';
-import { parseMarkup } from '@/messaging/markup';
+import type { MarkupDoc } from '@/model/markup';
+import { parseMarkup } from '@/model/markup';
 import {
   hasCodeBlock,
   type MarkupSegment,
   segmentMarkup,
   splitCodeBlocks,
   splitQuoteBlocks,
-} from '@/messaging/markup-render';
-import { CHECK_DONE, checklistBoxes } from '@/messaging/rich-text-lists';
+} from '@/model/markup-render';
+import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';

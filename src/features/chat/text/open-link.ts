@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
+import { ownUserId } from '@/core/this-account';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
-import { ownUserId } from '@/store/this-account';
 import { getProfileLinkUsername } from './text-tokens';
 
 const ignore = () => {};

@@ -1,4 +1,4 @@
-import { PROFILE_HOSTS } from '@/messaging/profile-links';
+import { PROFILE_HOSTS } from '@/model/profile-links';
 import { settings } from '@/settings';
 
 /** What a plain stretch of a message holds that reacts to a tap. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { type AttentionInputs, ChatAttention, mentionsUser } from './attention';
 
 const row = (sequence: number, change: Partial<MessageRow> = {}) =>

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { splitTextTokens } from '../text/text-tokens';
 
 export interface AttentionRows {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
-import { formatDateSeparator } from '@/messaging/people';
+import { formatDateSeparator } from '@/model/people';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { ViewReport } from './timeline-list-types';
 

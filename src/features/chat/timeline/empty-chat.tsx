@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
-import { getAvatarColor } from '@/messaging/people';
-import type { ConversationDetail } from '@/messaging/types';
+import { getAvatarColor } from '@/model/people';
+import type { ConversationDetail } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';

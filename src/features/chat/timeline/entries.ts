@@ -1,5 +1,5 @@
-import { formatDateSeparator, isSameCalendarDay } from '@/messaging/people';
-import type { MessageRow } from '@/messaging/types';
+import { formatDateSeparator, isSameCalendarDay } from '@/model/people';
+import type { MessageRow } from '@/model/types/timeline';
 import type { RowMotions } from './row-motions';
 
 /**

@@ -1,4 +1,4 @@
-import type { ConversationContext } from '@/messaging/types';
+import type { ConversationContext } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import type { ViewReport } from './timeline-list-types';
 

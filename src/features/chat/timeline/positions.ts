@@ -1,5 +1,5 @@
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { onPageHide } from '@/platform/app-state';
-import { getActiveAccountScope, onAccountScopeChange } from '@/session/account-scope';
 import { readNote, writeNote } from '@/storage/page-session';
 
 /** Where the reader left each chat, for as long as the app runs. Chats left at their end have no entry. */

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** How far the reader has read and how many messages wait below. Sequences are compared as integers. */
 export class ReadProgress {

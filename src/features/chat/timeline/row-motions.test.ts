@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { findMotions, withFolding } from './row-motions';
 
 const row = (key: string, isDeleted = false) => ({ key, isDeleted }) as MessageRow;

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** What changes in the midst of the messages on screen is seen to change; the ends have a motion of their own. */
 export interface RowMotions {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { ConversationTimeline, MessageRow } from '@/messaging/types';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
 import { chooseStart } from './start';
 

@@ -1,4 +1,4 @@
-import type { ConversationTimeline, MessageRow } from '@/messaging/types';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { UNREAD_ANCHOR_MAX } from '@/store/message-store';
 import type { ChatView } from '../contract';

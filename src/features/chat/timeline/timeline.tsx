@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
-import type { ConversationTimeline, MessageRow } from '@/messaging/types';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
 import { hapticTap } from '@/ui/haptics';

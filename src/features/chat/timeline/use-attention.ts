@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/messaging/conversations-api';
-import type { MessageRow } from '@/messaging/types';
-import { onAccountScopeChange } from '@/session/account-scope';
+import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/api/conversations-api';
+import { onAccountScopeChange } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
-import { createDevLogger } from '@/session/dev-logger';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { unreadReactionMessageIds, useMessageStore } from '@/store/message-store';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { ConversationTimeline, MessageRow } from '@/messaging/types';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { stableKey } from './entries';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import {
   isAppInFront,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { MessageRow } from '@/messaging/types';
+import type { MessageRow } from '@/model/types/timeline';
 import { FOLD_MS } from './folding-row';
 import { findMotions, NO_MOTIONS, type RowMotions, withFolding } from './row-motions';
 

@@ -1,4 +1,5 @@
-import type { ConversationDetail, MessageRow } from '@/messaging/types';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 
 const MEMBERSHIP_NOTICES = new Set(['ADDED_TO_GROUP', 'REMOVED_FROM_GROUP']);
 

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreparedConversationOpenDetail } from '@/messaging/open-chat';
+import { isDecoyMode } from '@/core/this-account';
+import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isDecoyMode } from '@/store/this-account';
 import { lastComposerHeight } from '../bars/floating-composer';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { ConversationDetail } from '@/messaging/types';
-import { setActiveAccountScope } from '@/session/account-scope';
+import { setActiveAccountScope } from '@/core/account-scope';
+import type { ConversationDetail } from '@/model/types/chats';
 import { useAppLockStore } from '@/store/app-lock-store';
 import type { ChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';

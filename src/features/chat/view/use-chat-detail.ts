@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import { ensureActiveKeyState } from '@/crypto/group-key-state';
+import { getConversation, upgradeGroupMetadataIfNeeded } from '@/api/conversations-api';
+import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { getConversation, upgradeGroupMetadataIfNeeded } from '@/messaging/conversations-api';
-import { prepareConversationOpenDetail } from '@/messaging/open-chat';
-import type { ConversationDetail } from '@/messaging/types';
+import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
+import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
 import {
@@ -11,8 +11,8 @@ import {
   setLocalConversationTopics,
   upsertLocalConversationMembers,
 } from '@/storage/conversations';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConnectionStore } from '@/store/connection-store';
-import { accountGuard, isDecoyMode } from '@/store/this-account';
 import { type ChatView, useChatState, useChatView } from '../contract';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';

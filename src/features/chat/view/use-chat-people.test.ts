@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConversationDetail, ConversationMember } from '@/messaging/types';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { EMPTY_PEOPLE } from '../contract';
 import { peopleOf, updatePeople } from './use-chat-people';
 

@@ -1,13 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { shallow } from 'zustand/shallow';
+import { getSpaceMembers } from '@/api/spaces-api';
+import { getPublicProfile } from '@/api/users-api';
+import { ownUserId } from '@/core/this-account';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
-import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/messaging/people';
-import { getSpaceMembers } from '@/messaging/spaces-api';
-import { type Contact, type ConversationDetail, LEGACY_SPACE_ID, type UserSummary } from '@/messaging/types';
-import { getPublicProfile } from '@/messaging/users-api';
+import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
-import { ownUserId } from '@/store/this-account';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
 
 /** Everybody the detail names, as the user's own contacts call them. */

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { LEGACY_SPACE_ID } from '@/messaging/types';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';

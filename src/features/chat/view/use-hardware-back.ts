@@ -2,8 +2,8 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { BackHandler } from 'react-native';
 import { hapticTap } from '@/ui/haptics';
+import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatView } from '../contract';
-import { type ChatOrigin, leaveChat } from './leave-chat';
 import { useEscapeKey } from './use-escape-key';
 
 /** Closes what lies over the chat, one thing a press, and leaves the chat last. */

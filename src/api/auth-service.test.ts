@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { forgetPasswordKey, hasSessionPasswordKey, newKdf, sessionPasswordKey } from '@/crypto/password-keys';
+import { authService, revokeOtherDeviceSessions, revokeThisDeviceSession } from './auth-service';
+
+type Sent = { path: string; body: Record<string, unknown> };
+
+const kdf = { ...newKdf(), memoryKiB: 64, iterations: 1 };
+let sent: Sent[];
+/** What the server says of the account's login key, and to everything else. */
+let prelogin: { status: number; body?: object };
+let status: number;
+
+beforeEach(() => {
+  sent = [];
+  prelogin = { status: 200, body: { kdf } };
+  status = 200;
+  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+    const path = new URL(url).pathname;
+    if (path === '/auth/prelogin') return Response.json(prelogin.body ?? {}, { status: prelogin.status });
+    sent.push({ path, body: body ? JSON.parse(String(body)) : null });
+    return Response.json({}, { status });
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  forgetPasswordKey();
+  setActiveAccountScope(null);
+});
+
+const email = 'anna@example.org';
+const login = () => authService.login({ email, password: 'old' });
+const change = () => authService.changePassword({ currentPassword: 'old', newPassword: 'new' }, email);
+const reset = () => authService.resetPassword({ email, newPassword: 'new' });
+const register = () =>
+  authService.activateInvite({
+    email,
+    username: 'anna_b',
+    displayName: 'Анна',
+    phone: '+79001234567',
+    birthday: '1990-01-31',
+    password: 'new',
+    passwordConfirmation: 'new',
+  });
+
+const OLD_SERVER = { status: 404 };
+const NO_LOGIN_KEY = { status: 200, body: { kdf: null } };
+const LOGIN_KEY = { status: 200, body: { kdf } };
+const PROFILE = ['birthday', 'displayName', 'email', 'phone', 'username'];
+
+test.each([
+  ['a sign-in', login, 'an old server', OLD_SERVER, ['email', 'password']],
+  ['a sign-in', login, 'a new login key', NO_LOGIN_KEY, ['email', 'kdf', 'loginKey', 'password']],
+  ['a sign-in', login, 'a known login key', LOGIN_KEY, ['email', 'loginKey']],
+  ['a sign-up', register, 'an old server', OLD_SERVER, [...PROFILE, 'password', 'passwordConfirmation']],
+  ['a sign-up', register, 'a new login key', LOGIN_KEY, [...PROFILE, 'kdf', 'loginKey']],
+  ['a change', change, 'an old server', OLD_SERVER, ['currentPassword', 'newPassword']],
+  ['a change', change, 'a new login key', NO_LOGIN_KEY, ['currentPassword', 'newKdf', 'newLoginKey']],
+  ['a change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
+  ['a reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
+  ['a reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
+])('%s with %s: %s', async (_what, act, _case, answer, fields) => {
+  prelogin = answer;
+  await act();
+  expect(sent).toHaveLength(1);
+  expect(Object.keys(sent[0]!.body).sort()).toEqual(fields.sort());
+  const sentKdf = (sent[0]!.body.kdf ?? sent[0]!.body.newKdf ?? kdf) as typeof kdf;
+  expect(sessionPasswordKey(sentKdf.salt) !== null).toBe(answer !== OLD_SERVER);
+});
+
+test('when the server cannot say how the password travels, it stays here', async () => {
+  prelogin = { status: 500 };
+  for (const act of [login, register, change, reset])
+    await expect(act()).rejects.toMatchObject({ status: 500 });
+  expect(sent).toEqual([]);
+});
+
+test('a refused password leaves no key that could seal anything', async () => {
+  status = 401;
+  for (const act of [login, register, change, reset])
+    await expect(act()).rejects.toMatchObject({ status: 401 });
+  expect(hasSessionPasswordKey()).toBe(false);
+});
+
+test('a password that is accepted after the sign-out is not remembered for the next person', async () => {
+  setActiveAccountScope('anna');
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (String(request[0]).endsWith('/auth/change-password')) setActiveAccountScope(null);
+    return fetch(...request);
+  });
+  await change();
+  expect(hasSessionPasswordKey()).toBe(false);
+});
+
+test('an unregistered device ends no sessions', async () => {
+  await revokeThisDeviceSession();
+  await expect(revokeOtherDeviceSessions()).rejects.toThrow('This device is not registered');
+  expect(sent).toEqual([]);
+});

@@ -1,0 +1,219 @@
+import { getActiveAccountScope } from '@/core/account-scope';
+import { getAccountKey } from '@/crypto/account-key';
+import {
+  derivePasswordKeys,
+  newKdf,
+  type PasswordKdf,
+  prelogin,
+  rememberPasswordKey,
+  sealAccountKey,
+} from '@/crypto/password-keys';
+import type { AuthResponse, SessionUser } from '@/model/types/session';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+
+export type { AuthResponse } from '@/model/types/session';
+
+const AUTH = { auth: true };
+
+export interface RegistrationInput {
+  email: string;
+  username: string;
+  displayName: string;
+  phone: string;
+  /** YYYY-MM-DD */
+  birthday: string;
+  bio?: string;
+  password: string;
+  passwordConfirmation: string;
+}
+
+export interface QrLoginCode {
+  token: string;
+  /** ISO-8601 */
+  expiresAt: string;
+  expiresInMs: number;
+}
+
+export type QrLoginStatus = ({ status: 'confirmed' } & AuthResponse) | { status: 'expired' | 'waiting' };
+
+export interface PhoneCallRequest {
+  phone: string;
+  /** The install's own id (`getOrCreateDeviceId`), when it could be read. */
+  deviceId?: string;
+}
+
+export interface PhoneCallInstruction {
+  callPhone: string;
+  callPhonePretty: string;
+  /** Null when no further call can be asked for. */
+  nextRetryAfterSeconds: number | null;
+}
+
+/** A new password's keys. The second half stays on the device. */
+async function deriveNewKeys(password: string) {
+  const kdf = newKdf();
+  const { loginKey, encKey } = await derivePasswordKeys(password, kdf);
+  return { kdf, loginKey, encKey };
+}
+
+/**
+ * Remembers a password's key once the server has taken the password: a mistyped one would seal the account key so
+ * that nobody opens it again. Whoever has signed in meanwhile gets nothing of it.
+ */
+async function rememberWhenAccepted<T>(
+  request: Promise<T>,
+  { encKey, kdf }: { encKey: Uint8Array; kdf: PasswordKdf },
+): Promise<T> {
+  const scope = getActiveAccountScope();
+  const answer = await request;
+  if (getActiveAccountScope() === scope) rememberPasswordKey(encKey, kdf);
+  return answer;
+}
+
+/** The account key, sealed so that the new password opens it; undefined when this device has none. */
+async function archiveAccountKey(encKey: Uint8Array) {
+  const userId = getActiveAccountScope();
+  const accountKey = userId ? await getAccountKey().catch(() => null) : null;
+  return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
+}
+
+export const authService = {
+  /** The password itself leaves the device only for servers and accounts that know no login key yet. */
+  async login({ email, password }: { email: string; password: string }): Promise<AuthResponse> {
+    const answer = await prelogin(email);
+    if (!answer.supported) return apiClient.post('/auth/login', { email, password });
+    if (answer.kdf) {
+      const { loginKey, encKey } = await derivePasswordKeys(password, answer.kdf);
+      const request = apiClient.post<AuthResponse>('/auth/login', { email, loginKey });
+      return rememberWhenAccepted(request, { encKey, kdf: answer.kdf });
+    }
+    const { kdf, loginKey, encKey } = await deriveNewKeys(password);
+    const request = apiClient.post<AuthResponse>('/auth/login', { email, password, loginKey, kdf });
+    return rememberWhenAccepted(request, { encKey, kdf });
+  },
+
+  qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}),
+  qrLoginStatus: (token: string) => apiClient.post<QrLoginStatus>('/auth/qr/status', { token }),
+  /** 400 means that the code is stale. */
+  qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
+
+  async activateInvite(input: RegistrationInput): Promise<AuthResponse> {
+    const { supported } = await prelogin(input.email);
+    if (!supported) return apiClient.post('/auth/activate-invite', input);
+    const { password, passwordConfirmation: _typedTwice, ...profile } = input;
+    const { kdf, loginKey, encKey } = await deriveNewKeys(password);
+    const request = apiClient.post<AuthResponse>('/auth/activate-invite', { ...profile, loginKey, kdf });
+    return rememberWhenAccepted(request, { encKey, kdf });
+  },
+
+  refresh: (input: { refreshToken: string; deviceId?: string }) =>
+    apiClient.post<AuthResponse>('/auth/refresh', input),
+
+  me: () => apiClient.get<{ user: SessionUser }>('/auth/me', AUTH),
+
+  async changePassword(
+    { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
+    email: string | null | undefined,
+  ): Promise<void> {
+    const answer = email ? await prelogin(email) : { supported: false as const };
+    if (!answer.supported) {
+      await apiClient.post('/auth/change-password', { currentPassword, newPassword }, AUTH);
+      return;
+    }
+    const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
+    const proof = answer.kdf
+      ? { currentLoginKey: (await derivePasswordKeys(currentPassword, answer.kdf)).loginKey }
+      : { currentPassword };
+    const newArchive = await archiveAccountKey(encKey);
+    const request = apiClient.post(
+      '/auth/change-password',
+      { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },
+      AUTH,
+    );
+    await rememberWhenAccepted(request, { encKey, kdf });
+  },
+
+  requestEmailVerification: (input: { email: string }) =>
+    apiClient.post<void>('/auth/email/request-verification', input),
+  verifyEmail: (input: { email: string; code: string }) =>
+    apiClient.post<{ email: string }>('/auth/email/verify', input),
+
+  requestPhoneCall: (input: PhoneCallRequest) =>
+    apiClient.post<PhoneCallInstruction>('/auth/phone/request-call', input),
+  verifyPhone: (input: { phone: string }) =>
+    apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input),
+  requestMyPhoneCall: (input: PhoneCallRequest) =>
+    apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
+  confirmMyPhone: () =>
+    apiClient.post<{ confirmed: boolean; user?: SessionUser }>('/users/me/phone/confirm', {}, AUTH),
+
+  requestEmailChange: (newEmail: string) =>
+    apiClient.post<void>('/users/me/email/request-change', { newEmail }, AUTH),
+  confirmEmailChange: (code: string) =>
+    apiClient.post<{ user: SessionUser }>('/users/me/email/confirm-change', { code }, AUTH),
+
+  requestPasswordReset: (input: { email: string }) =>
+    apiClient.post<void>('/auth/password/request-reset', input),
+
+  /** After the mailed code was checked. */
+  async resetPassword({ email, newPassword }: { email: string; newPassword: string }): Promise<void> {
+    const { supported } = await prelogin(email);
+    if (!supported) {
+      await apiClient.post('/auth/password/reset', { email, newPassword });
+      return;
+    }
+    const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
+    const request = apiClient.post('/auth/password/reset', { email, newLoginKey: loginKey, newKdf: kdf });
+    await rememberWhenAccepted(request, { encKey, kdf });
+  },
+};
+
+/** A device that is signed in to the account. */
+export interface DeviceSession {
+  id: string;
+  /** Where absent, compare `id` with `getThisDeviceId`. */
+  isCurrent?: boolean;
+  name: string;
+  model: string | null;
+  /** "android", "ios", "web" or another value. */
+  platform: string;
+  appVersion: string | null;
+  /** ISO-8601 */
+  lastSeenAt: string;
+  lastSeenCity?: string | null;
+  lastSeenCountry?: string | null;
+}
+
+export async function listDeviceSessions(): Promise<DeviceSession[]> {
+  const { devices } = await apiClient.get<{ devices: DeviceSession[] }>('/devices/me/sessions', AUTH);
+  return devices;
+}
+
+export async function revokeDeviceSession(deviceId: string): Promise<void> {
+  await apiClient.delete(apiPath`/devices/${deviceId}`, AUTH);
+}
+
+/** Resolves with the number of sessions that were ended. */
+export async function revokeOtherDeviceSessions(): Promise<number> {
+  const keepDeviceId = await getThisDeviceId();
+  if (!keepDeviceId) throw new Error('This device is not registered');
+  const { revoked } = await apiClient.post<{ revoked: number }>(
+    '/devices/me/sessions/revoke-others',
+    { keepDeviceId },
+    AUTH,
+  );
+  return revoked;
+}
+
+export async function revokeThisDeviceSession(): Promise<void> {
+  const deviceId = await getThisDeviceId();
+  if (!deviceId) return;
+  await revokeDeviceSession(deviceId);
+  await clearLocalDeviceState();
+}
+
+export async function getThisDeviceId(): Promise<string | null> {
+  return (await getLocalDeviceState())?.deviceId ?? null;
+}

@@ -1,0 +1,60 @@
+import type { UserSummary } from '@/model/types/people';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+const AUTH = { auth: true };
+
+export const REPORT_REASONS = [
+  { reason: 'DISLIKE', label: 'Не нравится' },
+  { reason: 'CHILD_ABUSE', label: 'Жестокое обращение с детьми' },
+  { reason: 'VIOLENCE', label: 'Насилие' },
+  { reason: 'ILLEGAL_GOODS', label: 'Незаконные товары и услуги' },
+  { reason: 'ADULT', label: 'Порнографические материалы' },
+  { reason: 'PERSONAL_DATA', label: 'Персональные данные' },
+  { reason: 'SCAM', label: 'Мошенничество' },
+  { reason: 'COPYRIGHT', label: 'Нарушение авторских прав' },
+  { reason: 'SPAM', label: 'Спам' },
+  { reason: 'OTHER', label: 'Другое' },
+] as const;
+
+export type ReportReason = (typeof REPORT_REASONS)[number]['reason'];
+
+/** A person or bot, a group or channel, or one message of a chat. */
+export interface ReportTarget {
+  targetUserId?: string;
+  conversationId?: string;
+  messageId?: string;
+  messageExcerpt?: string;
+}
+
+export async function getBlockedUsers(): Promise<UserSummary[]> {
+  return (await apiClient.get<{ users: UserSummary[] }>('/blocks', AUTH)).users;
+}
+
+export async function blockUser(userId: string): Promise<void> {
+  await apiClient.post(apiPath`/blocks/${userId}`, undefined, AUTH);
+}
+
+export async function unblockUser(userId: string): Promise<void> {
+  await apiClient.delete(apiPath`/blocks/${userId}`, AUTH);
+}
+
+export async function sendReport(
+  target: ReportTarget,
+  reason: ReportReason,
+  comment?: string,
+): Promise<void> {
+  const { targetUserId, conversationId, messageId, messageExcerpt } = target;
+  await apiClient.post(
+    '/reports',
+    {
+      targetUserId,
+      conversationId,
+      messageId,
+      messageExcerpt,
+      reason,
+      comment: comment?.trim() || undefined,
+    },
+    AUTH,
+  );
+}

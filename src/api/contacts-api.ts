@@ -1,0 +1,64 @@
+import type { Contact, PhoneBookEntry } from '@/model/types/people';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+const AUTH = { auth: true };
+/** A whole phone book travels in one request. */
+const PHONE_BOOK = { auth: true, timeoutMs: 60_000 };
+
+export async function getContacts(): Promise<Contact[]> {
+  return (await apiClient.get<{ contacts: Contact[] }>('/contacts', AUTH)).contacts;
+}
+
+/** True when a parent has to approve the contact first. */
+export async function addContact(userId: string, imported = false): Promise<boolean> {
+  const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
+    apiPath`/contacts/${userId}`,
+    imported ? { imported: true } : undefined,
+    AUTH,
+  );
+  return answer?.pendingParentalApproval === true;
+}
+
+export async function removeContact(userId: string): Promise<void> {
+  await apiClient.delete(apiPath`/contacts/${userId}`, AUTH);
+}
+
+/** Removes those the phone-book import added; returns their number. */
+export async function removeImportedContacts(): Promise<number> {
+  return (await apiClient.delete<{ removed: number }>('/contacts/imported', AUTH)).removed;
+}
+
+export async function setContactAlias(
+  userId: string,
+  aliasCiphertext: string | null,
+): Promise<{ aliasCiphertext: string | null; aliasVersion: number }> {
+  return apiClient.patch(apiPath`/contacts/${userId}/alias`, { aliasCiphertext }, AUTH);
+}
+
+export async function setContactNote(
+  userId: string,
+  noteCiphertext: string | null,
+): Promise<{ noteCiphertext: string | null; noteVersion: number }> {
+  return apiClient.patch(apiPath`/contacts/${userId}/note`, { noteCiphertext }, AUTH);
+}
+
+export async function setContactPhoto(
+  userId: string,
+  photoCiphertext: string | null,
+): Promise<{ photoCiphertext: string | null; photoVersion: number }> {
+  return apiClient.patch(apiPath`/contacts/${userId}/photo`, { photoCiphertext }, AUTH);
+}
+
+export async function putPhoneBook(entries: PhoneBookEntry[]): Promise<void> {
+  await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK);
+}
+
+/** An empty list alone changes nothing on the server. */
+export async function clearPhoneBook(): Promise<void> {
+  await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK);
+}
+
+export async function getPhoneBook(): Promise<PhoneBookEntry[]> {
+  return (await apiClient.get<{ entries: PhoneBookEntry[] }>('/contacts/phonebook', PHONE_BOOK)).entries;
+}

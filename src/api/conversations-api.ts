@@ -1,0 +1,424 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
+import { rememberKeyedChat } from '@/crypto/e2e-state';
+import {
+  decryptGroupDescription,
+  decryptGroupTitle,
+  encryptGroupDescription,
+  encryptGroupTitle,
+} from '@/crypto/metadata';
+import type {
+  ConversationCard,
+  ConversationDetail,
+  ConversationMember,
+  ConversationPrefs,
+  JoinRequest,
+  MemberRole,
+  TopicsLayout,
+} from '@/model/types/chats';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
+import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
+import { queryText } from './query-text';
+
+/** The server's conversation endpoints. Failures reach the caller as the API client throws them. */
+
+const AUTH = { auth: true };
+const log = createDevLogger('conversations-api');
+
+interface ConversationAnswer {
+  conversation: ConversationDetail;
+}
+interface ListAnswer {
+  conversations: ConversationDetail[];
+}
+
+// Lists and single chats
+
+export async function getConversations(archived = false): Promise<ConversationDetail[]> {
+  const path = `/conversations${queryText({ archived: archived || undefined })}`;
+  return (await apiClient.get<ListAnswer>(path, AUTH)).conversations;
+}
+
+/** The hidden folder; null from a server that does not know it and answers the open list. */
+export async function getSecretConversations(): Promise<ConversationDetail[] | null> {
+  const { conversations } = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
+  return conversations.every(({ secret }) => secret === true) ? conversations : null;
+}
+
+export async function getConversationsWithSystem(): Promise<{
+  conversations: ConversationDetail[];
+  systemStreams: ConversationDetail[] | null;
+}> {
+  const { conversations, systemStreams } = await apiClient.get<
+    ListAnswer & { systemStreams?: ConversationDetail[] }
+  >('/conversations?includeSystem=true', AUTH);
+  return { conversations, systemStreams: systemStreams ?? null };
+}
+
+async function fetchConversation(path: string): Promise<ConversationDetail> {
+  const { conversation } = await apiClient.get<ConversationAnswer>(path, AUTH);
+  if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
+  return conversation;
+}
+
+export async function getConversation(id: string): Promise<ConversationDetail> {
+  return fetchConversation(apiPath`/conversations/${id}`);
+}
+
+/** The notices chat of a space. */
+export function getSystemStream(spaceId?: string): Promise<ConversationDetail> {
+  return fetchConversation(`/conversations/system${queryText({ spaceId })}`);
+}
+
+export function getSavedConversation(spaceId?: string): Promise<ConversationDetail> {
+  return fetchConversation(`/conversations/saved${queryText({ spaceId })}`);
+}
+
+/** Groups and channels of a space that the caller may join. */
+export async function listOpenGroups(spaceId: string): Promise<ConversationCard[]> {
+  const path = `/conversations/open-groups${queryText({ spaceId })}`;
+  return (await apiClient.get<{ conversations: ConversationCard[] }>(path, AUTH)).conversations;
+}
+
+export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
+  return apiClient.get<ConversationCard>(apiPath`/conversations/by-channel-username/${username}`, AUTH);
+}
+
+/** Returns the chat that exists already, if there is one. */
+export async function createDirectConversation(
+  userId: string,
+  spaceId?: string,
+): Promise<ConversationDetail> {
+  const body = { userId, spaceId };
+  return (await apiClient.post<ConversationAnswer>('/conversations/direct', body, AUTH)).conversation;
+}
+
+// The caller's own settings and history
+
+export async function updateConversationPrefs(id: string, prefs: ConversationPrefs): Promise<void> {
+  await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, AUTH);
+}
+
+/** Null switches the timer off. With `applyToHistory` it also counts for what was written before. */
+export async function setConversationAutoDelete(
+  id: string,
+  seconds: number | null,
+  applyToHistory = false,
+): Promise<ConversationDetail> {
+  const path = apiPath`/conversations/${id}/auto-delete`;
+  return (await apiClient.patch<ConversationAnswer>(path, { seconds, applyToHistory }, AUTH)).conversation;
+}
+
+export async function getUnseenReactionMessageIds(id: string): Promise<string[]> {
+  const path = apiPath`/conversations/${id}/reactions/unseen`;
+  return (await apiClient.get<{ messageIds?: string[] }>(path, AUTH)).messageIds ?? [];
+}
+
+/** All of them without a list. */
+export async function markConversationReactionsSeen(id: string, messageIds?: string[]): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/reactions/seen`, messageIds ? { messageIds } : {}, AUTH);
+}
+
+/** For the caller only. */
+export async function clearConversationHistory(id: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH);
+}
+
+/** The direct chat goes for both people. */
+export async function deleteConversationForAll(id: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH);
+}
+
+// Groups and channels
+
+export interface GroupMetadataPatch {
+  titleCiphertext?: string;
+  metadataCryptoFormat?: 'KEY_V2' | 'STUB_V1';
+  descriptionCiphertext?: string;
+  avatarRef?: string | null;
+  isOpen?: boolean;
+  discussionsEnabled?: boolean;
+  historyVisibleToNewMembers?: boolean;
+  joinRequestsEnabled?: boolean;
+  topicsEnabled?: boolean;
+  topicsLayout?: TopicsLayout;
+  /** Nothing changed but the encryption: no notice to the members. */
+  reencryptOnly?: boolean;
+}
+
+/** The group as the caller last saw it. */
+export type GroupVersion = Pick<ConversationDetail, 'id' | 'metadataVersion'>;
+
+export interface NewGroup {
+  title: string;
+  description?: string;
+  avatarRef?: string | null;
+  memberIds: string[];
+  spaceId?: string | null;
+  isOpen?: boolean;
+  isChannel?: boolean;
+  channelUsername?: string;
+}
+
+export async function createGroupConversation(input: NewGroup): Promise<ConversationDetail> {
+  if (isDecoyMode()) throw new Error('Network request failed');
+  const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
+  const { conversation } = await apiClient.post<ConversationAnswer>(
+    '/conversations/group',
+    {
+      avatarRef: avatarRef ?? undefined,
+      avatarFull: takeAvatarFull(avatarRef),
+      memberIds,
+      spaceId: spaceId ?? undefined,
+      isChannel: isChannel || undefined,
+      channelUsername: channelUsername || undefined,
+    },
+    AUTH,
+  );
+  const { id } = conversation;
+  try {
+    // Title and description are encrypted for the id that the group has only now.
+    const sealedTitle = await encryptGroupTitle(id, 1, title);
+    const description = input.description?.trim();
+    const sealedDescription = description ? await encryptGroupDescription(id, 1, description) : null;
+    return await patchMetadata(id, {
+      ...sealedTitle,
+      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      isOpen,
+    });
+  } catch (error) {
+    deleteGroupConversation(id).catch((reason) => log('group without a title left behind', { id, reason }));
+    throw error;
+  }
+}
+
+async function patchMetadata(id: string, patch: object): Promise<ConversationDetail> {
+  const path = apiPath`/conversations/${id}/metadata`;
+  return (await apiClient.patch<ConversationAnswer>(path, patch, AUTH)).conversation;
+}
+
+export async function updateGroupMetadata(
+  id: string,
+  patch: GroupMetadataPatch,
+): Promise<ConversationDetail> {
+  return patchMetadata(id, { ...patch, avatarFull: takeAvatarFull(patch.avatarRef) });
+}
+
+/** Every change raises the version, and the title is bound to it: it always goes along. */
+async function changeGroup(
+  group: GroupVersion,
+  title: string,
+  patch: GroupMetadataPatch,
+): Promise<ConversationDetail> {
+  const sealedTitle = await encryptGroupTitle(group.id, nextVersion(group), title);
+  return updateGroupMetadata(group.id, { ...sealedTitle, ...patch });
+}
+
+function nextVersion(group: GroupVersion): number {
+  return (group.metadataVersion ?? 0) + 1;
+}
+
+export async function renameGroupConversation(
+  group: GroupVersion,
+  title: string,
+  avatarRef?: string | null,
+  description?: string | null,
+): Promise<ConversationDetail> {
+  const sealed =
+    typeof description === 'string'
+      ? await encryptGroupDescription(group.id, nextVersion(group), description)
+      : null;
+  return changeGroup(group, title, {
+    avatarRef,
+    descriptionCiphertext: sealed?.descriptionCiphertext,
+  });
+}
+
+export function setGroupOpen(
+  group: GroupVersion,
+  title: string,
+  isOpen: boolean,
+): Promise<ConversationDetail> {
+  return changeGroup(group, title, { isOpen });
+}
+
+export async function setGroupDiscussions(
+  group: GroupVersion,
+  title: string,
+  discussionsEnabled: boolean,
+): Promise<ConversationDetail> {
+  const conversation = await changeGroup(group, title, { discussionsEnabled });
+  keepLocally(setLocalConversationDiscussionsEnabled(group.id, discussionsEnabled));
+  return conversation;
+}
+
+export function setGroupHistoryVisible(
+  group: GroupVersion,
+  title: string,
+  historyVisibleToNewMembers: boolean,
+): Promise<ConversationDetail> {
+  return changeGroup(group, title, { historyVisibleToNewMembers });
+}
+
+export function setGroupJoinRequests(
+  group: GroupVersion,
+  title: string,
+  joinRequestsEnabled: boolean,
+): Promise<ConversationDetail> {
+  return changeGroup(group, title, { joinRequestsEnabled });
+}
+
+export async function setGroupTopics(
+  group: GroupVersion,
+  title: string,
+  topics: { topicsEnabled: boolean } | { topicsLayout: TopicsLayout },
+): Promise<ConversationDetail> {
+  const conversation = await changeGroup(group, title, topics);
+  const { topicsEnabled, topicsLayout } = conversation;
+  if (topicsEnabled !== undefined) {
+    keepLocally(setLocalConversationTopics(group.id, topicsEnabled, topicsLayout ?? 'tabs'));
+  }
+  return conversation;
+}
+
+/** The server has the change; the next list brings it to the device if this write fails. */
+function keepLocally(write: Promise<unknown>) {
+  write.catch((error) => log('group setting not stored locally', { error }));
+}
+
+/** Brings title and description of an old group under its chat key. Never fails. */
+export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): Promise<void> {
+  const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, descriptionCiphertext, myRole } =
+    detail;
+  if (type !== 'group' || !e2eKeyVersion || metadataCryptoFormat === 'KEY_V2' || !titleCiphertext) return;
+  if (myRole !== 'OWNER' && myRole !== 'ADMIN') return;
+  try {
+    const title = await decryptGroupTitle(id, titleCiphertext);
+    if (title === null) return;
+    const description = descriptionCiphertext
+      ? await decryptGroupDescription(id, descriptionCiphertext)
+      : null;
+    const sealedTitle = await encryptGroupTitle(id, nextVersion(detail), title);
+    if (sealedTitle.metadataCryptoFormat !== 'KEY_V2') return;
+    const sealedDescription =
+      description === null ? null : await encryptGroupDescription(id, nextVersion(detail), description);
+    await patchMetadata(id, {
+      ...sealedTitle,
+      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      reencryptOnly: true,
+    });
+  } catch (error) {
+    log('group metadata upgrade skipped', { id, error });
+  }
+}
+
+/** The group and its history go for every member. */
+export async function deleteGroupConversation(id: string): Promise<void> {
+  await apiClient.delete(apiPath`/conversations/${id}`, AUTH);
+}
+
+/** "pending": the administrators decide. */
+export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
+  const path = apiPath`/conversations/${id}/join`;
+  const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(path, undefined, AUTH);
+  return answer?.status ?? 'joined';
+}
+
+/** The reason "invalid" means a malformed name, any other one a name in use. */
+export function checkChannelUsername(
+  username: string,
+  conversationId?: string,
+): Promise<{ available: boolean; reason?: string }> {
+  return apiClient.get(
+    `/conversations/channel-username/check${queryText({ username, conversationId })}`,
+    AUTH,
+  );
+}
+
+export async function setChannelUsername(id: string, username: string): Promise<ConversationDetail> {
+  const path = apiPath`/conversations/${id}/channel-username`;
+  return (await apiClient.patch<ConversationAnswer>(path, { username }, AUTH)).conversation;
+}
+
+export function getConversationAvatarFull(id: string): Promise<string | null> {
+  return loadAvatarFullCached(
+    `conversation:${id}`,
+    async () =>
+      (await apiClient.get<{ avatar: string | null }>(apiPath`/conversations/${id}/avatar-full`, AUTH))
+        .avatar,
+  );
+}
+
+// Members and join requests
+
+interface MemberAnswer {
+  member: ConversationMember;
+}
+
+export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
+  const path = apiPath`/conversations/${id}/members`;
+  return (await apiClient.get<{ members: ConversationMember[] }>(path, AUTH)).members;
+}
+
+export async function addConversationMember(id: string, userId: string): Promise<ConversationMember> {
+  const path = apiPath`/conversations/${id}/members`;
+  return (await apiClient.post<MemberAnswer>(path, { userId }, AUTH)).member;
+}
+
+/** With the caller's own id it leaves the group or channel. */
+export async function removeConversationMember(id: string, userId: string): Promise<void> {
+  await apiClient.delete(apiPath`/conversations/${id}/members/${userId}`, AUTH);
+}
+
+export async function changeConversationMemberRole(
+  id: string,
+  userId: string,
+  role: MemberRole,
+  botRights?: string[],
+): Promise<ConversationMember> {
+  const path = apiPath`/conversations/${id}/members/${userId}/role`;
+  return (await apiClient.patch<MemberAnswer>(path, { role, botRights }, AUTH)).member;
+}
+
+/** At most 16 characters; null removes it. */
+export async function setConversationMemberTag(
+  id: string,
+  userId: string,
+  tag: string | null,
+): Promise<ConversationMember> {
+  const path = apiPath`/conversations/${id}/members/${userId}/tag`;
+  return (await apiClient.patch<MemberAnswer>(path, { tag }, AUTH)).member;
+}
+
+export async function listJoinRequests(id: string): Promise<JoinRequest[]> {
+  const path = apiPath`/conversations/${id}/join-requests`;
+  return (await apiClient.get<{ requests: JoinRequest[] }>(path, AUTH)).requests;
+}
+
+export async function approveJoinRequest(id: string, userId: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/${userId}/approve`, undefined, AUTH);
+}
+
+export async function declineJoinRequest(id: string, userId: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/${userId}/decline`, undefined, AUTH);
+}
+
+export async function approveAllJoinRequests(id: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/approve-all`, undefined, AUTH);
+}
+
+// Pinned messages
+
+export async function pinMessage(conversationId: string, messageId: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${conversationId}/pin`, { messageId }, AUTH);
+}
+
+export async function unpinMessage(conversationId: string, messageId: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin`, { messageId }, AUTH);
+}
+
+export async function unpinAllMessages(conversationId: string): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin-all`, undefined, AUTH);
+}

@@ -1,0 +1,174 @@
+import { getReadinessText } from '@/model/people';
+import type {
+  MemberReadCursor,
+  MessageChangesPage,
+  MessageEnvelope,
+  MessagePage,
+  MessageReaction,
+  MessageSendBody,
+} from '@/model/types/messages';
+import { ApiError, apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { queryText } from './query-text';
+import { getWindowSize } from './window-size';
+
+/** The server's message endpoints. Failures reach the caller as the API client throws them. */
+
+const AUTH = { auth: true };
+
+export interface MessagesQuery {
+  /** A page with this message in the middle; wins over `beforeSequence`. */
+  aroundMessageId?: string;
+  beforeSequence?: string;
+  limit?: number;
+  /** Lets the server send no more than about three screens of text. */
+  screenSized?: boolean;
+}
+
+export async function sendMessage(conversationId: string, body: MessageSendBody): Promise<MessageEnvelope> {
+  const path = apiPath`/conversations/${conversationId}/messages`;
+  return (await apiClient.post<{ message: MessageEnvelope }>(path, body, AUTH)).message;
+}
+
+export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
+  const { aroundMessageId, beforeSequence, limit, screenSized } = query;
+  return apiClient.get<MessagePage>(
+    apiPath`/conversations/${conversationId}/messages` +
+      queryText({
+        aroundMessageId,
+        beforeSequence: aroundMessageId ? undefined : beforeSequence,
+        limit,
+        ...(screenSized && !aroundMessageId ? screenBudget(getWindowSize()) : null),
+      }),
+    AUTH,
+  );
+}
+
+/** Three screens of text at 20 layout units a line and 8 a character. */
+export function screenBudget({ width, height }: { width: number; height: number }) {
+  const textWidth = Math.min(560, width * 0.8);
+  return {
+    budgetLines: Math.max(10, Math.round((height * 3) / 20)),
+    lineChars: Math.min(300, Math.max(10, Math.floor(textWidth / 8))),
+  };
+}
+
+/** Messages edited, deleted or reacted to since a revision; without one only the present revision counts. */
+export async function getMessageChanges(
+  conversationId: string,
+  query: { since?: string; upToSequence?: string; limit?: number } = {},
+): Promise<MessageChangesPage> {
+  const { since, upToSequence, limit } = query;
+  return apiClient.get<MessageChangesPage>(
+    apiPath`/conversations/${conversationId}/messages/changes` + queryText({ since, upToSequence, limit }),
+    AUTH,
+  );
+}
+
+export async function getMessage(conversationId: string, messageId: string): Promise<MessageEnvelope> {
+  const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
+  return (await apiClient.get<{ message: MessageEnvelope }>(path, AUTH)).message;
+}
+
+export async function editMessage(
+  conversationId: string,
+  messageId: string,
+  ciphertext: string,
+): Promise<MessageEnvelope> {
+  const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
+  return (await apiClient.patch<{ message: MessageEnvelope }>(path, { ciphertext }, AUTH)).message;
+}
+
+export async function deleteMessage(conversationId: string, messageId: string): Promise<void> {
+  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, AUTH);
+}
+
+/** The message's whole list of reactions afterwards. */
+export async function setMessageReaction(
+  conversationId: string,
+  messageId: string,
+  emoji: string,
+  attachmentId?: string | null,
+): Promise<MessageReaction[]> {
+  const path = apiPath`/conversations/${conversationId}/messages/${messageId}/reactions`;
+  const body = attachmentId ? { emoji, attachmentId } : { emoji };
+  return (await apiClient.put<{ reactions: MessageReaction[] }>(path, body, AUTH)).reactions;
+}
+
+export async function removeMessageReaction(
+  conversationId: string,
+  messageId: string,
+  attachmentId?: string | null,
+): Promise<void> {
+  await apiClient.delete(
+    apiPath`/conversations/${conversationId}/messages/${messageId}/reactions` +
+      queryText({ attachmentId: attachmentId ?? undefined }),
+    AUTH,
+  );
+}
+
+export async function ackMessage(
+  conversationId: string,
+  ack: { sequence: string; state: 'DELIVERED' },
+): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${conversationId}/messages/ack`, ack, AUTH);
+}
+
+export async function getReadCursors(conversationId: string): Promise<MemberReadCursor[]> {
+  const path = apiPath`/conversations/${conversationId}/read-cursors`;
+  return (await apiClient.get<{ cursors: MemberReadCursor[] }>(path, AUTH)).cursors;
+}
+
+/** Returns the comments chat of a message, which is made on first use. */
+export async function createMessageDiscussion(
+  conversationId: string,
+  messageId: string,
+): Promise<{ conversationId: string }> {
+  const path = apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`;
+  return apiClient.post<{ conversationId: string }>(path, {}, AUTH);
+}
+
+export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
+  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`, AUTH);
+}
+
+/** Read up to and including the message. */
+export async function markConversationRead(
+  conversationId: string,
+  upTo: { sequence: string } | { messageId: string },
+): Promise<void> {
+  await apiClient.post(apiPath`/conversations/${conversationId}/read`, upTo, AUTH);
+}
+
+const SEND_REFUSALS = new Map([
+  ['YOU_BLOCKED_USER', 'Вы заблокировали этого пользователя'],
+  ['CONVERSATION_BANNED', 'Чат заблокирован за нарушение правил'],
+  ['PRIVACY_MESSAGES_RESTRICTED', 'Пользователь ограничил круг лиц, которые могут ему писать'],
+  ['PARENTAL_CONTROL_RESTRICTED', 'Ограничение родительского контроля — родителю отправлен запрос'],
+  [
+    'PARENTAL_APPROVAL_PENDING',
+    'Пользователь ограничил круг лиц, которые могут ему писать. Дождитесь ответа',
+  ],
+  ['PARENTAL_SPACE_RESTRICTED', 'Ограничение родительского контроля'],
+]);
+
+const UNKNOWN_FAILURE = 'Что-то пошло не так, попробуйте ещё раз';
+
+/** What to tell the user when his message was not sent, changed or deleted. */
+export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' | 'delete'): string {
+  if (error instanceof Error && error.name === 'E2eKeyUnavailableError') return error.message;
+  if (!(error instanceof ApiError)) return 'Проблема с сетью. Проверьте подключение и попробуйте снова';
+  const { status, body } = error;
+  if (body?.errorCode === 'RECIPIENT_NOT_READY' && body.reason) {
+    return getReadinessText(body.reason) || 'Собеседник пока недоступен для сообщений';
+  }
+  if (action === 'send') {
+    if (status === 404) return 'Чат не найден или вы больше не участник';
+    return (status === 403 && SEND_REFUSALS.get(body?.message)) || UNKNOWN_FAILURE;
+  }
+  if (status === 404) return 'Сообщение не найдено или уже удалено';
+  if (status !== 403) return UNKNOWN_FAILURE;
+  return action === 'edit'
+    ? 'Редактировать можно только свои сообщения'
+    : 'Удалять можно только свои сообщения';
+}

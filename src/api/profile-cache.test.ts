@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import type { PublicProfile } from '@/model/types/people';
+import { documentPath, readText, writeText } from '@/platform/files';
+import {
+  hydrateProfileCache,
+  loadAvatarFullCached,
+  peekCachedProfile,
+  rememberAvatarFull,
+  rememberProfile,
+  takeAvatarFull,
+} from './profile-cache';
+
+const FILE = documentPath('public-profiles.json');
+const profile = (id: string, fields: Partial<PublicProfile> = {}): PublicProfile => ({
+  id,
+  displayName: id,
+  username: null,
+  email: '',
+  avatar: null,
+  isOnline: false,
+  lastSeenAt: null,
+  ...fields,
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActiveAccountScope('me');
+});
+afterEach(async () => {
+  setActiveAccountScope(null);
+  await hydrateProfileCache();
+  vi.useRealTimers();
+});
+
+test('profiles are there again after a restart, the newest answer first of all', async () => {
+  await writeText(FILE, JSON.stringify([profile('old'), profile('a', { displayName: 'stored' }), null, 'x']));
+  rememberProfile(profile('a', { avatar: 'x'.repeat(90_000) }));
+  await hydrateProfileCache();
+  expect(peekCachedProfile('old')?.displayName).toBe('old');
+  expect(peekCachedProfile('a')).toEqual(profile('a'));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(JSON.parse((await readText(FILE))!).map(({ id }: PublicProfile) => id)).toEqual(['a', 'old']);
+});
+
+test('400 profiles are kept', () => {
+  for (let index = 0; index <= 400; index += 1) rememberProfile(profile(`p${index}`));
+  expect(peekCachedProfile('p0')).toBeNull();
+  expect(peekCachedProfile('p1')).not.toBeNull();
+});
+
+test('the profiles one account has seen go with it', async () => {
+  rememberProfile(profile('a'));
+  await vi.advanceTimersByTimeAsync(2000);
+  rememberProfile(profile('b'));
+  setActiveAccountScope('other');
+  expect(peekCachedProfile('a')).toBeNull();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(peekCachedProfile('a')).toBeNull();
+  expect(await readText(FILE)).toBeNull();
+});
+
+test('full pictures are loaded once, until a new avatar is picked', async () => {
+  const load = vi.fn(async () => 'full');
+  expect([await loadAvatarFullCached('user:1', load), await loadAvatarFullCached('user:1', load)]).toEqual([
+    'full',
+    'full',
+  ]);
+  expect(load).toHaveBeenCalledTimes(1);
+  rememberAvatarFull('small', 'big');
+  expect(takeAvatarFull('small')).toBe('big');
+  await loadAvatarFullCached('user:1', load);
+  expect(load).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,110 @@
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import type { PublicProfile } from '@/model/types/people';
+import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
+
+/*
+ * Profiles seen before, so that a profile screen shows a person at once, and the full-size
+ * pictures of avatars. Both belong to the signed-in person and go with him.
+ */
+
+const FILE_NAME = 'public-profiles.json';
+const WRITE_DELAY_MS = 2000;
+const MAX_PROFILES = 400;
+const MAX_AVATAR_LENGTH = 80_000;
+const MAX_REMEMBERED_PICTURES = 8;
+
+/** Oldest first. */
+let profiles = new Map<string, PublicProfile>();
+let hydration: Promise<void> | null = null;
+let writeTimer: ReturnType<typeof setTimeout> | null = null;
+/** Reads, writes and the deletion of the file, one after another. */
+let fileWork: Promise<void> = Promise.resolve();
+
+function queueFileWork(work: () => Promise<void>): Promise<void> {
+  // A lost cache only means that the next profile is fetched before it shows.
+  fileWork = fileWork.then(work).catch(() => {});
+  return fileWork;
+}
+
+/** Reads the stored profiles, once. */
+export function hydrateProfileCache(): Promise<void> {
+  const target = profiles;
+  hydration ??= queueFileWork(async () => {
+    const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
+    if (!Array.isArray(stored)) return;
+    for (const profile of stored as (PublicProfile | null)[]) {
+      if (profile?.id && !target.has(profile.id)) target.set(profile.id, profile);
+    }
+  });
+  return hydration;
+}
+
+export function rememberProfile(profile: PublicProfile) {
+  if (!profile.id) return;
+  void hydrateProfileCache();
+  const isTooBig = (profile.avatar?.length ?? 0) > MAX_AVATAR_LENGTH;
+  profiles.delete(profile.id);
+  profiles.set(profile.id, isTooBig ? { ...profile, avatar: null } : profile);
+  for (const oldest of profiles.keys()) {
+    if (profiles.size <= MAX_PROFILES) break;
+    profiles.delete(oldest);
+  }
+  writeTimer ??= setTimeout(() => {
+    writeTimer = null;
+    const written = profiles;
+    void queueFileWork(async () => {
+      // Signed out meanwhile: the file is gone for good.
+      if (written === profiles)
+        await writeText(documentPath(FILE_NAME), JSON.stringify([...written.values()]));
+    });
+  }, WRITE_DELAY_MS);
+}
+
+export function peekCachedProfile(userId: string): PublicProfile | null {
+  void hydrateProfileCache();
+  return profiles.get(userId) ?? null;
+}
+
+/** Small avatar to its full-size picture, from the picker to the request that sends both. */
+const rememberedPictures = new Map<string, string>();
+let loadedPictures = new Map<string, string | null>();
+
+export function rememberAvatarFull(avatar: string, avatarFull: string) {
+  loadedPictures = new Map();
+  if (rememberedPictures.size >= MAX_REMEMBERED_PICTURES) {
+    rememberedPictures.delete(rememberedPictures.keys().next().value!);
+  }
+  rememberedPictures.set(avatar, avatarFull);
+}
+
+export function takeAvatarFull(avatar: string | null | undefined): string | undefined {
+  return avatar ? rememberedPictures.get(avatar) : undefined;
+}
+
+/** Keys are "user:", "conversation:" or "space:" and the id. */
+export async function loadAvatarFullCached(
+  key: string,
+  load: () => Promise<string | null | undefined>,
+): Promise<string | null> {
+  // A picture that arrives after the cache was emptied must not enter the new one.
+  const target = loadedPictures;
+  const known = target.get(key);
+  if (known !== undefined) return known;
+  const picture = (await load()) ?? null;
+  target.set(key, picture);
+  return picture;
+}
+
+let owner = getActiveAccountScope();
+onAccountScopeChange((scope) => {
+  const hadOwner = owner !== null;
+  owner = scope;
+  if (!hadOwner) return;
+  if (writeTimer) clearTimeout(writeTimer);
+  writeTimer = null;
+  profiles = new Map();
+  hydration = null;
+  rememberedPictures.clear();
+  loadedPictures = new Map();
+  void queueFileWork(() => deleteFile(documentPath(FILE_NAME)));
+});

@@ -1,0 +1,137 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
+import { encryptSpaceName } from '@/crypto/metadata';
+import type { MemberRole } from '@/model/types/chats';
+import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
+
+/** The server's space endpoints; they answer the records themselves, not wrapped. */
+
+const AUTH = { auth: true };
+const log = createDevLogger('spaces-api');
+
+export function getSpaces(): Promise<Space[]> {
+  return apiClient.get<Space[]>('/spaces', AUTH);
+}
+
+export async function getSpace(spaceId: string): Promise<Space> {
+  return apiClient.get<Space>(apiPath`/spaces/${spaceId}`, AUTH);
+}
+
+export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
+  if (isDecoyMode()) throw new Error('Network request failed');
+  const { id } = await apiClient.post<Space>('/spaces', {}, AUTH);
+  try {
+    // The name is encrypted for the id that the space has only now.
+    return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
+  } catch (error) {
+    deleteSpace(id).catch((reason) => log('space without a name left behind', { id, reason }));
+    throw error;
+  }
+}
+
+/** What is not given stays as it is; an empty description removes it. */
+export async function updateSpace(
+  spaceId: string,
+  changes: { name?: string; description?: string; avatarUri?: string | null },
+): Promise<Space> {
+  const body: Record<string, unknown> = {};
+  const { name, avatarUri } = changes;
+  if (name !== undefined) Object.assign(body, await encryptSpaceName(spaceId, name.trim()));
+  const description = changes.description?.trim();
+  if (description === '') body.descriptionCiphertext = '';
+  if (description) {
+    const sealed = await encryptSpaceName(spaceId, description);
+    body.descriptionCiphertext = sealed.nameCiphertext;
+    body.nameCryptoFormat = sealed.nameCryptoFormat;
+  }
+  if (avatarUri !== undefined) {
+    body.avatarRef = avatarUri;
+    body.avatarFull = takeAvatarFull(avatarUri);
+  }
+  return apiClient.patch<Space>(apiPath`/spaces/${spaceId}`, body, AUTH);
+}
+
+export function getSpaceAvatarFull(spaceId: string): Promise<string | null> {
+  return loadAvatarFullCached(
+    `space:${spaceId}`,
+    async () =>
+      (await apiClient.get<{ avatar: string | null }>(apiPath`/spaces/${spaceId}/avatar-full`, AUTH)).avatar,
+  );
+}
+
+export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
+  return apiClient.get<SpaceMember[]>(apiPath`/spaces/${spaceId}/members`, AUTH);
+}
+
+/** Invites a person; a bot is a member at once. */
+export async function inviteSpaceMember(spaceId: string, userId: string): Promise<void> {
+  await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, AUTH);
+}
+
+/** With the caller's own id it leaves the space. */
+export async function removeSpaceMember(spaceId: string, userId: string): Promise<void> {
+  await apiClient.delete(apiPath`/spaces/${spaceId}/members/${userId}`, AUTH);
+}
+
+export async function changeSpaceMemberRole(
+  spaceId: string,
+  userId: string,
+  role: MemberRole,
+  botRights?: SpaceBotRight[],
+): Promise<SpaceMember> {
+  const path = apiPath`/spaces/${spaceId}/members/${userId}/role`;
+  return apiClient.patch<SpaceMember>(path, { role, botRights }, AUTH);
+}
+
+/** At most 16 characters; null removes it. */
+export async function setSpaceMemberTag(
+  spaceId: string,
+  userId: string,
+  tag: string | null,
+): Promise<SpaceMember> {
+  return apiClient.patch<SpaceMember>(apiPath`/spaces/${spaceId}/members/${userId}/tag`, { tag }, AUTH);
+}
+
+/** The caller's own name in one space. */
+export async function updateMySpaceDisplayName(spaceId: string, displayName: string): Promise<SpaceMember> {
+  const path = apiPath`/spaces/${spaceId}/members/me/display-name`;
+  return apiClient.patch<SpaceMember>(path, { displayName }, AUTH);
+}
+
+/** Which of the caller's spaces a bot is in; `global`: it can be found from everywhere. */
+export async function getBotSpaceIds(botUserId: string): Promise<{ spaceIds: string[]; global: boolean }> {
+  const { spaceIds, global = true } = await apiClient.get<{ spaceIds: string[]; global?: boolean }>(
+    apiPath`/spaces/bots/${botUserId}/spaces`,
+    AUTH,
+  );
+  return { spaceIds, global };
+}
+
+/** Its chats and groups go for every member. */
+export async function deleteSpace(spaceId: string): Promise<void> {
+  await apiClient.delete(apiPath`/spaces/${spaceId}`, AUTH);
+}
+
+export async function postSpaceAnnouncement(spaceId: string, text: string): Promise<void> {
+  await apiClient.post(apiPath`/spaces/${spaceId}/announce`, { text }, AUTH);
+}
+
+export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {
+  return apiClient.get<AutoJoinGroup[]>(apiPath`/spaces/${spaceId}/groups`, AUTH);
+}
+
+/** The whole selection. */
+export async function setAutoJoinGroups(spaceId: string, groupIds: string[]): Promise<void> {
+  await apiClient.patch(apiPath`/spaces/${spaceId}/auto-join-groups`, { groupIds }, AUTH);
+}
+
+export async function updateSpacePrefs(spaceId: string, prefs: SpacePrefs): Promise<void> {
+  await apiClient.patch(apiPath`/spaces/${spaceId}/prefs`, prefs, AUTH);
+}
+
+export async function reorderSpaces(spaceIds: string[]): Promise<void> {
+  await apiClient.patch('/spaces/reorder', { spaceIds }, AUTH);
+}

@@ -1,0 +1,123 @@
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { isPlausiblePhone } from '@/model/phone';
+import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
+import type { SessionUser } from '@/model/types/session';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { loadAvatarFullCached, rememberProfile, takeAvatarFull } from './profile-cache';
+import { queryText } from './query-text';
+
+const AUTH = { auth: true };
+const log = createDevLogger('users-api');
+
+export interface ProfilePatch {
+  displayName?: string;
+  username?: string;
+  avatar?: string | null;
+  bio?: string;
+  /** YYYY-MM-DD, or empty for none. */
+  birthday?: string;
+  phone?: string;
+  discoverEnabled?: boolean;
+}
+
+/** Finds people and bots by the beginning of a name, and by a whole e-mail address or phone number. */
+export async function searchUsers(
+  query: string,
+  options: { spaceId?: string; forInvite?: boolean } = {},
+): Promise<UserSummary[]> {
+  const text = query.trim();
+  if (!text) return [];
+  const parameters = queryText({
+    email: text,
+    username: text,
+    name: text,
+    phone: isPlausiblePhone(text) ? text : undefined,
+    spaceId: options.spaceId,
+    forInvite: options.forInvite || undefined,
+  });
+  try {
+    return (await apiClient.get<{ users: UserSummary[] }>(`/users/search${parameters}`, AUTH)).users;
+  } catch (error) {
+    log('searchUsers: failed', { error });
+    throw error;
+  }
+}
+
+export async function getSuggestedBotsPage(
+  limit: number,
+  offset: number,
+): Promise<{ users: UserSummary[]; hasMore: boolean }> {
+  const path = `/users/suggested-bots${queryText({ limit, offset })}`;
+  const page = await apiClient.get<{ users: UserSummary[]; hasMore?: boolean }>(path, AUTH);
+  return { users: page.users, hasMore: page.hasMore === true };
+}
+
+export async function getSuggestedBots(limit = 2): Promise<UserSummary[]> {
+  return (await getSuggestedBotsPage(limit, 0)).users;
+}
+
+export interface SimilarBots {
+  users: UserSummary[];
+  total: number;
+  /** Bot id to the number of its users. */
+  userCounts: Record<string, number>;
+}
+
+export async function getSimilarBots(userId: string, limit: number, offset = 0): Promise<SimilarBots> {
+  const path = apiPath`/users/${userId}/similar-bots` + queryText({ limit, offset });
+  const { users = [], total = 0, userCounts = {} } = await apiClient.get<Partial<SimilarBots>>(path, AUTH);
+  return { users, total, userCounts };
+}
+
+export function getUserAvatarFull(userId: string): Promise<string | null> {
+  return loadAvatarFullCached(
+    `user:${userId}`,
+    async () =>
+      (await apiClient.get<{ avatar: string | null }>(apiPath`/users/${userId}/avatar-full`, AUTH)).avatar,
+  );
+}
+
+export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser> {
+  const body = { ...patch, avatarFull: takeAvatarFull(patch.avatar) };
+  return (await apiClient.patch<{ user: SessionUser }>('/users/me', body, AUTH)).user;
+}
+
+export async function getMyPrivacy(): Promise<PrivacySettings> {
+  return (await apiClient.get<{ privacy: PrivacySettings }>('/users/me/privacy', AUTH)).privacy;
+}
+
+export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<PrivacySettings> {
+  return (await apiClient.patch<{ privacy: PrivacySettings }>('/users/me/privacy', patch, AUTH)).privacy;
+}
+
+async function fetchProfile(path: string): Promise<PublicProfile> {
+  const scope = getActiveAccountScope();
+  const { user } = await apiClient.get<{ user: PublicProfile }>(path, AUTH);
+  // What one account may see is not for the next one.
+  if (getActiveAccountScope() === scope) rememberProfile(user);
+  return user;
+}
+
+export async function getPublicProfile(userId: string): Promise<PublicProfile> {
+  return fetchProfile(apiPath`/users/${userId}/public-profile`);
+}
+
+export async function getPublicProfileByUsername(username: string): Promise<PublicProfile> {
+  return fetchProfile(apiPath`/users/by-username/${username}/public-profile`);
+}
+
+/** The server mails a code that confirms the deletion. */
+export async function requestAccountDeletion(): Promise<void> {
+  await apiClient.post('/users/me/delete/request', undefined, AUTH);
+}
+
+export async function confirmAccountDeletion(code: string): Promise<void> {
+  await apiClient.post('/users/me/delete/confirm', { code }, AUTH);
+}
+
+/** Which of these numbers (digits only) belong to people of this service. */
+export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
+  return (await apiClient.post<{ matches: PhoneMatch[] }>('/users/match-phones', { phones }, AUTH)).matches;
+}

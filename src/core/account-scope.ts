@@ -1,0 +1,50 @@
+type ScopeListener = (scope: string | null) => void;
+
+/** The id of the signed-in person. Names the local database and the key store's entries. */
+let activeScope: string | null = null;
+/** Replaced whenever somebody signs in or out. */
+let signIn = {};
+const listeners = new Set<ScopeListener>();
+
+/** Only the session store calls this. */
+export function setActiveAccountScope(scope: string | null) {
+  if (scope === activeScope) return;
+  activeScope = scope;
+  signIn = {};
+  for (const listener of [...listeners]) listener(scope);
+}
+
+export function getActiveAccountScope(): string | null {
+  return activeScope;
+}
+
+/** The answer tells later whether nobody has signed in or out meanwhile. */
+export function signInWatch(): () => boolean {
+  const begunUnder = signIn;
+  return () => signIn === begunUnder;
+}
+
+/** Resolves with the current scope, or with the next one that is set, however long that takes. */
+export function waitForAccountScope(): Promise<string> {
+  if (activeScope) return Promise.resolve(activeScope);
+  return new Promise((resolve) => {
+    const stop = onAccountScopeChange((scope) => {
+      if (!scope) return;
+      stop();
+      resolve(scope);
+    });
+  });
+}
+
+/** Listeners run before the change returns, so nobody acts under a scope they have not seen. */
+export function onAccountScopeChange(listener: ScopeListener): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+/** For names of files and entries. */
+export function sanitizeAccountScope(scope: string): string {
+  return scope.replace(/[^A-Za-z0-9_-]/g, '_');
+}

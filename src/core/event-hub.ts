@@ -1,0 +1,42 @@
+import { createDevLogger } from './dev-logger';
+
+// biome-ignore lint/suspicious/noConfusingVoidType: most listeners answer nothing
+type Listener<Payload> = (payload: Payload) => void | Promise<unknown>;
+
+/** Who hears of an event first. Within a turn the order of subscription counts. */
+const TURNS = ['messages', 'feed', 'others'] as const;
+export type ListenerTurn = (typeof TURNS)[number];
+
+/** Tells each event to everybody who asked for it. A listener that fails costs the others nothing. */
+export function createEventHub<Events extends object>(tag: string) {
+  const log = createDevLogger(tag);
+  const listeners = new Map<keyof Events, { turn: number; hear: Listener<never> }[]>();
+
+  function on<Name extends keyof Events>(
+    name: Name,
+    hear: Listener<Events[Name]>,
+    turn: ListenerTurn = 'others',
+  ): () => void {
+    const entry = { turn: TURNS.indexOf(turn), hear };
+    listeners.set(
+      name,
+      [...(listeners.get(name) ?? []), entry].sort((a, b) => a.turn - b.turn),
+    );
+    return () => {
+      listeners.set(name, listeners.get(name)?.filter((other) => other !== entry) ?? []);
+    };
+  }
+
+  function tell<Name extends keyof Events>(name: Name, payload: Events[Name]): void {
+    const failed = (error: unknown) => log(`${String(name)} failed`, { error: String(error) });
+    for (const { hear } of listeners.get(name) ?? []) {
+      try {
+        Promise.resolve(hear(payload as never)).catch(failed);
+      } catch (error) {
+        failed(error);
+      }
+    }
+  }
+
+  return { on, tell };
+}

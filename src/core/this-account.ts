@@ -1,0 +1,67 @@
+import { signInWatch } from './account-scope';
+
+let userId: string | null = null;
+let decoyMode = false;
+/** Raised with every change between the real chats and the made-up ones. */
+let worldNumber = 0;
+const worldListeners = new Set<() => void>();
+
+/** Null without a session. */
+export const ownUserId = (): string | null => userId;
+
+/** The app was opened with the decoy PIN and shows made-up chats. */
+export const isDecoyMode = (): boolean => decoyMode;
+
+/** Only the session store calls this. */
+export function setOwnUserId(id: string | null) {
+  userId = id;
+}
+
+/** Only the store of the app lock calls this. */
+export function setDecoyMode(isOn: boolean) {
+  if (isOn === decoyMode) return;
+  decoyMode = isOn;
+  worldNumber += 1;
+  for (const listener of [...worldListeners]) listener();
+}
+
+/** The PIN has opened the other world: the real chats, or the made-up ones. */
+export function onDecoyModeChange(listener: () => void): () => void {
+  worldListeners.add(listener);
+  return () => {
+    worldListeners.delete(listener);
+  };
+}
+
+/** The answer tells later whether the real chats of the same person have been on show all the time. */
+export function accountWatch(): () => boolean {
+  const isSameSignIn = signInWatch();
+  const begunIn = worldNumber;
+  return () => isSameSignIn() && worldNumber === begunIn && !decoyMode;
+}
+
+/** An answer that was asked for by somebody who has signed out since. */
+export class LateAnswerError extends Error {
+  constructor() {
+    super('The account has changed since the request');
+    this.name = 'LateAnswerError';
+  }
+}
+
+const guardOf = (isInTime: () => boolean) => () => {
+  if (!isInTime()) throw new LateAnswerError();
+};
+
+/** The answer throws as soon as somebody else is signed in: their database may hold the same chats. */
+export const signInGuard = (): (() => void) => guardOf(signInWatch());
+
+/** Throws also while the decoy data is shown: nothing of the real chats may appear among it. */
+export const accountGuard = (): (() => void) => guardOf(accountWatch());
+
+/** Waits for an answer and refuses it when another account, or the decoy data, has taken the stage meanwhile. */
+export async function forThisAccount<T>(answer: Promise<T>): Promise<T> {
+  const guard = accountGuard();
+  const result = await answer;
+  guard();
+  return result;
+}

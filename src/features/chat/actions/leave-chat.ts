@@ -1,0 +1,33 @@
+import { router } from 'expo-router';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import type { ChatView, ChatViewState } from '../contract';
+
+/** How the chat was reached decides where leaving it leads. */
+export interface ChatOrigin {
+  fromPush: boolean;
+  fromFeed: boolean;
+}
+
+/** The chat and the post to which the comments belong; the device may know them when the server tells nothing. */
+export function parentPlace({ detail, discussionParent }: ChatViewState) {
+  if (!detail?.isDiscussionThread) return null;
+  const chatId = discussionParent?.chatId ?? detail.discussionParentConversationId;
+  const messageId = discussionParent?.row.messageId ?? detail.discussionParentMessageId ?? undefined;
+  return chatId ? { chatId, messageId } : null;
+}
+
+export function leaveChat(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
+  const { detail } = view.store.getState();
+  if (view.embedded) {
+    const parent = parentPlace(view.store.getState());
+    const pane = useWidePaneStore.getState();
+    return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
+  }
+  if (fromPush) useSpacesStore.getState().setActiveSpace(detail?.spaceId ?? LEGACY_SPACE_ID);
+  const toList = fromPush || Boolean(detail?.participant?.isBot && !fromFeed);
+  if (!router.canGoBack()) router.replace('/chats');
+  else if (toList) router.dismissTo('/chats');
+  else router.back();
+}

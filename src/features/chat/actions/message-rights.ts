@@ -1,0 +1,37 @@
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
+
+const EDITABLE_MS = 86_400_000;
+
+export function canReply(row: MessageRow, detail: ConversationDetail | null): boolean {
+  if (row.systemNoticeType === 'CALL' || detail?.type === 'system') return false;
+  return !detail?.isChannel || canPostInChannel(detail.myRole);
+}
+
+/** What the menu offers; the server checks the rights themselves. */
+export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
+  const isNotice = row.systemNoticeType !== null;
+  const isCall = row.systemNoticeType === 'CALL';
+  const sent = row.messageId !== null && !row.isDeleted;
+  const isGroup = detail?.type === 'group';
+  const isAdmin = isGroup && (detail.myRole === 'OWNER' || detail.myRole === 'ADMIN');
+  const isPlain = !row.poll && !row.contact && !row.gifLink && !row.sticker && !row.location;
+  const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
+  const hasThread = row.discussionConversationId !== null;
+  return {
+    reply: canReply(row, detail),
+    react: sent && !isNotice,
+    pin: sent && (detail?.type === 'direct' || isAdmin),
+    edit: sent && row.isOwn && !isNotice && isPlain && isFresh,
+    delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
+    report: sent && !row.isOwn && !isNotice && !detail?.isSaved,
+    closeComments: hasThread && (row.isOwn || isAdmin),
+    openComments:
+      sent &&
+      !isNotice &&
+      isGroup &&
+      Boolean(detail.discussionsEnabled) &&
+      (hasThread || (!detail.isChannel && (row.isOwn || isAdmin))),
+  };
+}

@@ -1,0 +1,79 @@
+import { Feather } from '@expo/vector-icons';
+import { type ReactNode, useRef } from 'react';
+import { View } from 'react-native';
+import Swipeable, { type SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable';
+import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import type { MessageRow } from '@/model/types/timeline';
+import { useThemeStore } from '@/store/theme-store';
+import { isMouseDevice } from '@/ui/pointer';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { canReply } from '../actions/message-rights';
+import { beginReply } from '../actions/reply-edit';
+import { useChatState, useChatView } from '../contract';
+
+/** Dragged far enough to the side that the user chose, a message is answered. */
+export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
+  const view = useChatView();
+  const side = useThemeStore((state) => state.replySwipe);
+  const swipeable = useRef<SwipeableMethods>(null);
+  const triggered = useRef(false);
+  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  if (!row.messageId || !mayReply || isMouseDevice()) return children;
+
+  const hints =
+    side === 'left'
+      ? { renderRightActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> }
+      : { renderLeftActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> };
+  return (
+    <Swipeable
+      key={side}
+      ref={swipeable}
+      friction={2}
+      leftThreshold={40}
+      rightThreshold={40}
+      dragOffsetFromLeft={24}
+      dragOffsetFromRight={-24}
+      overshootLeft={false}
+      overshootRight={false}
+      {...hints}
+      onSwipeableWillOpen={() => {
+        triggered.current = true;
+        swipeable.current?.close();
+      }}
+      onSwipeableClose={() => {
+        if (triggered.current) beginReply(view, row);
+        triggered.current = false;
+      }}
+    >
+      {children}
+    </Swipeable>
+  );
+}
+
+/** Grows out of nothing while the message is dragged off it. */
+function ReplyHint({ drag }: { drag: SharedValue<number> }) {
+  const styles = useStyles();
+  const growing = useAnimatedStyle(() => ({
+    opacity: interpolate(drag.value, [0, 0.35, 1], [0, 0.7, 1], 'clamp'),
+    transform: [{ scale: interpolate(drag.value, [0, 1], [0.3, 1], 'clamp') }],
+  }));
+  return (
+    <View style={styles.hint}>
+      <Animated.View style={[styles.badge, growing]}>
+        <Feather name="corner-up-left" size={20} color="#FFFFFF" />
+      </Animated.View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  hint: { width: 64, alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 18,
+    backgroundColor: 'rgba(0,0,0,0.28)',
+  },
+}));

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/model/types/timeline';
+import { EMPTY_PEOPLE } from '../contract';
+import { appendQuoteRange } from './quote-range';
+import { replyQuote } from './reply-quote';
+
+const people = { ...EMPTY_PEOPLE, names: { anna: 'Анна' } };
+const answered = { senderId: 'anna', renderText: '[b]Идём[/b] в кино?' } as MessageRow;
+
+test.each([
+  ['the whole message without its markup', 'Да', answered, { label: 'Анна', text: 'Идём в кино?' }],
+  [
+    'the words that were picked',
+    appendQuoteRange('Да', { start: 7, length: 4 }),
+    answered,
+    { label: 'Анна', text: 'кино' },
+  ],
+  [
+    'the words that were picked from an indented text',
+    appendQuoteRange('Да', { start: 9, length: 4 }),
+    { ...answered, renderText: '  Идём в кино?' },
+    { label: 'Анна', text: 'кино' },
+  ],
+  [
+    'words that an edit has cut off',
+    appendQuoteRange('Да', { start: 7, length: 40 }),
+    answered,
+    { label: 'Анна', text: 'Идём в кино?' },
+  ],
+  ['a deleted message', 'Да', { ...answered, isDeleted: true }, { label: 'Анна', text: 'Сообщение удалено' }],
+  ['an own message', 'Да', { ...answered, isOwn: true }, { label: 'Вы', text: 'Идём в кино?' }],
+  ['a message that is not loaded', 'Да', undefined, null],
+])('a reply shows %s', (_, renderText, message, quote) => {
+  expect(replyQuote({ renderText } as MessageRow, message, null, people)).toEqual(quote);
+});

@@ -1,0 +1,117 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { chat } from '@/storage/test-records';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import {
+  getPreparedConversationOpenDetail,
+  openChatScreen,
+  openOrDraftDirectChat,
+  prepareConversationOpenDetail,
+} from './open-chat';
+
+const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+
+const direct = (conversationId: string, changes: Partial<LocalConversationRecord>) =>
+  ({
+    conversationId,
+    type: 'direct',
+    participantId: 'someone',
+    spaceId: null,
+    unreadCount: 0,
+    ...changes,
+  }) as never;
+
+let now = Date.now();
+
+beforeAll(() => {
+  setActiveAccountScope('me');
+  useConversationListStore.setState({
+    conversations: [
+      direct('elsewhere', { participantId: 'person', spaceId: 'space-2' }),
+      direct('bot-old', { participantId: 'bot', participantIsBot: true, spaceId: 's1', lastMessageAt: '1' }),
+      direct('bot-new', { participantId: 'bot', participantIsBot: true, spaceId: 's2', lastMessageAt: '2' }),
+    ],
+  });
+});
+beforeEach(() => {
+  now += 60_000;
+  vi.useFakeTimers({ now });
+  router.push.mockClear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a double tap opens a chat once, a later tap again', async () => {
+  await Promise.all([openChatScreen('a', { messageId: 'm1' }), openChatScreen('a')]);
+  vi.advanceTimersByTime(700);
+  await openChatScreen('b');
+  expect(router.push.mock.calls).toEqual([
+    [{ pathname: '/chats/[chatId]', params: { chatId: 'a', messageId: 'm1' } }],
+  ]);
+  vi.advanceTimersByTime(200);
+  await openChatScreen('b');
+  expect(router.push).toHaveBeenCalledTimes(2);
+});
+
+test('behind the decoy PIN no real chat opens, whatever is tapped', async () => {
+  useAppLockStore.getState().enterDecoyMode();
+  await openChatScreen('a', { fromPush: true });
+  vi.advanceTimersByTime(1000);
+  await openChatScreen('decoy-1');
+  useAppLockStore.getState().unlock();
+  expect(router.push.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
+});
+
+test('a chat that opens again does not begin with what was known at the last visit', async () => {
+  vi.useRealTimers();
+  await upsertLocalConversation(chat({ type: 'direct' }));
+  await prepareConversationOpenDetail('chat');
+  expect(getPreparedConversationOpenDetail('chat')).toMatchObject({ type: 'direct' });
+  const preparing = prepareConversationOpenDetail('chat');
+  expect(getPreparedConversationOpenDetail('chat')).toBeNull();
+  await preparing;
+});
+
+test('a bot keeps one chat for all spaces', async () => {
+  await openOrDraftDirectChat('bot');
+  expect(router.push).toHaveBeenCalledWith(expect.objectContaining({ params: { chatId: 'bot-new' } }));
+});
+
+test('a person is written to in the space at hand; a refusal is told', async () => {
+  const answer = JSON.stringify({ message: 'PARENTAL_SPACE_RESTRICTED' });
+  const request = vi.fn(async () => new Response(answer, { status: 403 }));
+  vi.stubGlobal('fetch', request);
+  await openOrDraftDirectChat('person');
+  expect(request).toHaveBeenCalledOnce();
+  expect(useAppAlertStore.getState().queue.at(-1)).toMatchObject({
+    title: 'Ограничение родительского контроля',
+    message: 'В этом пространстве переписка недоступна.',
+  });
+  expect(router.push).not.toHaveBeenCalled();
+});
+
+test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
+  await commitInboxBaseline('1');
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  vi.stubGlobal('fetch', () => new Promise(() => {})); // a server that does not answer
+  const opening = openChatScreen('elsewhere', { messageId: 'm1', fromPush: true });
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(router.push).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  await opening;
+  expect(router.push.mock.calls[0]![0].params).toEqual({
+    chatId: 'elsewhere',
+    messageId: 'm1',
+    fromPush: '1',
+    initialUnreadCount: '0',
+  });
+});

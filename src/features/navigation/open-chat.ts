@@ -1,0 +1,210 @@
+import { router } from 'expo-router';
+import { createDirectConversation } from '@/api/conversations-api';
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { isDecoyMode } from '@/core/this-account';
+import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import type { ConversationDetail } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { ApiError } from '@/session/api-client';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import { getLocalConversationDetail } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { appAlert } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { hasFreshPreload, useMessageStore } from '@/store/message-store';
+import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { waitForPushLocalWrites } from '@/tasks/push-writes';
+
+export interface ChatOpenOptions {
+  /** A message to jump to and highlight. */
+  messageId?: string;
+  /** The open comes from a notification: the unread position wins over `messageId`. */
+  fromPush?: boolean;
+  search?: boolean;
+  /** Replaces the route in front instead of pushing one. */
+  replace?: boolean;
+  from?: string;
+}
+
+/** A double tap, or a notification racing a tap, opens one chat. */
+const OPEN_GUARD_MS = 800;
+const PRELOAD_WAIT_MS = 250;
+const PUSH_SYNC_WAIT_MS = 1200;
+const PREPARED_DETAIL_MAX = 8;
+
+let opening = false;
+let quietUntil = 0;
+
+/** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
+const preparedDetails = new Map<string, ConversationDetail>();
+onAccountScopeChange(() => preparedDetails.clear());
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
+
+/** For steps that only make the chat appear sooner; the chat screen does without them. */
+const ignoreFailure = async (step: Promise<unknown>): Promise<void> => {
+  await step.catch(() => {});
+};
+
+const listedChat = (conversationId: string) =>
+  useConversationListStore
+    .getState()
+    .conversations.find((conversation) => conversation.conversationId === conversationId);
+
+const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
+
+export async function prepareConversationOpenDetail(
+  conversationId: string,
+): Promise<ConversationDetail | null> {
+  const scope = getActiveAccountScope();
+  if (!scope || isDecoyMode()) return null;
+  preparedDetails.delete(conversationId); // until the new one is there, the chat list knows better
+  const detail = await getLocalConversationDetail(conversationId);
+  if (getActiveAccountScope() !== scope) return null;
+  if (detail) preparedDetails.set(conversationId, detail);
+  for (const oldest of preparedDetails.keys()) {
+    if (preparedDetails.size <= PREPARED_DETAIL_MAX) break;
+    preparedDetails.delete(oldest);
+  }
+  return detail;
+}
+
+export const getPreparedConversationOpenDetail = (conversationId: string): ConversationDetail | null =>
+  isDecoyMode() ? null : (preparedDetails.get(conversationId) ?? null);
+
+/** Lets what a notification announced reach the device before its chat opens. */
+async function catchUpWithPush(conversationId: string): Promise<void> {
+  await waitForPushLocalWrites();
+  const list = useConversationListStore.getState();
+  await ignoreFailure(list.isLoadingInitial ? list.loadLocalFirst() : list.refreshFromLocal());
+  if (unreadCountOf(conversationId) === 0) {
+    const sync = runInboxSync('push').then(() => useConversationListStore.getState().refreshFromLocal());
+    await Promise.race([ignoreFailure(sync), wait(PUSH_SYNC_WAIT_MS)]);
+  }
+  await hydrateChatOpenSnapshots();
+}
+
+async function prepareAndNavigate(conversationId: string, options: ChatOpenOptions): Promise<void> {
+  const { messageId, fromPush, search, replace, from } = options;
+  if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
+  const detail = isSignedIn() ? ignoreFailure(prepareConversationOpenDetail(conversationId)) : null;
+  const unreadCount = unreadCountOf(conversationId);
+  if (isSignedIn() && (!messageId || (fromPush && unreadCount > 0))) {
+    const isPrepared = () => hasFreshPreload(conversationId, unreadCount);
+    if (fromPush || !isPrepared()) {
+      const preload = ignoreFailure(
+        useMessageStore.getState().preloadConversation(conversationId, unreadCount),
+      );
+      if (fromPush) await preload;
+      // A snapshot has shown the messages by now.
+      else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
+    }
+  }
+  // Of a chat with one person the list knows enough for the first frame; a group needs its members.
+  if (listedChat(conversationId)?.type !== 'direct') await detail;
+  // A notification of a real chat may be tapped after the decoy PIN, or just before it.
+  if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
+  const route = {
+    pathname: '/chats/[chatId]' as const,
+    params: {
+      chatId: conversationId,
+      ...(messageId && { messageId }),
+      ...(fromPush && { fromPush: '1', initialUnreadCount: String(unreadCount) }),
+      ...(search && { search: '1' }),
+      ...(from && { from }),
+    },
+  };
+  if (replace) router.replace(route);
+  else router.push(route);
+}
+
+/** Opens a chat so that its screen appears with its messages in place. */
+export async function openChatScreen(conversationId: string, options: ChatOpenOptions = {}): Promise<void> {
+  if (opening || Date.now() < quietUntil) return;
+  opening = true;
+  try {
+    await prepareAndNavigate(conversationId, options);
+  } finally {
+    opening = false;
+    quietUntil = Date.now() + OPEN_GUARD_MS;
+  }
+}
+
+const spaceOf = (chat: { spaceId?: string | null }) => chat.spaceId ?? LEGACY_SPACE_ID;
+
+function findExistingDirect(
+  userId: string,
+  spaceId: string,
+  onlyThisSpace: boolean,
+): LocalConversationRecord | undefined {
+  const chats = useConversationListStore
+    .getState()
+    .conversations.filter((chat) => chat.type === 'direct' && chat.participantId === userId);
+  const here = chats.find((chat) => spaceOf(chat) === spaceId);
+  if (here || onlyThisSpace) return here;
+  // A bot is the same in every space; a person's chat belongs to the space it was begun in.
+  const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
+  return chats
+    .filter((chat) => chat.participantIsBot)
+    .reduce<LocalConversationRecord | undefined>(
+      (latest, chat) => (!latest || time(chat) > time(latest) ? chat : latest),
+      undefined,
+    );
+}
+
+const createDirect = (userId: string, spaceId: string) =>
+  createDirectConversation(userId, spaceId === LEGACY_SPACE_ID ? undefined : spaceId);
+
+export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
+  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
+  const existing = findExistingDirect(userId, target, false);
+  return existing?.conversationId ?? (await createDirect(userId, target)).id;
+}
+
+/** Why the server lets two people not write to each other, tested in this order. */
+const REFUSALS: [code: string, title: string, message: string][] = [
+  ['BOT_ACCESS_CLOSED', 'Доступ закрыт', 'Доступ к боту закрыт'],
+  [
+    'PARENTAL_CONTROL_RESTRICTED',
+    'Ограничение родительского контроля',
+    'Родителю отправлен запрос. Написать можно будет после его одобрения.',
+  ],
+  [
+    'PARENTAL_SPACE_RESTRICTED',
+    'Ограничение родительского контроля',
+    'В этом пространстве переписка недоступна.',
+  ],
+];
+
+/** Goes to the chat with a person; creates it when there is none. */
+export async function openOrDraftDirectChat(
+  userId: string,
+  spaceId?: string | null,
+  { inThisSpace = false }: { inThisSpace?: boolean } = {},
+): Promise<void> {
+  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
+  const showSpaceOf = (chat: { spaceId?: string | null }) => {
+    if (spaceOf(chat) !== target) useSpacesStore.getState().setActiveSpace(spaceOf(chat));
+  };
+  const existing = findExistingDirect(userId, target, inThisSpace);
+  if (existing) {
+    showSpaceOf(existing);
+    await openChatScreen(existing.conversationId);
+    return;
+  }
+  let created: ConversationDetail;
+  try {
+    created = await createDirect(userId, target);
+  } catch (error) {
+    const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
+    const refusal = REFUSALS.find(([code]) => body.includes(code));
+    if (!refusal) throw error;
+    appAlert(refusal[1], refusal[2]);
+    return;
+  }
+  showSpaceOf(created); // the server begins it where both people are
+  router.push(`/chats/${created.id}`);
+}

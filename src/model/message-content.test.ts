@@ -1,0 +1,204 @@
+import { expect, test } from 'vitest';
+import { settings } from '@/settings';
+import {
+  attachmentPreviewText,
+  encodeAttachmentMessage,
+  encodeContactMessage,
+  encodeFeedReplyMessage,
+  encodeGifLinkMessage,
+  encodeLocationMessage,
+  encodePollMessage,
+  encodeStickerMessage,
+  flatButtonIndex,
+  formatFileSize,
+  isAllowedGifLinkUrl,
+  parseAttachmentMessage,
+  parseBotPayload,
+  parseStickerMessage,
+} from './message-content';
+import type { MessageAttachment, ParsedMessageContent } from './types/contents';
+
+const file = (fields: Partial<MessageAttachment> = {}): MessageAttachment => ({
+  attachmentId: 'f1',
+  keyB64: 'a2V5',
+  name: 'file',
+  mime: 'application/pdf',
+  size: 20,
+  plainSize: 10,
+  ...fields,
+});
+const photo = file({ kind: 'image', mime: 'image/jpeg', width: 3, height: 2, waveform: [0.5], gif: true });
+const quote = { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'post', image: photo };
+const poll = {
+  question: 'Where?',
+  description: null,
+  options: [
+    { text: 'here', image: photo },
+    { text: 'there', hasImage: true },
+  ],
+  multiple: true,
+  showVoters: false,
+};
+const contact = { name: 'Ann', phones: ['+7 1'], emails: [], userId: 'u1' };
+const gifLink = { id: 'g', url: 'https://media.gifs.example/a.gif', width: 4, height: 3, title: 'cat' };
+const sticker = {
+  id: 's',
+  url: `${settings.apiBaseUrl}/stickers/file/s`,
+  width: 4,
+  height: 3,
+  emojis: '👍🏽🎉',
+};
+
+test.each<[string, ParsedMessageContent]>([
+  [
+    encodeAttachmentMessage('[b]hi[/b]', [photo, file()]),
+    { caption: '[b]hi[/b]', attachments: [photo, file()] },
+  ],
+  [encodePollMessage(poll), { caption: '📊 Where?', attachments: [], poll }],
+  [encodeFeedReplyMessage('yes', quote), { caption: 'yes', attachments: [], feedQuote: quote }],
+  [encodeContactMessage(contact), { caption: '👤 Ann', attachments: [], contact }],
+  [encodeGifLinkMessage(gifLink), { caption: '🎞 GIF', attachments: [], gifLink }],
+  [encodeStickerMessage(sticker), { caption: '👍 Стикер', attachments: [], sticker }],
+  [
+    encodeLocationMessage({ latitude: 12.3456789, longitude: -1 }),
+    { caption: '📍 Геопозиция', attachments: [], location: { latitude: 12.345679, longitude: -1 } },
+  ],
+  ['[b]plain[/b]', { caption: '[b]plain[/b]', attachments: [] }],
+])('%s is read again', (text, content) => {
+  expect(parseAttachmentMessage(text)).toEqual(content);
+});
+
+test('keys are left out, not written empty', () => {
+  expect(encodeContactMessage(contact)).toBe(' CONTACT1 {"n":"Ann","p":["+7 1"],"u":"u1"}');
+  expect(encodePollMessage({ ...poll, options: [] })).toBe(' POLL1 {"q":"Where?","o":[],"m":1,"n":0}');
+});
+
+test.each([
+  ' ATT1 no json',
+  ' ATT1 null',
+  ' POLL1 {"q":"Where?"}',
+  ' POLL1 {"q":{"a":1},"o":[]}',
+  ' LOC1 {"la":90.0000001,"lo":0}',
+  ' LOC1 {"la":null,"lo":0}',
+  ' CONTACT1 {"n":" "}',
+  ' GIFLINK1 {"u":"http://media.gifs.example/a","w":1,"h":1}',
+  ' GIFLINK1 {"u":"https://media.gifs.example/a","w":0,"h":1}',
+  ' STICKER1 {"u":"https://elsewhere.example/a","w":1,"h":1}',
+  ' FEEDQ1 {"t":"yes","q":{"messageId":5}}',
+  ' BOT1 []',
+])('%s stays a plain text', (text) => {
+  expect(parseAttachmentMessage(text)).toEqual({ caption: text, attachments: [] });
+});
+
+test('wrong values of strangers do not reach the screens', () => {
+  const sent = {
+    c: ' ',
+    a: [null, 'x', { attachmentId: 'f' }, { ...file(), name: 5, size: '7', kind: {}, waveform: 'x' }],
+  };
+  expect(parseAttachmentMessage(` ATT1 ${JSON.stringify(sent)}`)).toEqual({
+    caption: null,
+    attachments: [file({ name: '', size: 7 })],
+  });
+  expect(parseAttachmentMessage(` ATT1 ${JSON.stringify({ c: 'x', a: file() })}`).attachments).toEqual([
+    file(),
+  ]);
+  expect(
+    parseAttachmentMessage(' POLL1 {"q":"?","o":[null,{"t":3,"i":"x"},{"t":"b"}],"m":"1"}').poll,
+  ).toEqual({
+    question: '?',
+    description: null,
+    options: [{ text: '' }, { text: 'b' }],
+    multiple: false,
+    showVoters: false,
+  });
+});
+
+test.each([
+  ['gifs:1', 'https://anywhere.example/a', true],
+  ['1', 'https://anywhere.example/a', false],
+  ['1', 'https://cdn.media.gifs.example/a', true],
+  ['1', 'http://media.gifs.example/a', false],
+  ['1', `${settings.apiBaseUrl}/stickers/file/1`, true],
+  ['1', `${settings.apiBaseUrl}/users/me`, false],
+])('sticker %s at %s: %s', (id, url, accepted) => {
+  expect(parseStickerMessage(encodeStickerMessage({ id, url, width: 1, height: 1 })) !== null).toBe(accepted);
+});
+
+test('GIF links lead to the GIF service only', () => {
+  expect(isAllowedGifLinkUrl('https://static.gifs.example/a')).toBe(true);
+  expect(isAllowedGifLinkUrl('https://evilstatic.gifs.example.org/a')).toBe(false);
+  expect(isAllowedGifLinkUrl('no address')).toBe(false);
+});
+
+test('keyboards of bots', () => {
+  const payload = {
+    t: 'Choose',
+    ik: [
+      [{ t: 'A', d: 'a' }, { t: 'no action' }, null],
+      'x',
+      [{ t: 'B', f: 1, x: 'share', m: 1, u: 'https://a' }],
+    ],
+    rk: { k: [['Yes', { t: 'Me', rc: 1 }], [5]], o: true, p: 'Answer' },
+    rm: 'true',
+  };
+  expect(parseBotPayload(` BOT1 ${JSON.stringify(payload)}`)).toEqual({
+    text: 'Choose',
+    markup: {
+      inline: [
+        [{ kind: 'callback', text: 'A', data: 'a' }],
+        [{ kind: 'feed_share', text: 'B', shareText: 'share', includeMedia: true }],
+      ],
+      reply: {
+        rows: [
+          [
+            { text: 'Yes', webApp: null },
+            { text: 'Me', webApp: null, requestContact: 'own' },
+          ],
+        ],
+        resize: false,
+        oneTime: true,
+        placeholder: 'Answer',
+      },
+      removeReply: false,
+    },
+  });
+  expect(parseBotPayload(' BOT1 {"rk":{"k":[[1]]}}')?.markup.reply).toBeNull();
+  expect(
+    flatButtonIndex(
+      [
+        [1, 2, 3],
+        [1, 2],
+        [1, 2, 3, 4],
+      ],
+      2,
+      1,
+    ),
+  ).toBe(6);
+});
+
+const image = file({ kind: undefined, mime: 'image/png' });
+
+test.each<[string, string | null, MessageAttachment[]]>([
+  ['hi', '[b]hi[/b]', [image]],
+  ['', ' ', []],
+  ['🎵 Аудио', null, [file({ kind: 'file', name: 'song.MP3' })]],
+  ['📹 Видеосообщение', null, [file({ kind: 'video_note', mime: 'video/mp4' })]],
+  ['🎬 Видео', null, [file({ mime: 'video/mp4' })]],
+  ['📎 file', null, [file()]],
+  ['🎞 GIF', null, [{ ...image, name: 'gif-1.png' }]],
+  ['📷 Фото', null, [image]],
+  ['📷 2 фото', null, [image, image]],
+  ['📎 2 файла', null, [image, file()]],
+  ['📎 11 файлов', null, Array(11).fill(file())],
+  ['📎 21 файл', null, Array(21).fill(file())],
+])('preview "%s"', (preview, caption, attachments) => {
+  expect(attachmentPreviewText(caption, attachments)).toBe(preview);
+});
+
+test.each([
+  [1023, '1023 Б'],
+  [1536, '2 КБ'],
+  [1_572_864, '1.5 МБ'],
+])('%d bytes read %s', (bytes, text) => {
+  expect(formatFileSize(bytes)).toBe(text);
+});

@@ -1,0 +1,172 @@
+/** Everything that the server tells on the real-time channel. */
+import type { CallRecord, IncomingCallEvent } from './types/calls';
+import type { MessageEnvelope } from './types/messages';
+
+export interface NewMessageEvent {
+  conversationId: string;
+  message: MessageEnvelope;
+}
+
+export interface EditedMessageEvent {
+  conversationId: string;
+  messageId: string;
+  ciphertext: string;
+  editedAt: string;
+}
+
+export interface DeletedMessageEvent {
+  conversationId: string;
+  messageId: string;
+  deletedAt: string;
+}
+
+export interface MessageAckEvent {
+  conversationId: string;
+  userId: string;
+  sequence: string;
+  /** "READ"; other values are for later. */
+  state: string;
+  readAt?: string;
+}
+
+export interface ReactionChangedEvent {
+  conversationId: string;
+  messageId: string;
+  userId: string;
+  /** Empty or absent when the reaction was taken back. */
+  emoji?: string | null;
+  /** Ids that begin with "poll:" are votes. */
+  attachmentId?: string;
+}
+
+export interface DiscussionChangedEvent {
+  conversationId: string;
+  messageId: string;
+  discussionConversationId: string | null;
+  commentCount: number;
+}
+
+export interface FeedChangedEvent {
+  messageId: string;
+  /** Empty when the message left the feed. */
+  feedAt: string | null;
+}
+
+export interface UnreadCountChangedEvent {
+  conversationId: string;
+  unreadCount: number;
+}
+
+export interface ConversationReadUpdatedEvent {
+  conversationId: string;
+  sequence?: string;
+  /** In place of `sequence` when that is absent. */
+  lastReadSeq?: string;
+}
+
+export interface ScheduledMessageEvent {
+  /** The server's scheduled message, as its owner knows it. */
+  scheduled: unknown;
+}
+
+export interface ScheduledMessageGoneEvent {
+  conversationId: string;
+  scheduledMessageId: string;
+}
+
+export interface ScheduledMessageSentEvent extends ScheduledMessageGoneEvent {
+  messageId: string;
+}
+
+export interface PinChangedEvent {
+  conversationId: string;
+  /** The whole list. */
+  pinnedMessages: { messageId: string; pinnedAt: string; pinnedBy: string | null }[];
+}
+
+export interface JoinRequestEvent {
+  conversationId: string;
+  pendingCount: number;
+}
+
+export interface CallEvent {
+  callId: string;
+}
+
+export interface PresenceOfflineEvent {
+  userId: string;
+  lastSeenAt: string | null;
+  lastSeenApprox?: string | null;
+}
+
+export interface TypingEvent {
+  conversationId: string;
+  userId: string;
+  isTyping: boolean;
+}
+
+export interface BotDraftNotice {
+  conversationId: string;
+  senderId: string;
+  draftId: string;
+  threadId?: string | null;
+  /** The whole text so far; empty when the draft is over. */
+  text?: string | null;
+}
+
+interface ChatEvent {
+  conversationId: string;
+}
+
+/** The payload of each event by its name. */
+export interface ServerEvents {
+  'presence.snapshot': { onlineUserIds: string[] };
+  'presence.online': { userId: string };
+  'presence.offline': PresenceOfflineEvent;
+  'typing.update': TypingEvent;
+
+  'message.new': NewMessageEvent;
+  'message.edited': EditedMessageEvent;
+  'message.deleted': DeletedMessageEvent;
+  'message.reaction_changed': ReactionChangedEvent;
+  'message.discussion_changed': DiscussionChangedEvent;
+  'message.feed_changed': FeedChangedEvent;
+  'message.ack': MessageAckEvent;
+  'message.draft': BotDraftNotice;
+
+  'scheduled_message.created': ScheduledMessageEvent;
+  'scheduled_message.updated': ScheduledMessageEvent;
+  'scheduled_message.failed': ScheduledMessageEvent;
+  'scheduled_message.canceled': ScheduledMessageGoneEvent;
+  'scheduled_message.sent': ScheduledMessageSentEvent;
+
+  'inbox.changed': object;
+  unread_count_changed: UnreadCountChangedEvent;
+  conversation_read_updated: ConversationReadUpdatedEvent;
+
+  'conversation.e2e_key_needed': ChatEvent;
+  'conversation.e2e_updated': ChatEvent;
+  'account.key_needed': object;
+
+  'conversation.join_request': JoinRequestEvent;
+  'conversation.topics_changed': ChatEvent;
+  'conversation.cleared': ChatEvent;
+  'conversation.pin_changed': PinChangedEvent;
+  'attachment.transcribed': { attachmentId: string };
+  'space.added': object;
+  'spaces.visibility_changed': { deviceIds?: unknown };
+
+  'call.incoming': IncomingCallEvent;
+  'call.ringing': CallEvent;
+  'call.accepted': CallEvent;
+  'call.declined': CallEvent;
+  'call.ended': CallEvent & { reason?: string };
+  'call.sdp': CallEvent & { type: 'offer' | 'answer'; sdp: string };
+  'call.ice': CallEvent & { candidate: unknown };
+  'call.status_changed': CallEvent & { status: string; iceRestart?: boolean };
+  'call.media_update': CallEvent & { audioEnabled: boolean; videoEnabled: boolean };
+  'call.outgoing_started': { call: CallRecord };
+
+  /** The server supports background connections. */
+  'connection.background': object;
+}

@@ -1,0 +1,118 @@
+/** What the chat screen shows. */
+import type { ConversationType } from './chats';
+import type {
+  BotMarkup,
+  ContactCard,
+  FeedQuote,
+  GifLink,
+  MessageAttachment,
+  OutgoingAttachment,
+  Poll,
+  SharedLocation,
+  StickerLink,
+} from './contents';
+import type { FeedAudience, MessageReaction, SystemNoticePayload } from './messages';
+
+/** Names the chat that an action of the message store works on. */
+export interface ConversationContext {
+  conversationId: string;
+  conversationType: ConversationType;
+  groupStateVersion: number | null;
+  /** The other person of a direct chat. */
+  peerUserId: string | null;
+}
+
+export interface SendOptions {
+  /** The topic or bot thread. */
+  threadId?: string | null;
+  /** The bot whose inline result is sent. */
+  viaBotUserId?: string | null;
+  toFeed?: boolean;
+  feedAudience?: FeedAudience;
+}
+
+export type MessageDecodeStatus =
+  | 'pending'
+  | 'decoded'
+  | 'legacy_stub'
+  | 'failed'
+  /** The chat's key has not reached this device yet. */
+  | 'missing_session'
+  /** Deleted. */
+  | 'tombstoned';
+
+/** One row of a chat: a stored message, or one that still waits in the outbox. */
+export interface MessageRow {
+  /** The message id, or "pending:" and the local id of an unsent message. */
+  key: string;
+  messageId: string | null;
+  clientMessageId: string | null;
+  sequence: string | null;
+  senderId: string | null;
+  isOwn: boolean;
+  createdAt: string;
+  editedAt: string | null;
+  isDeleted: boolean;
+  decodeStatus: MessageDecodeStatus;
+  /** Markup. */
+  renderText: string | null;
+  attachments: MessageAttachment[];
+  botMarkup?: BotMarkup | null;
+  poll?: Poll | null;
+  feedQuote?: FeedQuote | null;
+  contact?: ContactCard | null;
+  gifLink?: GifLink | null;
+  sticker?: StickerLink | null;
+  location?: SharedLocation | null;
+  replyToMessageId: string | null;
+  forwardedFromSenderId: string | null;
+  threadId?: string | null;
+  viaBotUserId?: string | null;
+  viaBotKind?: string | null;
+  /** Files of an unsent message, with the ids of their uploads. */
+  pendingAttachments: OutgoingAttachment[];
+  attachmentTransferIds: string[];
+  systemNoticeType: string | null;
+  systemNoticePayload: SystemNoticePayload | null;
+  sendStatus: 'pending' | 'failed' | 'delivered';
+  retryCount: number;
+  errorMessage: string | null;
+  reactions: MessageReaction[];
+  discussionConversationId: string | null;
+  discussionCommentCount: number | null;
+  discussionUnreadCount: number | null;
+}
+
+/** The part of a chat's history that is held for the screen. */
+export interface ConversationTimeline {
+  /** Newest first. */
+  rows: MessageRow[];
+  /** Nothing was painted yet. */
+  isLoadingInitial: boolean;
+  isLoadingOlder: boolean;
+  hasMoreOlder: boolean;
+  isLoadingNewer: boolean;
+  /** The rows end before the chat's newest message. */
+  hasMoreNewer: boolean;
+  /** Messages that arrived while the rows ended earlier. */
+  pendingNewerCount: number;
+  /** The first unread message when the chat was opened. */
+  unreadAnchorSequence: string | null;
+  /** An anchor is wanted but not placed yet: the screen waits before it scrolls. */
+  unreadAnchorPending: boolean;
+}
+
+/** Parameters of the route /chats/[chatId]. */
+export type ChatRouteParams = {
+  chatId: string;
+  /** The message to jump to and highlight. */
+  messageId?: string;
+  /** Opened from a notification: the unread position wins over `messageId`. */
+  fromPush?: '1';
+  /** Decimal digits. */
+  initialUnreadCount?: string;
+  search?: '1';
+  from?: 'feed';
+  /** A time; with a new one the screen jumps to the same message again. */
+  jumpAt?: string;
+};

@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { setCallEventHandlers } from './call-events';
+import { tellServerEvent } from './server-events';
+
+vi.mock('./native-push-module', () => import('../../tests/helpers/phone-module'));
+
+let isInBackgroundMode = false;
+vi.mock('./realtime', () => ({ isBackgroundConnection: () => isInBackgroundMode }));
+
+const onIncoming = vi.fn();
+setCallEventHandlers({ onIncoming });
+
+function ring(id: string) {
+  const call = { id, conversationId: 'c', media: 'VIDEO' as const };
+  tellServerEvent('call.incoming', {
+    call,
+    caller: { id: 'a', displayName: '', username: null, avatarUrl: null },
+    expiresAt: '',
+  });
+}
+
+beforeEach(() => {
+  calls.length = 0;
+  onIncoming.mockClear();
+  answers.presentIncomingCall = true;
+});
+
+test.each([
+  ['in front', 'active', true, false, true],
+  ['in front, with the screen off', 'active', false, false, false],
+  ['not in front', 'background', true, false, false],
+  ['still connected for the background', 'active', true, true, false],
+] as const)('a call rings here when the app is %s', (_, state, screenOn, background, ringsHere) => {
+  setAppStateForTest(state);
+  answers.isScreenOn = screenOn;
+  isInBackgroundMode = background;
+  ring('1');
+  expect(onIncoming).toHaveBeenCalledTimes(ringsHere ? 1 : 0);
+  expect(callsOf('presentIncomingCall')).toHaveLength(ringsHere ? 0 : 1);
+});
+
+test('the phone’s own call screen goes when the call is over, and stays when it was answered there', () => {
+  setAppStateForTest('background');
+  isInBackgroundMode = false;
+  ring('2');
+  const [[shown]] = callsOf('presentIncomingCall') as [[{ callerName: string; expiresAt: string }]];
+  expect(shown.callerName).toBe('Неизвестный');
+  expect(Date.parse(shown.expiresAt) - Date.now()).toBeGreaterThan(40_000);
+  tellServerEvent('call.accepted', { callId: '2' });
+  expect(callsOf('cancelIncomingCall')).toEqual([]);
+  tellServerEvent('call.ended', { callId: '2' });
+  tellServerEvent('call.ended', { callId: '2' });
+  expect(callsOf('cancelIncomingCall')).toEqual([['2']]);
+});

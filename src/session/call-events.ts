@@ -1,0 +1,77 @@
+import type { ServerEvents } from '@/model/server-events';
+import type { IncomingCallEvent } from '@/model/types/calls';
+import { getAppState } from '@/platform/app-state';
+import { cancelIncomingCall, isScreenOn, presentIncomingCall } from './native-push';
+import { isBackgroundConnection } from './realtime';
+import { onServerEvent } from './server-events';
+
+/** How long a call rings when the server does not tell. */
+const DEFAULT_RING_MS = 45_000;
+
+export interface CallEventHandlers {
+  /** Only while the app is in front; otherwise the phone's own call screen rings. */
+  onIncoming?(event: IncomingCallEvent): void;
+  onRinging?(event: ServerEvents['call.ringing']): void;
+  onAccepted?(event: ServerEvents['call.accepted']): void;
+  onDeclined?(event: ServerEvents['call.declined']): void;
+  onEnded?(event: ServerEvents['call.ended']): void;
+  onSdp?(event: ServerEvents['call.sdp']): void;
+  onIce?(event: ServerEvents['call.ice']): void;
+  onStatusChanged?(event: ServerEvents['call.status_changed']): void;
+  onMediaUpdate?(event: ServerEvents['call.media_update']): void;
+  onOutgoingStarted?(event: ServerEvents['call.outgoing_started']): void;
+}
+
+let handlers: CallEventHandlers = {};
+
+/** Whoever registers takes the place of the former owner. */
+export function setCallEventHandlers(next: CallEventHandlers) {
+  handlers = next;
+}
+
+/** Calls whose ringing the phone's own call screen has taken over. */
+const nativelyPresentedCalls = new Set<string>();
+
+function receiveIncomingCall(event: IncomingCallEvent) {
+  if (!isBackgroundConnection() && getAppState() === 'active' && isScreenOn()) {
+    handlers.onIncoming?.(event);
+    return;
+  }
+  const { call, caller } = event;
+  const expiresAt = Date.parse(event.expiresAt);
+  const shown = presentIncomingCall({
+    callId: call.id,
+    conversationId: call.conversationId,
+    callerId: caller.id,
+    callerName: caller.displayName || caller.username || 'Неизвестный',
+    callerAvatarUrl: caller.avatarUrl ?? null,
+    media: call.media === 'VIDEO' ? 'VIDEO' : 'AUDIO',
+    expiresAt: Number.isNaN(expiresAt) ? Date.now() + DEFAULT_RING_MS : expiresAt,
+  });
+  if (shown) nativelyPresentedCalls.add(call.id);
+}
+
+function withdrawNativeCall(callId: string) {
+  if (nativelyPresentedCalls.delete(callId)) cancelIncomingCall(callId);
+}
+
+onServerEvent('call.incoming', receiveIncomingCall);
+onServerEvent('call.ringing', (event) => handlers.onRinging?.(event));
+onServerEvent('call.accepted', (event) => {
+  // In front, the answer may have come from the native screen itself.
+  if (isBackgroundConnection()) withdrawNativeCall(event.callId);
+  handlers.onAccepted?.(event);
+});
+onServerEvent('call.declined', (event) => {
+  withdrawNativeCall(event.callId);
+  handlers.onDeclined?.(event);
+});
+onServerEvent('call.ended', (event) => {
+  withdrawNativeCall(event.callId);
+  handlers.onEnded?.(event);
+});
+onServerEvent('call.sdp', (event) => handlers.onSdp?.(event));
+onServerEvent('call.ice', (event) => handlers.onIce?.(event));
+onServerEvent('call.status_changed', (event) => handlers.onStatusChanged?.(event));
+onServerEvent('call.media_update', (event) => handlers.onMediaUpdate?.(event));
+onServerEvent('call.outgoing_started', (event) => handlers.onOutgoingStarted?.(event));

@@ -1,0 +1,22 @@
+import { createEventHub } from '@/core/event-hub';
+import type { ServerEvents } from '@/model/server-events';
+
+const events = createEventHub<ServerEvents>('server-events');
+
+/** Whoever wants an event of the server asks for it here; the answer takes the wish back. */
+export const onServerEvent = events.on;
+/** For the channel, which receives them. */
+export const tellServerEvent = events.tell;
+
+/** What becomes of the channel itself. */
+interface ChannelEvents {
+  /** After every successful connection, the first one included: time to fetch what was missed. */
+  connected: undefined;
+  interrupted: undefined;
+  /** The session does not want the channel any more. */
+  closed: undefined;
+}
+
+const channel = createEventHub<ChannelEvents>('channel');
+export const onChannelEvent = channel.on;
+export const tellChannelEvent = channel.tell;

@@ -1,0 +1,55 @@
+import { getActiveAccountScope } from '@/core/account-scope';
+import { getLocalDb } from './local-db';
+
+/** Direct chats have no versions. */
+export const DIRECT_KEY_VERSION = 0;
+
+export interface GroupKeyState {
+  conversationId: string;
+  /** The group state version that was told last. */
+  activeVersion: number;
+  status: string;
+  updatedAt: string;
+}
+
+export async function readGroupKeyState(conversationId: string): Promise<GroupKeyState | null> {
+  const db = await getLocalDb();
+  return db.getFirst<GroupKeyState>('SELECT * FROM local_group_key_state WHERE conversationId = ?', [
+    conversationId,
+  ]);
+}
+
+export async function writeGroupKeyState(state: GroupKeyState): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    `INSERT OR REPLACE INTO local_group_key_state (conversationId, activeVersion, status, updatedAt)
+      VALUES (?, ?, ?, ?)`,
+    [state.conversationId, state.activeVersion, state.status, state.updatedAt],
+  );
+}
+
+/** Notes the version a group has now, and answers the one to write with. */
+export async function ensureActiveKeyState(
+  conversationId: string,
+  conversationType: 'direct' | 'group',
+  activeVersion: number | null | undefined,
+): Promise<number> {
+  if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
+  const scope = getActiveAccountScope();
+  const state = await readGroupKeyState(conversationId);
+  const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
+  // Somebody else may have signed in meanwhile: his database knows nothing of this group.
+  if (!isNoted && getActiveAccountScope() === scope) {
+    await writeGroupKeyState({
+      conversationId,
+      activeVersion,
+      status: 'active',
+      updatedAt: new Date().toISOString(),
+    });
+  }
+  return activeVersion;
+}
+
+export async function getActiveKeyVersion(conversationId: string): Promise<number> {
+  return (await readGroupKeyState(conversationId))?.activeVersion ?? DIRECT_KEY_VERSION;
+}

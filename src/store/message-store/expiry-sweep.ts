@@ -1,0 +1,51 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { expireLocalMessages, upsertMessageView } from '@/storage/messages';
+import { resetPreviewToLatestLocal, useMessageStore } from '.';
+import { tombstoneFields } from './rows';
+
+const log = createDevLogger('expiry-sweep');
+
+const SWEEP_INTERVAL_MS = 60_000;
+
+/** Turns the messages whose time has run out into tombstones: stored, shown and in the chat list. */
+export async function purgeExpiredLocalMessages(): Promise<void> {
+  const now = new Date().toISOString();
+  const expired = await expireLocalMessages(now);
+  const idsByChat = new Map<string, Set<string>>();
+  for (const { messageId, conversationId } of expired) {
+    await upsertMessageView({
+      messageId,
+      conversationId,
+      renderText: null,
+      decodeStatus: 'tombstoned',
+      decodedAt: now,
+    });
+    idsByChat.set(conversationId, (idsByChat.get(conversationId) ?? new Set()).add(messageId));
+  }
+  for (const [conversationId, messageIds] of idsByChat) {
+    useMessageStore
+      .getState()
+      .updateRows(conversationId, (row) =>
+        row.messageId && messageIds.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
+      );
+  }
+  for (const conversationId of idsByChat.keys()) await resetPreviewToLatestLocal(conversationId);
+}
+
+/** Sweeps now, every minute and whenever the app comes to the front. Returns the function that stops it. */
+export function startAutoDeleteSweep(): () => void {
+  const sweep = () => {
+    // The next sweep finds what this one missed.
+    purgeExpiredLocalMessages().catch((error) => log('sweep failed', { error }));
+  };
+  sweep();
+  const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
+  const removeListener = onAppStateChange(() => {
+    if (getAppState() === 'active') sweep();
+  });
+  return () => {
+    clearInterval(timer);
+    removeListener();
+  };
+}

@@ -1,0 +1,45 @@
+import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
+import { hostKind } from '@/platform/device-info';
+import { hydrateSessionForHeadless } from '@/store/auth-store';
+// Loading these installs their handlers: the connection must not bring messages or calls before.
+import '@/session/call-events';
+import '@/store/message-store';
+import { createDevLogger } from '@/core/dev-logger';
+import * as nativePush from '@/session/native-push';
+import { setBackgroundConnectionWanted } from '@/session/realtime';
+
+const log = createDevLogger('background-connection');
+
+export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
+/** Never ends, so the system keeps the script running as long as the phone's service does. */
+const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
+
+export function defineBackgroundConnectionTask() {
+  defineSystemTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
+  defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
+  // No push wakes a page: while it is hidden, it stays connected to tell of new messages.
+  if (hostKind === 'web') setBackgroundConnectionWanted(true);
+  if (!nativePush.isNotificationSettingsAvailable) return;
+  nativePush
+    .registerBackgroundConnectionTask(BACKGROUND_CONNECTION_TASK)
+    .catch((error) => log('registering the task failed', { error: String(error) }));
+  if (nativePush.getBackgroundConnectionSettings().enabled) setBackgroundConnectionWanted(true);
+}
+
+async function connectInBackground(): Promise<void> {
+  try {
+    if (!nativePush.getBackgroundConnectionSettings().enabled) return;
+    if (!(await hydrateSessionForHeadless())) return;
+    nativePush.acquireBackgroundKeepAlive();
+    setBackgroundConnectionWanted(true, { connect: true });
+  } catch (error) {
+    log('connecting failed', { error: String(error) });
+  }
+}
+
+/** False when the phone's service could not be switched now. */
+export function setBackgroundConnectionEnabled(enabled: boolean): boolean {
+  const done = nativePush.setBackgroundConnectionEnabled(enabled);
+  setBackgroundConnectionWanted(enabled);
+  return done;
+}

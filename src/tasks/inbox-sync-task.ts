@@ -1,0 +1,132 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { withLocalKeysOnly } from '@/crypto/chat-keys';
+import { applyPushCounts } from '@/messaging/inbox-state';
+import { notifyInboxApplied, runInboxSync } from '@/messaging/inbox-sync';
+import type { InboxSyncTaskData, PushCount } from '@/model/types/session';
+import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
+import { inboxSyncFinished, registerInboxSyncTask } from '@/session/native-push';
+import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
+import { type PushedEnvelope, parseCounts, parseEnvelopes, parsePreviews } from './push-content';
+import { beginPushLocalWrite } from './push-writes';
+import { revealEndToEndNotifications, revealSlimNotifications } from './reveal-notifications';
+import { writeSystemLog } from './system-log';
+import { prefetchConversationTail } from './tail-prefetch';
+
+const log = createDevLogger('push-task');
+
+export const NATIVE_INBOX_SYNC_TASK = 'brantlow-native-inbox-sync';
+
+/** A chat whose messages take longer is refreshed from the server instead. */
+const INGEST_TIMEOUT_MS = 8000;
+
+/** Turns a message push into everything the person should see without opening the app. */
+export function defineInboxSyncTask() {
+  defineBackgroundTask(NATIVE_INBOX_SYNC_TASK, runInboxSyncTask);
+  registerInboxSyncTask(NATIVE_INBOX_SYNC_TASK).catch((error) =>
+    log('registering the task failed', { error: String(error) }),
+  );
+}
+
+async function runInboxSyncTask(taskData: TaskData): Promise<void> {
+  const data = taskData as unknown as InboxSyncTaskData;
+  if (!data.syncId) return;
+  const releaseWrite = beginPushLocalWrite();
+  writeSystemLog('push-task', 'start');
+  try {
+    if (await hydrateSessionForHeadless()) await takePush(data, releaseWrite);
+    else writeSystemLog('push-task', 'no session');
+  } catch (error) {
+    writeFailure('failed', error);
+  } finally {
+    releaseWrite();
+    inboxSyncFinished(data.syncId);
+  }
+}
+
+function writeFailure(event: string, error: unknown) {
+  writeSystemLog('push-task', event, { error: error instanceof Error ? error.message : String(error) });
+}
+
+async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Promise<void> {
+  const previews = parsePreviews(data.previews);
+  const envelopes = parseEnvelopes(data.envelopes);
+  const counts = parseCounts(data.counts);
+  const full = envelopes.filter(({ slim }) => !slim);
+  const slim = envelopes.filter((envelope) => envelope.slim);
+
+  // Only with keys that are here already: a push leaves no time to fetch any.
+  await withLocalKeysOnly(() => revealEndToEndNotifications(full)).catch((error) =>
+    writeFailure('reveal failed', error),
+  );
+  await withLocalKeysOnly(() => revealSlimNotifications(slim)).catch((error) =>
+    writeFailure('reveal slim failed', error),
+  );
+
+  const byChat = new Map<string, PushedEnvelope[]>();
+  for (const envelope of full) {
+    byChat.set(envelope.conversationId, [...(byChat.get(envelope.conversationId) ?? []), envelope]);
+  }
+  const complete = new Set<string>();
+  for (const [conversationId, pushed] of byChat) {
+    if (await ingest(conversationId, pushed)) complete.add(conversationId);
+  }
+  const countHint = await takeCounts(counts);
+  await writeSnapshots(byChat.keys());
+  releaseWrite(); // a chat opened from the notification need not wait for the network
+
+  const allComplete = [...byChat.keys()].every((id) => complete.has(id));
+  const onlyCounts = byChat.size === 0 && previews.length === 0;
+  // With messages missing here, the server must be asked whatever the counts say.
+  const mayTrustCounts = byChat.size > 0 ? allComplete : onlyCounts;
+  const hint = data.hintRevision || (mayTrustCounts ? countHint : undefined);
+  const { status, changed } = await runInboxSync('push', hint, previews);
+
+  const pushedChats = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
+  for (const { conversationId } of slim) complete.delete(conversationId); // their messages are not here yet
+  const incomplete = [...pushedChats].filter((id) => !complete.has(id));
+  await Promise.all(incomplete.map(prefetchConversationTail));
+  await writeSnapshots(pushedChats);
+  writeSystemLog('push-task', 'finished', { status, changed });
+}
+
+/** True when the stored history goes on without a gap. */
+async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise<'timeout'>((resolve) => {
+    timer = setTimeout(() => resolve('timeout'), INGEST_TIMEOUT_MS);
+  });
+  const ingestion = withLocalKeysOnly(() =>
+    useMessageStore.getState().ingestPushedMessages(conversationId, pushed),
+  );
+  const result = await Promise.race([ingestion, tooLate]).finally(() => clearTimeout(timer));
+  writeSystemLog('push-task', 'ingest', {
+    result: String(result),
+    messages: pushed.length,
+    format: pushed[0]?.cryptoFormat ?? '',
+  });
+  return result === true;
+}
+
+/** The revision that the inbox has reached by these counts alone, if it has. */
+async function takeCounts(counts: PushCount[]): Promise<string | undefined> {
+  if (counts.length === 0) return undefined;
+  const { changed, revision } = await applyPushCounts(counts).catch((error) => {
+    log('applying the counts failed', { error: String(error) });
+    return { changed: 0, revision: null };
+  });
+  if (changed > 0) notifyInboxApplied();
+  let newest = BigInt(0);
+  for (const { inboxRevision } of counts) {
+    if (BigInt(inboxRevision) > newest) newest = BigInt(inboxRevision);
+  }
+  return revision !== null && BigInt(revision) >= newest ? String(newest) : undefined;
+}
+
+async function writeSnapshots(conversationIds: Iterable<string>): Promise<void> {
+  for (const conversationId of conversationIds) {
+    await persistChatOpenSnapshotFromLocal(conversationId).catch((error) =>
+      log('writing a snapshot failed', { error: String(error) }),
+    );
+  }
+}

@@ -1,0 +1,70 @@
+import { markConversationRead } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
+import {
+  type ReadTaskData,
+  type ReplyTaskData,
+  readFinished,
+  registerReadTask,
+  registerReplyTask,
+  replyFailed,
+  replyFinished,
+} from '@/session/native-push';
+import { refreshBadgeFromServer } from '@/session/notifications';
+import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { sendQuickReply } from './quick-reply';
+import { writeSystemLog } from './system-log';
+
+const log = createDevLogger('notification-actions');
+
+export const NATIVE_REPLY_TASK = 'brantlow-native-reply';
+export const NATIVE_READ_TASK = 'brantlow-native-read';
+
+/** What the person does with the phone's own notifications while no screen is up. */
+export function defineNotificationActionTasks() {
+  const logged = (error: unknown) => log('registering a task failed', { error: String(error) });
+  defineBackgroundTask(NATIVE_REPLY_TASK, runReplyTask);
+  registerReplyTask(NATIVE_REPLY_TASK).catch(logged);
+  defineBackgroundTask(NATIVE_READ_TASK, runReadTask);
+  registerReadTask(NATIVE_READ_TASK).catch(logged);
+}
+
+async function runReplyTask(data: TaskData): Promise<void> {
+  const { replyId, conversationId, text, messageId } = data as Partial<ReplyTaskData>;
+  if (!replyId || !conversationId || !text) return;
+  writeSystemLog('reply-task', 'start');
+  try {
+    if (!(await hydrateSessionForHeadless())) return; // the module keeps the reply for the next sign-in
+    const outcome = await sendQuickReply({
+      replyId,
+      conversationId,
+      text,
+      replyToMessageId: messageId ?? null,
+    });
+    writeSystemLog('reply-task', `outcome ${outcome}`);
+    if (outcome === 'failed') replyFailed(replyId, conversationId, text);
+    else replyFinished(replyId);
+  } catch (error) {
+    writeSystemLog('reply-task', `threw ${error instanceof Error ? error.message : error}`);
+    replyFailed(replyId, conversationId, text);
+  }
+}
+
+async function runReadTask(data: TaskData): Promise<void> {
+  const { readId, conversationId, messageId } = data as Partial<ReadTaskData>;
+  if (!readId || !conversationId) return;
+  try {
+    if (!(await hydrateSessionForHeadless())) {
+      log('no session for a read');
+    } else if (messageId) {
+      await markConversationRead(conversationId, { messageId }).catch((error) =>
+        log('marking a chat read failed', { error: String(error) }),
+      );
+      await refreshBadgeFromServer('mark_read_action');
+    }
+  } catch (error) {
+    log('the read task failed', { error: String(error) }); // opening the chat marks it again
+  } finally {
+    readFinished(readId);
+  }
+}

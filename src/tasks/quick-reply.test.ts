@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let folder: string;
+let app: Awaited<ReturnType<typeof startApp>>;
+let lastReply = 0;
+
+/** Somebody signed in, with one chat in his list. */
+async function startApp() {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  const { useAuthStore } = await import('@/store/auth-store');
+  const { useAppLockStore } = await import('@/store/app-lock-store');
+  const { useConversationListStore } = await import('@/store/conversation-list-store');
+  const { createDirectConversation } = await import('@/api/conversations-api');
+  const { getMessages } = await import('@/api/messages-api');
+  const quickReply = await import('./quick-reply');
+  const anna = await server.createAccount();
+  await useAuthStore.getState().login(anna.email, anna.password ?? '');
+  const { id: conversationId } = await createDirectConversation((await signIn(server)).id);
+  await useConversationListStore.getState().syncFromServer();
+  return {
+    ...quickReply,
+    conversationId,
+    session: () => useAuthStore.getState(),
+    lock: () => useAppLockStore.getState(),
+    countMessages: async () => (await getMessages(conversationId)).messages.length,
+  };
+}
+
+function makeReply(text = 'Буду в шесть') {
+  return { replyId: `r${++lastReply}`, conversationId: app.conversationId, text, replyToMessageId: null };
+}
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-replies-'));
+  app = await startApp();
+});
+afterEach(() => server.control('PATCH', '/switches', { failNext: null }));
+afterAll(async () => {
+  await app?.session().logout();
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('a reply that is delivered several times is sent once', async () => {
+  const before = await app.countMessages();
+  const reply = makeReply();
+  const outcomes = await Promise.all([app.sendQuickReply(reply), app.sendQuickReply(reply)]);
+  expect(outcomes).toEqual(['sent', 'dropped']);
+  expect(await app.sendQuickReply(reply)).toBe('dropped');
+  expect(await app.countMessages()).toBe(before + 1);
+});
+
+test('a reply whose sending was cut off is sent by the next delivery', async () => {
+  const before = await app.countMessages();
+  const reply = makeReply();
+  await app.claimNotificationReply(reply.replyId); // and then the process ended
+  expect(await app.sendQuickReply(reply)).toBe('sent');
+  expect(await app.sendQuickReply(reply)).toBe('dropped');
+  expect(await app.countMessages()).toBe(before + 1);
+});
+
+test('a reply given in decoy mode is never sent, and blanks are no reply', async () => {
+  const before = await app.countMessages();
+  const reply = makeReply();
+  app.lock().enterDecoyMode();
+  expect(await app.sendQuickReply(reply)).toBe('dropped');
+  app.lock().unlock();
+  expect(await app.sendQuickReply(reply)).toBe('dropped');
+
+  const blank = makeReply('  ');
+  expect(await app.sendQuickReply(blank)).toBe('dropped');
+  expect(await app.claimNotificationReply(blank.replyId)).toBe(true);
+  expect(await app.countMessages()).toBe(before);
+});
+
+test('a refused reply, and one to an unknown chat, is told', async () => {
+  const refusal = {
+    count: 1,
+    status: 403,
+    method: 'POST',
+    path: `/conversations/${app.conversationId}/messages`,
+  };
+  await server.control('PATCH', '/switches', { failNext: refusal });
+  expect(await app.sendQuickReply(makeReply())).toBe('failed');
+  const unknownChat = '00000000-0000-4000-8000-00000000abcd';
+  expect(await app.sendQuickReply({ ...makeReply(), conversationId: unknownChat })).toBe('failed');
+});
+
+test('the same reply has the same message id in every process', () => {
+  expect(app.replyMessageId('a')).toMatch(
+    /^[0-9a-f]{8}-[0-9a-f]{4}-8[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/,
+  );
+  expect(app.replyMessageId('a')).toBe(app.replyMessageId('a'));
+  expect(app.replyMessageId('a')).not.toBe(app.replyMessageId('b'));
+});

@@ -1,0 +1,184 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { markConversationRead } from '@/api/messages-api';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import {
+  claimNotificationResponse,
+  dismissNotificationsForConversation,
+  isQuickReplyResponse,
+  type NotificationResponse,
+  notifyQuickReplyFailed,
+  refreshBadgeFromServer,
+} from '@/session/notifications';
+import { getLocalConversation, updateConversationUnreadCount } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
+import { getMessageByClientId, getPendingOutgoingByClientMessageId } from '@/storage/messages';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '@/store/message-store';
+import { contextOf } from '@/store/message-store/previews';
+
+const log = createDevLogger('quick-reply');
+
+const CLAIM_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
+/** How long to wait for a reply to leave before it is left to the outbox. */
+const RECHECK_DELAYS_MS = [1500, 3000, 5000];
+
+export interface QuickReplyRequest {
+  /** The same for every delivery of one reply. */
+  replyId: string;
+  conversationId: string;
+  text: string;
+  replyToMessageId: string | null;
+}
+
+/**
+ * "queued": the outbox goes on trying. "failed": the person must be told. "dropped": nothing is sent
+ * and nobody is told.
+ */
+export type QuickReplyOutcome = 'sent' | 'queued' | 'failed' | 'dropped';
+
+/** True only for the call that made the claim. */
+export async function claimNotificationReply(replyId: string): Promise<boolean> {
+  const db = await getLocalDb();
+  const { changes } = await db.run(
+    `INSERT INTO claimed_notification_replies (replyId, claimedAt) VALUES (?, ?)
+      ON CONFLICT(replyId) DO NOTHING`,
+    [replyId, new Date().toISOString()],
+  );
+  return changes > 0;
+}
+
+async function isClaimed(replyId: string): Promise<boolean> {
+  const db = await getLocalDb();
+  const claim = await db.getFirst('SELECT replyId FROM claimed_notification_replies WHERE replyId = ?', [
+    replyId,
+  ]);
+  return claim !== null;
+}
+
+export async function pruneNotificationReplyClaims(): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM claimed_notification_replies WHERE claimedAt < ?', [
+    new Date(Date.now() - CLAIM_LIFETIME_MS).toISOString(),
+  ]);
+}
+
+/** One reply has one message id, so that after a restart its message can be found, or sent again. */
+export function replyMessageId(replyId: string): string {
+  const hex = bytesToHex(sha256(utf8ToBytes(`quick-reply|${replyId}`)));
+  const variant = ((Number.parseInt(hex.slice(16, 17), 16) & 3) | 8).toString(16);
+  return [
+    hex.slice(0, 8),
+    hex.slice(8, 12),
+    `8${hex.slice(13, 16)}`,
+    variant + hex.slice(17, 20),
+    hex.slice(20, 32),
+  ].join('-');
+}
+
+const running = new Set<string>();
+
+/** Sends a reply exactly once, however often and by whichever way it arrives. */
+export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
+  const text = request.text.trim();
+  const { replyId, conversationId } = request;
+  if (!text || !conversationId || running.has(replyId)) return 'dropped';
+  running.add(replyId);
+  try {
+    if (!(await takeReply(replyId, conversationId))) return 'dropped';
+    await dismissNotificationsForConversation(conversationId);
+    return await sendReply({ ...request, text });
+  } finally {
+    running.delete(replyId);
+  }
+}
+
+/** False for a reply that is finished, and for one that must not be sent now: that one is used up. */
+async function takeReply(replyId: string, conversationId: string): Promise<boolean> {
+  const droppedMark = `dropped:${replyId}`;
+  const isNew = await claimNotificationReply(replyId);
+  if (!isNew && ((await isClaimed(droppedMark)) || (await hasReplyMessage(replyId, conversationId)))) {
+    return false;
+  }
+  if (!useAppLockStore.getState().decoyMode && useAuthStore.getState().status === 'authenticated')
+    return true;
+  await claimNotificationReply(droppedMark);
+  return false;
+}
+
+/** Without a message, the app was closed between the claim and the sending. */
+async function hasReplyMessage(replyId: string, conversationId: string): Promise<boolean> {
+  const clientMessageId = replyMessageId(replyId);
+  if (await getPendingOutgoingByClientMessageId(clientMessageId)) return true;
+  const ownId = useAuthStore.getState().user?.id;
+  return Boolean(ownId && (await getMessageByClientId(conversationId, ownId, clientMessageId)));
+}
+
+async function findChat(conversationId: string) {
+  const known = await getLocalConversation(conversationId);
+  if (known) return known;
+  await useConversationListStore.getState().syncFromServer();
+  return getLocalConversation(conversationId);
+}
+
+async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
+  const { replyId, conversationId, text, replyToMessageId } = request;
+  const clientMessageId = replyMessageId(replyId);
+  const scope = getActiveAccountScope();
+  try {
+    const chat = await findChat(conversationId);
+    if (getActiveAccountScope() !== scope) return 'dropped'; // whoever signed in meanwhile did not write it
+    if (!chat) return 'failed';
+    const messages = useMessageStore.getState();
+    await messages.sendMessage(contextOf(chat), text, replyToMessageId, null, [], { clientMessageId });
+
+    let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
+    for (const delay of RECHECK_DELAYS_MS) {
+      if (pending?.sendStatus !== 'pending') break;
+      await new Promise((resolve) => setTimeout(resolve, delay));
+      await messages.flushPendingOutgoing();
+      pending = await getPendingOutgoingByClientMessageId(clientMessageId);
+    }
+    if (pending?.sendStatus === 'failed') return 'failed';
+    await markReadAfterReply(conversationId, replyToMessageId);
+    return pending ? 'queued' : 'sent';
+  } catch (error) {
+    log('sending a reply failed', { error: String(error) });
+    return 'failed';
+  }
+}
+
+/** Whoever answers has read. Nothing here may spoil the reply. */
+async function markReadAfterReply(conversationId: string, messageId: string | null): Promise<void> {
+  const logged = (error: unknown) => log('marking a chat read failed', { error: String(error) });
+  const list = useConversationListStore.getState();
+  try {
+    await Promise.all([list.setUnreadCount(conversationId, 0), list.setUnreadMention(conversationId, false)]);
+    await updateConversationUnreadCount(conversationId, 0);
+  } catch (error) {
+    logged(error);
+  }
+  if (messageId) await markConversationRead(conversationId, { messageId }).catch(logged);
+  await refreshBadgeFromServer('mark_read_action');
+}
+
+/** A reply typed into a local notification while the app runs. */
+export async function handleQuickReply(response: NotificationResponse): Promise<void> {
+  const { conversationId, messageId } = response.data;
+  if (!isQuickReplyResponse(response) || typeof conversationId !== 'string' || !conversationId) return;
+  if (!claimNotificationResponse(response)) return;
+  const text = response.userText!.trim();
+  const outcome = await sendQuickReply({
+    replyId: `response:${response.notificationId}:${text}`,
+    conversationId,
+    text,
+    replyToMessageId: typeof messageId === 'string' ? messageId : null,
+  }).catch((error) => {
+    log('taking a reply failed', { error: String(error) });
+    return 'failed';
+  });
+  if (outcome === 'failed') await notifyQuickReplyFailed(conversationId, text);
+}

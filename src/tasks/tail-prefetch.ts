@@ -1,0 +1,24 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { getLocalConversation } from '@/storage/conversations';
+import { useMessageStore } from '@/store/message-store';
+import { contextOf } from '@/store/message-store/previews';
+
+const log = createDevLogger('tail-prefetch');
+
+const running = new Map<string, Promise<void>>();
+
+/** Refreshes the newest page of a chat; one refresh a chat at a time. Never fails. */
+export function prefetchConversationTail(conversationId: string): Promise<void> {
+  const current = running.get(conversationId);
+  if (current) return current;
+  const refresh = refreshTail(conversationId)
+    .catch((error) => log('refreshing a chat failed', { error: String(error) }))
+    .finally(() => running.delete(conversationId));
+  running.set(conversationId, refresh);
+  return refresh;
+}
+
+async function refreshTail(conversationId: string): Promise<void> {
+  const chat = await getLocalConversation(conversationId);
+  if (chat) await useMessageStore.getState().refreshConversationPreview(contextOf(chat));
+}

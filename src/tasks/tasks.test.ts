@@ -1,0 +1,184 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { TestClient } from '../../tests/helpers/client';
+import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+vi.mock('@/session/native-push-module', () => import('../../tests/helpers/phone-module'));
+
+const systemLog = vi.spyOn(console, 'log').mockImplementation(() => {});
+let server: TestServer;
+let folder: string;
+let app: Awaited<ReturnType<typeof startApp>>;
+let anna: TestClient;
+let withBoris: ConversationContext;
+let chatId: string;
+
+async function startApp() {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  answers.revealMessage = true;
+  const modules = {
+    ...(await import('@/platform/background-tasks.node')),
+    ...(await import('@/platform/app-state.node')),
+    ...(await import('@/core/account-scope')),
+    ...(await import('@/session/api-client')),
+    ...(await import('@/session/realtime')),
+    ...(await import('@/storage/conversations')),
+    ...(await import('@/storage/messages')),
+    ...(await import('@/messaging/inbox-state')),
+    ...(await import('@/messaging/inbox-sync')),
+    ...(await import('@/api/messages-api')),
+    ...(await import('@/store/auth-store')),
+    ...(await import('@/store/conversation-list-store')),
+    ...(await import('@/store/presence-store')),
+  };
+  (await import('.')).defineBackgroundTasks();
+  return modules;
+}
+
+/** As a process without screens begins: no connection, and nobody known until a task finds the session. */
+function closeApp() {
+  app.disconnectPresenceSocket();
+  app.useAuthStore.setState({ status: 'bootstrapping', user: null });
+  app.setActiveAccountScope(null);
+}
+
+async function runTask(name: string, data: Record<string, unknown> = {}) {
+  closeApp();
+  calls.length = 0;
+  await app.definedTasks.get(`brantlow-${name}`)!(data);
+}
+
+/** Anna writes while the app is closed; answers what a push tells of the last text. */
+async function writeToBoris(...texts: string[]) {
+  closeApp();
+  for (const text of texts) await anna.sendText(withBoris, text);
+  const { messages } = await app.getMessages(chatId);
+  const { revision, conversations } = await app.apiClient.get<{
+    revision: string;
+    conversations: { conversationId: string; unreadCount: number }[];
+  }>('/inbox/delta?since=0&include=unread', { auth: true });
+  const { unreadCount } = conversations.find(({ conversationId }) => conversationId === chatId)!;
+  return {
+    envelope: messages[0]!,
+    counts: [{ conversationId: chatId, unreadCount, inboxRevision: revision }],
+  };
+}
+
+const storedText = async ({ id }: MessageEnvelope) => (await app.getMessageViews([id])).get(id)?.renderText;
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-tasks-'));
+  app = await startApp();
+  const [annaAccount, borisAccount] = [await server.createAccount(), await server.createAccount()];
+  await app.useAuthStore.getState().login(borisAccount.email, borisAccount.password!);
+  anna = await TestClient.start(server.url);
+  await anna.signIn(annaAccount.email, annaAccount.password!);
+  withBoris = await anna.chatWith(borisAccount.userId);
+  chatId = withBoris.conversationId;
+  await anna.sendText(withBoris, 'Привет');
+  await app.useConversationListStore.getState().syncFromServer({ full: true });
+  const [greeting] = (await app.getMessages(chatId)).messages;
+  await vi.waitFor(async () => expect(await storedText(greeting!)).toBe('Привет'), 10_000);
+  await app.runInboxSync('foreground');
+});
+afterAll(async () => {
+  await anna?.close();
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('a push ends in a stored message, a notification that shows it, and no question to the server', async () => {
+  const { envelope, counts } = await writeToBoris('Ключ под ковриком');
+  await runTask('native-inbox-sync', {
+    syncId: 's1',
+    previews: JSON.stringify([{ conversationId: chatId, text: 'Сообщение', sentAt: envelope.createdAt }]),
+    envelopes: JSON.stringify([envelope]),
+    counts: JSON.stringify(counts),
+  });
+  expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, 'Ключ под ковриком', null, null]]);
+  expect(await storedText(envelope)).toBe('Ключ под ковриком');
+  expect((await app.getLocalConversation(chatId))?.unreadCount).toBe(counts[0]!.unreadCount);
+  expect((await app.getLocalInboxState()).revision).toBe(counts[0]!.inboxRevision);
+  expect(systemLog).toHaveBeenLastCalledWith('[push-task] finished {"status":"up-to-date","changed":0}');
+  expect(callsOf('inboxSyncFinished')).toEqual([['s1']]);
+});
+
+test('messages that a push leaves out are fetched', async () => {
+  const { envelope, counts } = await writeToBoris('Первое', 'Второе');
+  const [, first] = (await app.getMessages(chatId)).messages;
+  await runTask('native-inbox-sync', {
+    syncId: 's2',
+    envelopes: JSON.stringify([envelope]),
+    counts: JSON.stringify(counts),
+  });
+  expect([await storedText(first!), await storedText(envelope)]).toEqual(['Первое', 'Второе']);
+});
+
+test('a message too long for a push shows its preview, and is fetched', async () => {
+  const photo = ' ATT1 {"c":"Вид с горы","a":[{"attachmentId":"a1","keyB64":"AA=="}]}';
+  const { envelope, counts } = await writeToBoris(photo);
+  await runTask('native-inbox-sync', {
+    syncId: 's3',
+    envelopes: JSON.stringify([{ ...envelope, ciphertext: null, slim: true }]),
+    counts: JSON.stringify(counts),
+  });
+  expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, 'Вид с горы', null, null]]);
+  expect(await storedText(envelope)).toBe(photo);
+});
+
+test('a reply from a notification reaches the other person, and the phone hears that it is done', async () => {
+  const { envelope } = await writeToBoris('Когда придёшь?');
+  const reply = { replyId: 'r1', conversationId: chatId, text: ' Буду в шесть ', messageId: envelope.id };
+  await runTask('native-reply', reply);
+  await anna.waitForText(withBoris, 'Буду в шесть');
+  expect([callsOf('replyFinished'), callsOf('replyFailed')]).toEqual([[['r1']], []]);
+  expect(callsOf('setAppBadge').at(-1)).toEqual([0]);
+
+  const goneChat = '00000000-0000-4000-8000-00000000abcd';
+  await runTask('native-reply', { ...reply, replyId: 'r2', conversationId: goneChat });
+  expect(callsOf('replyFailed')).toEqual([['r2', goneChat, reply.text]]);
+});
+
+test('a chat is read from its notification', async () => {
+  const { envelope } = await writeToBoris('Прочти');
+  await runTask('background-notification');
+  expect(callsOf('setAppBadge').at(-1)).toEqual([1]);
+  await runTask('native-read', { readId: 'x1', conversationId: chatId, messageId: envelope.id });
+  expect(callsOf('setAppBadge').at(-1)).toEqual([0]);
+  expect(callsOf('readFinished')).toEqual([['x1']]);
+});
+
+test('the phone’s service keeps the channel open while the app is closed', async () => {
+  app.setAppStateForTest('background');
+  answers.getBackgroundConnectionSettings = { enabled: false };
+  await runTask('background-connection');
+  expect(callsOf('acquireBackgroundKeepAlive')).toEqual([]);
+  answers.getBackgroundConnectionSettings = { enabled: true };
+  await runTask('background-connection');
+  await vi.waitFor(() => expect(app.usePresenceStore.getState().isSocketConnected).toBe(true));
+  await anna.sendText(withBoris, 'Сразу');
+  await vi.waitFor(() => expect(callsOf('presentLocal')).toMatchObject([[{ body: 'Сразу' }]]));
+});
+
+test('after the sign-out nothing that a task is told of does anything', async () => {
+  const { envelope, counts } = await writeToBoris('Поздно');
+  await app.useAuthStore.getState().logout();
+  await runTask('native-inbox-sync', {
+    syncId: 's4',
+    envelopes: JSON.stringify([envelope]),
+    counts: JSON.stringify(counts),
+  });
+  expect(callsOf('revealMessage')).toEqual([]);
+  expect(callsOf('inboxSyncFinished')).toEqual([['s4']]);
+  await runTask('native-reply', { replyId: 'r3', conversationId: chatId, text: 'Да' });
+  expect([...callsOf('replyFinished'), ...callsOf('replyFailed')]).toEqual([]); // the phone keeps it
+  await runTask('background-notification');
+  expect(callsOf('setAppBadge')).toEqual([]);
+});
