@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Modal, Pressable, Text, View } from 'react-native';
 import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';

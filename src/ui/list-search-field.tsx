@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react';
 import { Pressable, TextInput, View } from 'react-native';
 import { hitArea } from './hit-area';

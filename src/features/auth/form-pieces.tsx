@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';

@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { buildQrLoginPayload } from '@/features/settings/qr-login-payload';
 import { makeStyles } from '@/ui/theme/make-styles';

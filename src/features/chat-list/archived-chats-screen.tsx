@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
 import { ActivityIndicator, type FlatList, Pressable, View } from 'react-native';
 import Animated from 'react-native-reanimated';

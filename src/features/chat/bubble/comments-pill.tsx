@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
 import { pluralWord } from '@/model/auto-delete-labels';
 import type { ConversationDetail } from '@/model/types/chats';

@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';

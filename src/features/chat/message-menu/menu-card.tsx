@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Animated, Pressable, ScrollView, Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';

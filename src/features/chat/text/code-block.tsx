@@ -1,4 +1,4 @@
-import { Feather } from '@expo/vector-icons';
+import Feather from '@expo/vector-icons/Feather';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { CodeBlock } from '@/model/markup-render';
 import { setClipboard } from '@/platform/clipboard';

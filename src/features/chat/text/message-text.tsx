@@ -1,4 +1,4 @@
-import { Ionicons } from '@expo/vector-icons';
+import Ionicons from '@expo/vector-icons/Ionicons';
 import type { ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
