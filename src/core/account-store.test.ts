@@ -35,6 +35,16 @@ test('with the other PIN a store shows the other world, and what was being writt
   close();
 });
 
+test('a store whose script comes with a later screen fills itself, too', async () => {
+  const close = openAccountStores();
+  const useLate = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
+    load: () => void useLate.setState({ shown: ['real'] }),
+  });
+  await Promise.resolve();
+  expect(useLate.getState().shown).toEqual(['real']);
+  close();
+});
+
 test('the next person finds nothing, also when the last one left behind the made-up chats', () => {
   useNotes.setState({ shown: ['real'], drafts: { chat: 'Привет' } });
   setDecoyMode(true);

@@ -24,6 +24,12 @@ const stores = new Set<AccountStore>();
 /** Screens show an account: whatever is emptied is filled again. */
 let isOpen = false;
 
+function addStore(store: AccountStore) {
+  stores.add(store);
+  // Many come with the script of a later screen. `load` may name the store, which has its name in a moment.
+  if (isOpen) queueMicrotask(() => loadStore(store));
+}
+
 /**
  * A store of what one person sees. It is empty again as soon as the account ends or the PIN opens the other world
  * (the real chats, or the made-up ones), and no caller has to think of it.
@@ -40,7 +46,7 @@ export function createAccountStore<State extends object>(
     store.setState(store.getInitialState(), true);
   };
 
-  stores.add({
+  addStore({
     empty() {
       setAside = {};
       empty();
@@ -63,7 +69,7 @@ export function perWorld<Memory extends object>(createMemory: () => Memory): () 
   const forget = () => {
     memory = null;
   };
-  stores.add({ empty: forget, changeWorld: forget, load() {} });
+  addStore({ empty: forget, changeWorld: forget, load() {} });
   return () => {
     memory ??= createMemory();
     return memory;
@@ -80,12 +86,14 @@ export function openAccountStores(): () => void {
 }
 
 function loadStores() {
-  for (const store of stores) {
-    // Whatever could not be loaded stays empty; the screens that need it ask again.
-    new Promise((resolve) => resolve(store.load())).catch((error) =>
-      log('a store was not loaded', { error: String(error) }),
-    );
-  }
+  for (const store of stores) loadStore(store);
+}
+
+function loadStore(store: AccountStore) {
+  // Whatever could not be loaded stays empty; the screens that need it ask again.
+  new Promise((resolve) => resolve(store.load())).catch((error) =>
+    log('a store was not loaded', { error: String(error) }),
+  );
 }
 
 onAccountScopeChange(() => {
