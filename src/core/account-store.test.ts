@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setActiveAccountScope } from './account-scope';
-import { createAccountStore, openAccountStores, perWorld } from './account-store';
+import { getActiveAccountScope, setActiveAccountScope } from './account-scope';
+import { createAccountStore, openAccountStores, perAccount, perWorld } from './account-store';
 import { accountWatch, isDecoyMode, setDecoyMode } from './this-account';
 
 interface Notes {
@@ -51,6 +51,51 @@ test('the next person finds nothing, also when the last one left behind the made
   setActiveAccountScope('boris');
   setDecoyMode(false);
   expect(useNotes.getState()).toEqual({ shown: [], drafts: {} });
+});
+
+test('what the last person asked for changes nothing for the next, who waits for none of it', async () => {
+  const answers: ((text: string) => void)[] = [];
+  const useNews = createAccountStore<{ text: string; refresh(): Promise<void> }>((set) => {
+    let running: Promise<void> | null = null;
+    return {
+      text: '',
+      refresh() {
+        running ??= new Promise<string>((resolve) => answers.push(resolve)).then((text) => set({ text }));
+        return running;
+      },
+    };
+  });
+  const ended: string[] = [];
+  const keys = perAccount(
+    () => ({ owner: getActiveAccountScope() }),
+    ({ owner }) => ended.push(String(owner)),
+  );
+  const late = useNews.getState().refresh();
+  keys();
+  setDecoyMode(true);
+  setDecoyMode(false);
+  expect(ended).toEqual([]);
+  setActiveAccountScope('boris');
+  expect([ended, keys().owner]).toEqual([['anna'], 'boris']);
+  const inTime = useNews.getState().refresh();
+  answers[1]?.('Борису');
+  await inTime;
+  answers[0]?.('Анне');
+  await late;
+  expect(useNews.getState().text).toBe('Борису');
+});
+
+test('a store that cannot end keeps nobody else from it', () => {
+  const useBroken = createAccountStore(() => ({ text: '' }), {
+    end: () => {
+      throw new Error('broken');
+    },
+  });
+  const useLast = createAccountStore(() => ({ text: '' }));
+  useBroken.setState({ text: 'Анне' });
+  useLast.setState({ text: 'Анне' });
+  setActiveAccountScope('boris');
+  expect([useBroken.getState().text, useLast.getState().text]).toEqual(['', '']);
 });
 
 test('an answer is late once the account or the world has changed, even if it has changed back', () => {

@@ -14,39 +14,74 @@ interface AccountStoreOptions<State> {
   end?(state: State): void;
 }
 
-interface AccountStore {
+interface Belonging {
   empty(): void;
   changeWorld(): void;
-  load(): unknown;
+  load?(): unknown;
 }
 
-const stores = new Set<AccountStore>();
+const belongings = new Set<Belonging>();
 /** Screens show an account: whatever is emptied is filled again. */
 let isOpen = false;
 
-function addStore(store: AccountStore) {
-  stores.add(store);
+function add(belonging: Belonging) {
+  belongings.add(belonging);
   // Many come with the script of a later screen. `load` may name the store, which has its name in a moment.
-  if (isOpen) queueMicrotask(() => loadStore(store));
+  if (isOpen) queueMicrotask(() => take(belonging, 'load'));
 }
 
+/** Whatever fails keeps none of the others from its turn. */
+function take(belonging: Belonging, step: keyof Belonging) {
+  const failed = (error: unknown) => log(`${step} failed`, { error: String(error) });
+  try {
+    Promise.resolve(belonging[step]?.()).catch(failed);
+  } catch (error) {
+    failed(error);
+  }
+}
+
+const takeAll = (step: keyof Belonging) => {
+  for (const belonging of belongings) take(belonging, step);
+};
+
 /**
- * A store of what one person sees. It is empty again as soon as the account ends or the PIN opens the other world
- * (the real chats, or the made-up ones), and no caller has to think of it.
+ * A store of what one person sees. It begins anew as soon as the account ends or the PIN opens the other world (the
+ * real chats, or the made-up ones), and no caller has to think of it.
+ *
+ * `initialize` runs again each time: its own variables, like a running request, go with the person, too, and what still
+ * waits there for an answer can change nothing any more. So subscriptions stand beside the store, and its verbs are
+ * taken from `getState()` when they are needed, not once for all. Writes to the device need a guard of their own.
  */
 export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
   { load, keep = [], end }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
-  const store = create<State>()(initialize);
+  /** The store as the present account and world may change it. */
+  let open: StoreApi<State>;
   let setAside: Partial<State> = {};
 
+  const begin = (api: StoreApi<State>): State => {
+    const own: StoreApi<State> = {
+      ...api,
+      setState: (...change: unknown[]) => {
+        if (own === open) (api.setState as (...change: unknown[]) => void)(...change);
+        else log('a late change was refused');
+      },
+    };
+    open = own;
+    return initialize(own.setState, own.getState, own);
+  };
+  const store = create<State>()((_set, _get, api) => begin(api));
+
   const empty = () => {
-    end?.(store.getState());
-    store.setState(store.getInitialState(), true);
+    try {
+      end?.(store.getState());
+    } finally {
+      store.setState(begin(store), true);
+    }
   };
 
-  addStore({
+  add({
     empty() {
       setAside = {};
       empty();
@@ -58,18 +93,42 @@ export function createAccountStore<State extends object>(
       store.setState(setAside);
       setAside = isDecoyMode() ? kept : {};
     },
-    load: () => load?.(store),
+    load: () => load?.(open),
   });
   return store;
 }
 
-/** Memory beside the stores that belongs to one account and world, like a cache or a running request. */
-export function perWorld<Memory extends object>(createMemory: () => Memory): () => Memory {
+/**
+ * Memory beside the stores that belongs to one account and world, like a cache or a running request. Asked for once at
+ * the start of a piece of work, it takes late answers to where nobody reads them any more. `end` stops timers.
+ */
+export function perWorld<Memory extends object>(
+  createMemory: () => Memory,
+  end?: (memory: Memory) => void,
+): () => Memory {
+  return remember(createMemory, end, true);
+}
+
+/** The same for what both worlds of an account share, like keys. */
+export function perAccount<Memory extends object>(
+  createMemory: () => Memory,
+  end?: (memory: Memory) => void,
+): () => Memory {
+  return remember(createMemory, end, false);
+}
+
+function remember<Memory extends object>(
+  createMemory: () => Memory,
+  end: ((memory: Memory) => void) | undefined,
+  endsWithWorld: boolean,
+): () => Memory {
   let memory: Memory | null = null;
   const forget = () => {
+    const former = memory;
     memory = null;
+    if (former) end?.(former);
   };
-  addStore({ empty: forget, changeWorld: forget, load() {} });
+  add({ empty: forget, changeWorld: endsWithWorld ? forget : () => {} });
   return () => {
     memory ??= createMemory();
     return memory;
@@ -79,28 +138,15 @@ export function perWorld<Memory extends object>(createMemory: () => Memory): () 
 /** Fills all stores, now and after each change of the world, until the answer is called. */
 export function openAccountStores(): () => void {
   isOpen = true;
-  loadStores();
+  takeAll('load'); // whatever could not be loaded stays empty; the screens that need it ask again
   return () => {
     isOpen = false;
   };
 }
 
-function loadStores() {
-  for (const store of stores) loadStore(store);
-}
-
-function loadStore(store: AccountStore) {
-  // Whatever could not be loaded stays empty; the screens that need it ask again.
-  new Promise((resolve) => resolve(store.load())).catch((error) =>
-    log('a store was not loaded', { error: String(error) }),
-  );
-}
-
-onAccountScopeChange(() => {
-  for (const store of stores) store.empty();
-});
+onAccountScopeChange(() => takeAll('empty'));
 
 onDecoyModeChange(() => {
-  for (const store of stores) store.changeWorld();
-  if (isOpen) loadStores();
+  takeAll('changeWorld');
+  if (isOpen) takeAll('load');
 });
