@@ -1,4 +1,4 @@
-import { getActiveAccountScope } from '@/core/account-scope';
+import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
@@ -66,9 +66,9 @@ async function rememberWhenAccepted<T>(
   request: Promise<T>,
   { encKey, kdf }: { encKey: Uint8Array; kdf: PasswordKdf },
 ): Promise<T> {
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   const answer = await request;
-  if (getActiveAccountScope() === scope) rememberPasswordKey(encKey, kdf);
+  if (isSameSignIn()) rememberPasswordKey(encKey, kdf);
   return answer;
 }
 

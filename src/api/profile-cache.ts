@@ -1,4 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import type { PublicProfile } from '@/model/types/people';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
 
@@ -13,10 +14,18 @@ const MAX_PROFILES = 400;
 const MAX_AVATAR_LENGTH = 80_000;
 const MAX_REMEMBERED_PICTURES = 8;
 
-/** Oldest first. */
-let profiles = new Map<string, PublicProfile>();
-let hydration: Promise<void> | null = null;
-let writeTimer: ReturnType<typeof setTimeout> | null = null;
+const accountMemory = perAccount(
+  () => ({
+    /** Oldest first. */
+    profiles: new Map<string, PublicProfile>(),
+    hydration: null as Promise<void> | null,
+    writeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+    /** Small avatar to its full-size picture, from the picker to the request that sends both. */
+    rememberedPictures: new Map<string, string>(),
+    loadedPictures: new Map<string, string | null>(),
+  }),
+  ({ writeTimer }) => clearTimeout(writeTimer),
+);
 /** Reads, writes and the deletion of the file, one after another. */
 let fileWork: Promise<void> = Promise.resolve();
 
@@ -28,20 +37,22 @@ function queueFileWork(work: () => Promise<void>): Promise<void> {
 
 /** Reads the stored profiles, once. */
 export function hydrateProfileCache(): Promise<void> {
-  const target = profiles;
-  hydration ??= queueFileWork(async () => {
+  const memory = accountMemory();
+  memory.hydration ??= queueFileWork(async () => {
     const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
     if (!Array.isArray(stored)) return;
     for (const profile of stored as (PublicProfile | null)[]) {
-      if (profile?.id && !target.has(profile.id)) target.set(profile.id, profile);
+      if (profile?.id && !memory.profiles.has(profile.id)) memory.profiles.set(profile.id, profile);
     }
   });
-  return hydration;
+  return memory.hydration;
 }
 
 export function rememberProfile(profile: PublicProfile) {
   if (!profile.id) return;
   void hydrateProfileCache();
+  const memory = accountMemory();
+  const { profiles } = memory;
   const isTooBig = (profile.avatar?.length ?? 0) > MAX_AVATAR_LENGTH;
   profiles.delete(profile.id);
   profiles.set(profile.id, isTooBig ? { ...profile, avatar: null } : profile);
@@ -49,28 +60,25 @@ export function rememberProfile(profile: PublicProfile) {
     if (profiles.size <= MAX_PROFILES) break;
     profiles.delete(oldest);
   }
-  writeTimer ??= setTimeout(() => {
-    writeTimer = null;
-    const written = profiles;
+  memory.writeTimer ??= setTimeout(() => {
+    memory.writeTimer = undefined;
     void queueFileWork(async () => {
       // Signed out meanwhile: the file is gone for good.
-      if (written === profiles)
-        await writeText(documentPath(FILE_NAME), JSON.stringify([...written.values()]));
+      if (memory === accountMemory())
+        await writeText(documentPath(FILE_NAME), JSON.stringify([...profiles.values()]));
     });
   }, WRITE_DELAY_MS);
 }
 
 export function peekCachedProfile(userId: string): PublicProfile | null {
   void hydrateProfileCache();
-  return profiles.get(userId) ?? null;
+  return accountMemory().profiles.get(userId) ?? null;
 }
 
-/** Small avatar to its full-size picture, from the picker to the request that sends both. */
-const rememberedPictures = new Map<string, string>();
-let loadedPictures = new Map<string, string | null>();
-
 export function rememberAvatarFull(avatar: string, avatarFull: string) {
-  loadedPictures = new Map();
+  const memory = accountMemory();
+  const { rememberedPictures } = memory;
+  memory.loadedPictures = new Map();
   if (rememberedPictures.size >= MAX_REMEMBERED_PICTURES) {
     rememberedPictures.delete(rememberedPictures.keys().next().value!);
   }
@@ -78,7 +86,7 @@ export function rememberAvatarFull(avatar: string, avatarFull: string) {
 }
 
 export function takeAvatarFull(avatar: string | null | undefined): string | undefined {
-  return avatar ? rememberedPictures.get(avatar) : undefined;
+  return avatar ? accountMemory().rememberedPictures.get(avatar) : undefined;
 }
 
 /** Keys are "user:", "conversation:" or "space:" and the id. */
@@ -87,7 +95,7 @@ export async function loadAvatarFullCached(
   load: () => Promise<string | null | undefined>,
 ): Promise<string | null> {
   // A picture that arrives after the cache was emptied must not enter the new one.
-  const target = loadedPictures;
+  const target = accountMemory().loadedPictures;
   const known = target.get(key);
   if (known !== undefined) return known;
   const picture = (await load()) ?? null;
@@ -97,14 +105,7 @@ export async function loadAvatarFullCached(
 
 let owner = getActiveAccountScope();
 onAccountScopeChange((scope) => {
-  const hadOwner = owner !== null;
+  // At a start the file is that of whoever is still signed in.
+  if (owner) void queueFileWork(() => deleteFile(documentPath(FILE_NAME)));
   owner = scope;
-  if (!hadOwner) return;
-  if (writeTimer) clearTimeout(writeTimer);
-  writeTimer = null;
-  profiles = new Map();
-  hydration = null;
-  rememberedPictures.clear();
-  loadedPictures = new Map();
-  void queueFileWork(() => deleteFile(documentPath(FILE_NAME)));
 });

@@ -1,4 +1,4 @@
-import { getActiveAccountScope } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import { isPlausiblePhone } from '@/model/phone';
 import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
@@ -93,10 +93,10 @@ export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<
 }
 
 async function fetchProfile(path: string): Promise<PublicProfile> {
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   const { user } = await apiClient.get<{ user: PublicProfile }>(path, AUTH);
   // What one account may see is not for the next one.
-  if (getActiveAccountScope() === scope) rememberProfile(user);
+  if (isSameSignIn()) rememberProfile(user);
   return user;
 }
 

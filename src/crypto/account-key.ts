@@ -1,8 +1,9 @@
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEvent } from '@/session/server-events';
-import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';

@@ -1,9 +1,10 @@
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEvent } from '@/session/server-events';
-import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
   type E2eBot,

@@ -1,12 +1,13 @@
 import { ed25519 } from '@noble/curves/ed25519.js';
 import { waitForAccountScope } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import * as host from '@/platform/device-info';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
-import { type AccountWork, beginAccountWork, perAccount } from './account-work';
+import { type AccountWork, beginAccountWork } from './account-work';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getOrCreateDeviceKeys, getOrCreateOneTimePrekeys, hasDeviceKeys } from './key-store';
 

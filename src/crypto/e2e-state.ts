@@ -1,7 +1,8 @@
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { type AccountWork, perAccount } from './account-work';
+import type { AccountWork } from './account-work';
 import type { PublicDevice } from './key-handover';
 import { hasHadChatKey, noteChatKey } from './key-store';
 

@@ -1,4 +1,4 @@
-import { onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
@@ -54,22 +54,20 @@ interface Backup {
   uploading: boolean;
 }
 
-const newBackup = (): Backup => ({
-  queue: new Map(),
-  seen: new Set(),
-  index: null,
-  indexLoad: null,
-  timer: null,
-  uploading: false,
-});
-
-/** Of the signed-in account. What still runs for a former one keeps to its own. */
-let backup = newBackup();
-
-onAccountScopeChange(() => {
-  if (backup.timer) clearTimeout(backup.timer);
-  backup = newBackup();
-});
+/** What still runs for a former account keeps to its own. */
+const accountBackup = perAccount<Backup>(
+  () => ({
+    queue: new Map(),
+    seen: new Set(),
+    index: null,
+    indexLoad: null,
+    timer: null,
+    uploading: false,
+  }),
+  ({ timer }) => {
+    if (timer) clearTimeout(timer);
+  },
+);
 
 const entryIdOf = ({ conversationId, slot, keyVersion }: Omit<ChatKeyToBackUp, 'kid' | 'key'>) =>
   `${conversationId}|${slot}|${keyVersion}`;
@@ -84,6 +82,7 @@ const sealLabel = ({
 
 /** `atOnce`: no other device has the key yet, and this one may be closed for good in a moment. */
 export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
+  const backup = accountBackup();
   const entryId = entryIdOf(entry);
   const repeatId = `${entryId}|${entry.kid}`;
   if (serverKeepsNoBackups || backup.seen.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
@@ -114,7 +113,8 @@ async function upload(own: Backup): Promise<void> {
     own.seen.clear();
   } finally {
     own.uploading = false;
-    if (own === backup && own.queue.size > 0 && !serverKeepsNoBackups) startTimer(own, RETRY_DELAY_MS);
+    if (own === accountBackup() && own.queue.size > 0 && !serverKeepsNoBackups)
+      startTimer(own, RETRY_DELAY_MS);
   }
 }
 
@@ -208,7 +208,7 @@ export async function restoreChatKeyFromBackup(
   slot = '',
 ): Promise<{ kid: string; key: Uint8Array } | null> {
   if (serverKeepsNoBackups) return null;
-  const own = backup;
+  const own = accountBackup();
   const account = beginAccountWork();
   const entryId = entryIdOf({ conversationId, slot, keyVersion });
   let item = (await readIndex(own, account, INDEX_LIFETIME_MS))?.get(entryId);

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
+import { perAccount } from '@/core/account-store';
 import { randomBytes } from '@/platform/random';
 import { settings } from '@/settings';
-import { perAccount } from './account-work';
 import { base64ToBytes, bytesToBase64, bytesToText, textToBytes } from './encoding';
 import {
   getContactAliasKeyMaterial,

@@ -1,7 +1,7 @@
 import { argon2idAsync, argon2id as portableArgon2id } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { onAccountScopeChange, signInWatch } from '@/core/account-scope';
 import { argon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
@@ -139,12 +139,12 @@ async function keepPasswordKey() {
 /** Takes up a sign-in that was cut short. */
 export async function recallPasswordKey(): Promise<void> {
   if (sessionKey) return;
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   const stored = parseJson(await getItem(itemName(STORED)).catch(() => null)) as {
     key?: string;
     salt?: string;
   } | null;
-  if (!stored?.key || !stored.salt || sessionKey || getActiveAccountScope() !== scope) return;
+  if (!stored?.key || !stored.salt || sessionKey || !isSameSignIn()) return;
   sessionKey = { encKey: base64ToBytes(stored.key), salt: stored.salt };
 }
 

@@ -1,4 +1,5 @@
-import { type AccountWork, perAccount } from './account-work';
+import { perAccount } from '@/core/account-store';
+import type { AccountWork } from './account-work';
 import { base64ToBytes, bytesToBase64, parseJson } from './encoding';
 import { getE2eChatKey, setE2eChatKey } from './key-store';
 

@@ -1,5 +1,5 @@
 import { setContactAlias, setContactNote, setContactPhoto } from '@/api/contacts-api';
-import { getActiveAccountScope } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import { parseSealedText } from '@/crypto/envelopes';
 import {
   decryptContactAlias,
@@ -150,14 +150,14 @@ export async function openContact(contact: Contact): Promise<Contact> {
 
 async function open(secret: ContactSecret, contact: Contact): Promise<string | null> {
   const { ciphertext, version } = secret.sealedIn(contact);
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   const cached = await secret.readCache(contact.id);
   if (!ciphertext) return secret.withoutSealed(contact.id, cached, version);
   if (cached?.version === version) return cached.value;
   const value = await secret.decrypt(contact.id, ciphertext);
   // The key may come later; until then the last readable value is better than none.
   if (value === null) return cached?.value ?? null;
-  if (getActiveAccountScope() !== scope) return null; // the next person has names of his own
+  if (!isSameSignIn()) return null; // the next person has names of his own
   await secret.writeCache(contact.id, { value, version });
   return value;
 }

@@ -1,4 +1,4 @@
-import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
 import { getAccessToken } from './secure-vault';
@@ -114,7 +114,7 @@ function isAccessTokenExpiring(token: string): boolean {
 }
 
 async function getFreshAccessToken(): Promise<string | null> {
-  const scope = getActiveAccountScope();
+  const isSamePerson = personWatch();
   const token = await getAccessToken();
   const refreshDue =
     token &&
@@ -122,12 +122,12 @@ async function getFreshAccessToken(): Promise<string | null> {
     Date.now() - lastRefreshAt > MIN_PROACTIVE_REFRESH_INTERVAL_MS &&
     isAccessTokenExpiring(token);
   const renewed = refreshDue && (await refreshAccessTokenNow());
-  return renewed && isSameAccount(scope) ? getAccessToken() : token;
+  return renewed && isSamePerson() ? getAccessToken() : token;
 }
 
-/** One person's request is never sent with the token of the next. */
-function isSameAccount(scope: string | null) {
-  return scope === null || scope === getActiveAccountScope();
+/** One person's request is never sent with the token of the next; what nobody has asked for yet may be. */
+function personWatch(): () => boolean {
+  return getActiveAccountScope() === null ? () => true : signInWatch();
 }
 
 function learnServerClock(response: Response) {
@@ -167,13 +167,13 @@ async function send(path: string, options: RequestOptions, token: string | null)
 }
 
 async function request<T>(path: string, options: RequestOptions): Promise<T> {
-  const scope = getActiveAccountScope();
+  const isSamePerson = personWatch();
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);
 
   if (response.status === 401 && options.auth && unauthorizedHandler) {
     const renewed = await joinRefresh(unauthorizedHandler, token);
-    if (renewed && isSameAccount(scope)) response = await send(path, options, await getAccessToken());
+    if (renewed && isSamePerson()) response = await send(path, options, await getAccessToken());
   }
 
   if (!response.ok) {

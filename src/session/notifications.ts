@@ -1,4 +1,4 @@
-import { getActiveAccountScope } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
@@ -343,10 +343,10 @@ export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbo
 
 /** The badge shows the server's number, never one counted here. */
 export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void> {
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   try {
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
-    if (getActiveAccountScope() === scope) await syncBadgeCount(badgeCount, reason);
+    if (isSameSignIn()) await syncBadgeCount(badgeCount, reason);
   } catch (error) {
     log('reading the unread total failed', { error: String(error) });
   }

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { markConversationRead } from '@/api/messages-api';
-import { getActiveAccountScope } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import {
   claimNotificationResponse,
@@ -127,10 +127,10 @@ async function findChat(conversationId: string) {
 async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
   const { replyId, conversationId, text, replyToMessageId } = request;
   const clientMessageId = replyMessageId(replyId);
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   try {
     const chat = await findChat(conversationId);
-    if (getActiveAccountScope() !== scope) return 'dropped'; // whoever signed in meanwhile did not write it
+    if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
     const messages = useMessageStore.getState();
     await messages.sendMessage(contextOf(chat), text, replyToMessageId, null, [], { clientMessageId });
