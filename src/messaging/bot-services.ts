@@ -1,4 +1,7 @@
-/** What the message store asks of the bots' side; there are no bots yet, so nothing happens. */
+import { standsInFor } from '@/core/not-built';
+
+/** What the message store asks of the bots' side. */
+standsInFor('bots');
 
 /** Lets the bots that a text names answer in the chat. */
 export async function invokeMentionedSpaceBots(

@@ -1,6 +1,6 @@
-import { getActiveAccountScope } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { ApiError, apiClient } from '@/session/api-client';
@@ -88,20 +88,19 @@ export function notifyInboxApplied() {
 
 const maySync = () => ownUserId() !== null && !isDecoyMode();
 
-/** Answers later whether what was asked for is still wanted here. */
-function accountWatch(): () => boolean {
-  const scope = getActiveAccountScope();
-  return () => getActiveAccountScope() === scope && maySync();
-}
-
 // Runs
 
 type Reason = 'foreground' | 'push' | 'background-task';
 
-let running: Promise<InboxSyncResult> | null = null;
-let runAgain = false;
-let pendingHint: bigint | null = null;
-let pendingPreviews = new Map<string, PushPreview>();
+const accountInbox = perAccount(() => ({
+  running: null as Promise<InboxSyncResult> | null,
+  runAgain: false,
+  pendingHint: null as bigint | null,
+  pendingPreviews: new Map<string, PushPreview>(),
+  /** The chats that an earlier run of the app did not get to were looked for. */
+  hasLookedBack: false,
+}));
+type Inbox = ReturnType<typeof accountInbox>;
 
 /** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
 export function runInboxSync(
@@ -109,42 +108,40 @@ export function runInboxSync(
   hint?: string,
   previews: PushPreview[] = [],
 ): Promise<InboxSyncResult> {
+  const inbox = accountInbox();
   for (const preview of previews) {
-    const held = pendingPreviews.get(preview.conversationId);
-    if (!held || preview.sentAt >= held.sentAt) pendingPreviews.set(preview.conversationId, preview);
+    const held = inbox.pendingPreviews.get(preview.conversationId);
+    if (!held || preview.sentAt >= held.sentAt) inbox.pendingPreviews.set(preview.conversationId, preview);
   }
-  if (hint && /^\d+$/.test(hint) && (pendingHint === null || BigInt(hint) > pendingHint)) {
-    pendingHint = BigInt(hint);
+  if (hint && /^\d+$/.test(hint) && (inbox.pendingHint === null || BigInt(hint) > inbox.pendingHint)) {
+    inbox.pendingHint = BigInt(hint);
   }
-  if (running) {
-    runAgain = true;
-    return running;
-  }
-  running = run(reason);
-  return running;
+  if (inbox.running) inbox.runAgain = true;
+  else inbox.running = run(inbox, reason);
+  return inbox.running;
 }
 
-async function run(reason: Reason): Promise<InboxSyncResult> {
+async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   let changed = 0;
   let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
-      runAgain = false;
-      const hint = pendingHint;
-      const previews = [...pendingPreviews.values()];
-      pendingHint = null;
-      pendingPreviews = new Map();
-      await showPreviews(previews);
-      result = await runPass(reason, hint);
+      inbox.runAgain = false;
+      const { pendingHint, pendingPreviews } = inbox;
+      inbox.pendingHint = null;
+      inbox.pendingPreviews = new Map();
+      await showPreviews([...pendingPreviews.values()]);
+      result = await runPass(inbox, reason, pendingHint);
       changed += result.changed;
-      if (result.status === 'error' || !(runAgain || result.status === 'stale')) break;
+      if (inbox !== accountInbox()) return { ...result, changed }; // the next person has a run of his own
+      if (result.status === 'error' || !(inbox.runAgain || result.status === 'stale')) break;
     }
   } finally {
     // At once: nobody may join a run that looks no further.
-    running = null;
+    inbox.running = null;
   }
   // Whoever asked during the last pass knows of something that is not here yet.
-  if (runAgain && result.status !== 'error') void runInboxSync(reason);
+  if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
   if (changed > 0) notifyInboxApplied();
   return { ...result, changed };
 }
@@ -160,12 +157,12 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
-async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncResult> {
+async function runPass(inbox: Inbox, reason: string, hint: bigint | null): Promise<InboxSyncResult> {
   const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const progress = { changed: 0, revision: null as string | null };
-  const leftBehind = await findLeftBehind();
+  const leftBehind = await findLeftBehind(inbox);
   let status: InboxSyncResult['status'];
   try {
     status = await applyPages(hint, entries, progress, isSameAccount);
@@ -179,22 +176,18 @@ async function runPass(reason: string, hint: bigint | null): Promise<InboxSyncRe
     progress.changed += leftBehind.length;
     await fetchTails(leftBehind, isSameAccount);
   } else if (leftBehind.length > 0) {
-    finishedFor = null;
+    inbox.hasLookedBack = false;
   }
   return { status, ...progress };
 }
 
-/** The account whose chats were looked through by `findLeftBehind`. */
-let finishedFor: string | null = null;
-
 /**
  * The revision is stored before the messages: no delta tells of the chats that an earlier run of the app did not get
- * to. Looks once for each account.
+ * to. Looks once.
  */
-async function findLeftBehind(): Promise<string[]> {
-  const scope = getActiveAccountScope();
-  if (finishedFor === scope || !maySync()) return [];
-  finishedFor = scope;
+async function findLeftBehind(inbox: Inbox): Promise<string[]> {
+  if (inbox.hasLookedBack || !maySync()) return [];
+  inbox.hasLookedBack = true;
   try {
     return await listConversationsLeftBehind(LEFT_BEHIND_MAX);
   } catch (error) {

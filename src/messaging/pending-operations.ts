@@ -1,5 +1,6 @@
 import { updateConversationPrefs } from '@/api/conversations-api';
 import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from '@/api/messages-api';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { signInGuard } from '@/core/this-account';
@@ -128,17 +129,19 @@ async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs
  */
 const UNCLEAR_FAILURES_MAX = 3;
 
-let flushing = false;
+const accountFlush = perAccount(() => ({ isRunning: false }));
 
 /** Sends what waits, oldest first, until the server cannot be reached. */
 export async function flushPendingOperations(): Promise<void> {
-  if (flushing) return;
-  flushing = true;
+  const flush = accountFlush();
+  if (flush.isRunning) return;
+  flush.isRunning = true;
   const aside = new Set<string>();
   // Read anew each time: a change may have been replaced while the one before it was under way.
   const next = async () => (await listPendingOperations()).find(({ operationId }) => !aside.has(operationId));
   try {
     for (let operation = await next(); operation; operation = await next()) {
+      if (flush !== accountFlush()) return; // this one waits for the next person's own turn
       const outcome = await settle(operation);
       if (outcome === 'unreachable') break;
       if (outcome === 'failed') aside.add(operation.operationId);
@@ -146,7 +149,7 @@ export async function flushPendingOperations(): Promise<void> {
   } catch (error) {
     log('the queue could not be read', { error: String(error) }); // the next connection tries again
   } finally {
-    flushing = false;
+    flush.isRunning = false;
   }
 }
 
