@@ -21,11 +21,22 @@ interface TabLook {
   icon(color: string): ReactNode;
 }
 
-/** The tabs whose screens are built, in their order. */
-export const TABS: Record<string, TabLook> = {
+const TABS: Record<string, TabLook> = {
   chats: {
     label: 'Чаты',
     icon: (color) => <Ionicons name="chatbubble-outline" size={ICON_SIZE} color={color} />,
+  },
+  contacts: {
+    label: 'Контакты',
+    icon: (color) => <Ionicons name="people-outline" size={ICON_SIZE} color={color} />,
+  },
+  feed: {
+    label: 'Лента',
+    icon: (color) => <Ionicons name="newspaper-outline" size={ICON_SIZE} color={color} />,
+  },
+  calls: {
+    label: 'Звонки',
+    icon: (color) => <Ionicons name="call-outline" size={ICON_SIZE} color={color} />,
   },
   profile: { label: 'Профиль', icon: (color) => <OwnAvatar color={color} /> },
 };

@@ -2,6 +2,7 @@ import { router, usePathname } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
@@ -53,9 +54,9 @@ function MainTabs() {
         options={{ title: 'Kestrup' }}
         listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
       />
-      <Tabs.Screen name="contacts" options={{ title: 'Контакты', href: null }} />
-      <Tabs.Screen name="feed" options={{ title: 'Лента', href: null }} />
-      <Tabs.Screen name="calls" options={{ title: 'Звонки', href: null }} />
+      <Tabs.Screen name="contacts" options={{ title: 'Контакты', hidden: !isBuilt('people') }} />
+      <Tabs.Screen name="feed" options={{ title: 'Лента', hidden: !isBuilt('feed') }} />
+      <Tabs.Screen name="calls" options={{ title: 'Звонки', hidden: !isBuilt('calls') }} />
       <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />
     </Tabs>
   );

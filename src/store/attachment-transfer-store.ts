@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { onAccountScopeChange } from '@/core/account-scope';
+import { standsInFor } from '@/core/not-built';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
@@ -44,9 +45,10 @@ interface AttachmentTransferState {
   dismissTransfer(transferId: string): Promise<void>;
 }
 
+standsInFor('files');
 const UPLOADS_UNAVAILABLE = 'Отправка файлов пока недоступна';
 
-/** Files cannot be transferred yet: every upload ends at once as failed and says so in its message. */
+/** Every upload ends at once as failed and says so in its message. */
 export const useAttachmentTransferStore = create<AttachmentTransferState>()((set, get) => ({
   transfers: {},
   async startUpload({ transferId, compressVideo: _, localUri: __, ...file }) {

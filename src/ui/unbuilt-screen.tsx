@@ -1,8 +1,9 @@
 import { Text, View } from 'react-native';
+import type { NotBuilt } from '@/core/not-built';
 import { makeStyles } from './theme/make-styles';
 
-/** Stands where a screen will be, so that its address already leads somewhere. */
-export function UnbuiltScreen({ title }: { title: string }) {
+/** Stands where a screen will be, so that its address already leads somewhere. The compiler asks for its area. */
+export function UnbuiltScreen({ title }: { area: NotBuilt; title: string }) {
   const styles = useStyles();
   return (
     <View style={styles.screen}>

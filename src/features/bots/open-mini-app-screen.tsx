@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function OpenMiniAppFromLinkScreen() {
-  return <UnbuiltScreen title="Мини-приложение" />;
+  return <UnbuiltScreen area="bots" title="Мини-приложение" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SecretariesScreen() {
-  return <UnbuiltScreen title="Секретари" />;
+  return <UnbuiltScreen area="bots" title="Секретари" />;
 }

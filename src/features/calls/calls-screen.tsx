@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function CallsScreen() {
-  return <UnbuiltScreen title="Звонки" />;
+  return <UnbuiltScreen area="calls" title="Звонки" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function NewCallScreen() {
-  return <UnbuiltScreen title="Новый звонок" />;
+  return <UnbuiltScreen area="calls" title="Новый звонок" />;
 }

@@ -1,11 +1,12 @@
 import { useRouter } from 'expo-router';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
+import { isBuilt } from '@/core/not-built';
 import { isDecoyMode } from '@/core/this-account';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { ActionMenu } from '@/ui/action-menu';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 
 const BELOW_BUTTON = 58;
 
@@ -23,9 +24,20 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
       appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');
     }
   };
+  const open = (path: string) => {
+    onClose();
+    router.push(path);
+  };
+  const groupItems: ActionMenuItem[] = [
+    { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
+    { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
+  ];
   return (
     <ActionMenu
-      items={[{ icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() }]}
+      items={[
+        ...(isBuilt('groups') ? groupItems : []),
+        { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
+      ]}
       onClose={onClose}
       topOffset={top + BELOW_BUTTON}
       rightOffset={12}

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ForwardScreen() {
-  return <UnbuiltScreen title="Переслать" />;
+  return <UnbuiltScreen area="forwarding" title="Переслать" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ShareScreen() {
-  return <UnbuiltScreen title="Отправить в чат" />;
+  return <UnbuiltScreen area="sharing" title="Отправить в чат" />;
 }

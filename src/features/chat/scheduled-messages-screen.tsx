@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ScheduledMessagesScreen() {
-  return <UnbuiltScreen title="Отложенные сообщения" />;
+  return <UnbuiltScreen area="scheduling" title="Отложенные сообщения" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function CreateStickerScreen() {
-  return <UnbuiltScreen title="Новый стикер" />;
+  return <UnbuiltScreen area="emoji" title="Новый стикер" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function StickerPackScreen() {
-  return <UnbuiltScreen title="Набор стикеров" />;
+  return <UnbuiltScreen area="emoji" title="Набор стикеров" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function StickerPacksScreen() {
-  return <UnbuiltScreen title="Стикеры" />;
+  return <UnbuiltScreen area="emoji" title="Стикеры" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function FeedMutedScreen() {
-  return <UnbuiltScreen title="Скрытое в ленте" />;
+  return <UnbuiltScreen area="feed" title="Скрытое в ленте" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function FeedScreen() {
-  return <UnbuiltScreen title="Лента" />;
+  return <UnbuiltScreen area="feed" title="Лента" />;
 }

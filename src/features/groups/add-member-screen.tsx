@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function AddMemberScreen() {
-  return <UnbuiltScreen title="Добавить участника" />;
+  return <UnbuiltScreen area="groups" title="Добавить участника" />;
 }

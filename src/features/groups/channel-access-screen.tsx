@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ChannelAccessScreen() {
-  return <UnbuiltScreen title="Доступ к каналу" />;
+  return <UnbuiltScreen area="groups" title="Доступ к каналу" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function GroupDetailsScreen() {
-  return <UnbuiltScreen title="О группе" />;
+  return <UnbuiltScreen area="groups" title="О группе" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function GroupEditScreen() {
-  return <UnbuiltScreen title="Изменить группу" />;
+  return <UnbuiltScreen area="groups" title="Изменить группу" />;
 }

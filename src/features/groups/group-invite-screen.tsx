@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function GroupInviteScreen() {
-  return <UnbuiltScreen title="Приглашение" />;
+  return <UnbuiltScreen area="groups" title="Приглашение" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function GroupTopicsScreen() {
-  return <UnbuiltScreen title="Темы" />;
+  return <UnbuiltScreen area="groups" title="Темы" />;
 }

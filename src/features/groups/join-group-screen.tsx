@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function JoinGroupScreen() {
-  return <UnbuiltScreen title="Вступление" />;
+  return <UnbuiltScreen area="groups" title="Вступление" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function JoinRequestsScreen() {
-  return <UnbuiltScreen title="Заявки на вступление" />;
+  return <UnbuiltScreen area="groups" title="Заявки на вступление" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function NewChannelScreen() {
-  return <UnbuiltScreen title="Новый канал" />;
+  return <UnbuiltScreen area="groups" title="Новый канал" />;
 }

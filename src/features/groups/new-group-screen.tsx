@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function NewGroupScreen() {
-  return <UnbuiltScreen title="Новая группа" />;
+  return <UnbuiltScreen area="groups" title="Новая группа" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SavedMessagesInfoScreen() {
-  return <UnbuiltScreen title="Избранное" />;
+  return <UnbuiltScreen area="groups" title="Избранное" />;
 }

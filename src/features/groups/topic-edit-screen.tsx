@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function TopicEditScreen() {
-  return <UnbuiltScreen title="Тема" />;
+  return <UnbuiltScreen area="groups" title="Тема" />;
 }

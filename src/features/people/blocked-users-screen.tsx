@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function BlockedUsersScreen() {
-  return <UnbuiltScreen title="Заблокированные" />;
+  return <UnbuiltScreen area="people" title="Заблокированные" />;
 }

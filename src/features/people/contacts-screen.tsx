@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ContactsScreen() {
-  return <UnbuiltScreen title="Контакты" />;
+  return <UnbuiltScreen area="people" title="Контакты" />;
 }

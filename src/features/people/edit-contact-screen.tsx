@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function EditContactScreen() {
-  return <UnbuiltScreen title="Изменить контакт" />;
+  return <UnbuiltScreen area="people" title="Изменить контакт" />;
 }

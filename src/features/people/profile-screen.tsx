@@ -1,7 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
@@ -22,8 +23,16 @@ import { IssuesSheet } from './issues-sheet';
 import { MenuRow } from './menu-row';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
 
-/** The signed-in person's own page and the way to the settings. Pages that are not built have no row yet. */
-const SETTINGS = [
+interface SettingsEntry {
+  page: WidePageId;
+  icon: ComponentProps<typeof MenuRow>['icon'];
+  color: string;
+  title: string;
+  subtitle: string;
+  isShown?: boolean;
+}
+
+const SETTINGS: SettingsEntry[] = [
   {
     page: 'account',
     icon: 'user',
@@ -39,14 +48,55 @@ const SETTINGS = [
     subtitle: 'Управление активными сеансами',
   },
   {
+    page: 'storage',
+    icon: 'hard-drive',
+    color: '#5A6472',
+    title: 'Память устройства',
+    subtitle: 'Кэш медиа, очистка и ограничения',
+    isShown: isBuilt('settings'),
+  },
+  {
+    page: 'spaces',
+    icon: 'layers',
+    color: '#8E6CEF',
+    title: 'Пространства',
+    subtitle: 'Создание, участники, порядок',
+    isShown: isBuilt('spaces'),
+  },
+  {
     page: 'security',
     icon: 'lock',
     color: '#2FB56A',
     title: 'Безопасность',
     subtitle: 'Пароль, PIN-код, биометрия',
   },
-] as const;
+  {
+    page: 'privacy',
+    icon: 'eye-off',
+    color: '#E2574C',
+    title: 'Конфиденциальность',
+    subtitle: 'Время захода, кто может писать и звонить',
+    isShown: isBuilt('privacy'),
+  },
+  {
+    page: 'secretaries',
+    icon: 'cpu',
+    color: '#1FA7A0',
+    title: 'Ассистенты',
+    subtitle: 'Бот-ассистент отвечает в чатах за Вас',
+    isShown: isBuilt('bots'),
+  },
+  {
+    page: 'appearance',
+    icon: 'sliders',
+    color: '#D65A9E',
+    title: 'Интерфейс',
+    subtitle: 'Тема, фон чата, свайп для ответа',
+    isShown: isBuilt('settings'),
+  },
+];
 
+/** The signed-in person's own page and the way to the settings. */
 export function ProfileScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -78,18 +128,20 @@ export function ProfileScreen() {
         </View>
         <ImportantCard openPage={openPage} />
         <Card>
-          {SETTINGS.map(({ page, icon, color, title, subtitle }, index) => (
-            <View key={page}>
-              {index > 0 ? <CardDivider /> : null}
-              <MenuRow
-                icon={icon}
-                iconBackground={color}
-                title={title}
-                subtitle={subtitle}
-                onPress={() => openPage(page)}
-              />
-            </View>
-          ))}
+          {SETTINGS.filter(({ isShown = true }) => isShown).map(
+            ({ page, icon, color, title, subtitle }, index) => (
+              <View key={page}>
+                {index > 0 ? <CardDivider /> : null}
+                <MenuRow
+                  icon={icon}
+                  iconBackground={color}
+                  title={title}
+                  subtitle={subtitle}
+                  onPress={() => openPage(page)}
+                />
+              </View>
+            ),
+          )}
         </Card>
         <Text style={styles.section}>Помощь</Text>
         <HelpCard />

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SimilarBotsScreen() {
-  return <UnbuiltScreen title="Похожие боты" />;
+  return <UnbuiltScreen area="people" title="Похожие боты" />;
 }

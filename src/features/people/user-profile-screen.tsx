@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function UserProfileScreen() {
-  return <UnbuiltScreen title="Профиль" />;
+  return <UnbuiltScreen area="people" title="Профиль" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ParentalAddScreen() {
-  return <UnbuiltScreen title="Добавить ребёнка" />;
+  return <UnbuiltScreen area="family" title="Добавить ребёнка" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ParentalChildScreen() {
-  return <UnbuiltScreen title="Ребёнок" />;
+  return <UnbuiltScreen area="family" title="Ребёнок" />;
 }

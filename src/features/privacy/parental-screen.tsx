@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function ParentalScreen() {
-  return <UnbuiltScreen title="Родительский контроль" />;
+  return <UnbuiltScreen area="family" title="Родительский контроль" />;
 }

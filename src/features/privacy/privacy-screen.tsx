@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function PrivacyScreen() {
-  return <UnbuiltScreen title="Конфиденциальность" />;
+  return <UnbuiltScreen area="privacy" title="Конфиденциальность" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function AppearanceScreen() {
-  return <UnbuiltScreen title="Оформление" />;
+  return <UnbuiltScreen area="settings" title="Оформление" />;
 }

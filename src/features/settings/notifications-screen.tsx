@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function NotificationsScreen() {
-  return <UnbuiltScreen title="Уведомления" />;
+  return <UnbuiltScreen area="settings" title="Уведомления" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function RingtoneScreen() {
-  return <UnbuiltScreen title="Мелодия звонка" />;
+  return <UnbuiltScreen area="settings" title="Мелодия звонка" />;
 }

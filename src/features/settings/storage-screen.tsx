@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function StorageScreen() {
-  return <UnbuiltScreen title="Хранилище" />;
+  return <UnbuiltScreen area="settings" title="Хранилище" />;
 }

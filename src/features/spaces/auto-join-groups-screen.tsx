@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function AutoJoinGroupsScreen() {
-  return <UnbuiltScreen title="Группы по умолчанию" />;
+  return <UnbuiltScreen area="spaces" title="Группы по умолчанию" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function BotSpacesScreen() {
-  return <UnbuiltScreen title="Пространства бота" />;
+  return <UnbuiltScreen area="spaces" title="Пространства бота" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpaceAddMemberScreen() {
-  return <UnbuiltScreen title="Добавить участника" />;
+  return <UnbuiltScreen area="spaces" title="Добавить участника" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpaceDetailsScreen() {
-  return <UnbuiltScreen title="Пространство" />;
+  return <UnbuiltScreen area="spaces" title="Пространство" />;
 }

@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpaceEditScreen() {
-  return <UnbuiltScreen title="Изменить пространство" />;
+  return <UnbuiltScreen area="spaces" title="Изменить пространство" />;
 }

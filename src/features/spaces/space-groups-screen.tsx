@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpaceGroupsScreen() {
-  return <UnbuiltScreen title="Группы" />;
+  return <UnbuiltScreen area="spaces" title="Группы" />;
 }

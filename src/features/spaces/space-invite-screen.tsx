@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpaceInviteScreen() {
-  return <UnbuiltScreen title="Приглашение" />;
+  return <UnbuiltScreen area="spaces" title="Приглашение" />;
 }

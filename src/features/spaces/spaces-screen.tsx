@@ -1,5 +1,5 @@
 import { UnbuiltScreen } from '@/ui/unbuilt-screen';
 
 export function SpacesScreen() {
-  return <UnbuiltScreen title="Пространства" />;
+  return <UnbuiltScreen area="spaces" title="Пространства" />;
 }

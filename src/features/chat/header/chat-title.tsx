@@ -1,7 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useRouter } from 'expo-router';
+import { router } from 'expo-router';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { formatPresenceText, getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -16,6 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
+import { openProfile } from '../text/open-link';
 import { commentsTitle, memberLine } from './header-texts';
 import { TypingDots } from './typing-dots';
 
@@ -30,9 +32,17 @@ export function ChatTitle() {
   return <GroupTitle detail={detail} />;
 }
 
-function TitleRow({ avatar, title, subtitle }: { avatar?: ReactNode; title: string; subtitle?: ReactNode }) {
+interface TitleRowProps {
+  avatar?: ReactNode;
+  title: string;
+  subtitle?: ReactNode;
+  /** Leads to more about the chat. */
+  onPress?: false | (() => void);
+}
+
+function TitleRow({ avatar, title, subtitle, onPress }: TitleRowProps) {
   const styles = useStyles();
-  return (
+  const row = (
     <View style={styles.row}>
       {avatar}
       <View style={styles.texts}>
@@ -43,14 +53,22 @@ function TitleRow({ avatar, title, subtitle }: { avatar?: ReactNode; title: stri
       </View>
     </View>
   );
+  if (!onPress) return row;
+  return (
+    <Pressable style={{ flex: 1 }} accessibilityRole="button" {...hitArea(8)} onPress={onPress}>
+      {row}
+    </Pressable>
+  );
 }
 
 function SavedTitle() {
   const { colors } = useTheme();
+  const { chatId } = useChatView();
   return (
     <TitleRow
       avatar={<Avatar size={50} name="Избранное" icon="bookmark" color={colors.notificationIcon} />}
       title="Избранное"
+      onPress={isBuilt('groups') && (() => router.push({ pathname: '/group/saved', params: { chatId } }))}
     />
   );
 }
@@ -84,6 +102,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
       }
       title={name}
       subtitle={subtitle}
+      onPress={isBuilt('people') && (() => openProfile(person.id))}
     />
   );
 }
@@ -94,6 +113,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
   const title = useChatState((state) => state.groupTitle) ?? detail.title ?? 'Группа';
   const typingLine = useGroupTypingLine(detail.id);
   const icon: ComponentProps<typeof Feather>['name'] = detail.isChannel ? 'volume-2' : 'users';
+  const openDetails = () => router.push({ pathname: '/group/details', params: { chatId: detail.id } });
   return (
     <TitleRow
       avatar={
@@ -118,13 +138,13 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
           </View>
         )
       }
+      onPress={isBuilt('groups') && openDetails}
     />
   );
 }
 
 /** The comments under one post: the header leads to it. */
 function CommentsTitle({ detail }: { detail: ConversationDetail }) {
-  const router = useRouter();
   const rows = useMessageStore((state) => state.byConversation[detail.id]?.rows);
   const typingLine = useGroupTypingLine(detail.id);
   const view = useChatView();
@@ -137,20 +157,19 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
     if (params) router.push({ pathname: '/chats/[chatId]', params });
   };
   return (
-    <Pressable style={{ flex: 1 }} accessibilityRole="button" {...hitArea(8)} onPress={openParent}>
-      <TitleRow
-        avatar={
-          <Avatar
-            size={50}
-            name={parent?.decryptedTitle ?? parent?.title ?? 'Комментарии'}
-            color={getAvatarColor(parentId ?? detail.id)}
-            uri={parent?.avatarRef ?? null}
-          />
-        }
-        title={commentsTitle(rows ?? [])}
-        subtitle={typingLine ? <TypingLine text={typingLine} /> : null}
-      />
-    </Pressable>
+    <TitleRow
+      avatar={
+        <Avatar
+          size={50}
+          name={parent?.decryptedTitle ?? parent?.title ?? 'Комментарии'}
+          color={getAvatarColor(parentId ?? detail.id)}
+          uri={parent?.avatarRef ?? null}
+        />
+      }
+      title={commentsTitle(rows ?? [])}
+      subtitle={typingLine ? <TypingLine text={typingLine} /> : null}
+      onPress={openParent}
+    />
   );
 }
 

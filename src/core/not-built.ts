@@ -1,0 +1,31 @@
+/**
+ * Areas that are still to come. Who builds one deletes its name: the compiler then shows every place that has waited
+ * for it. With the last name this file goes.
+ */
+export type NotBuilt =
+  | 'files' // pictures, voice messages, music, documents
+  | 'emoji' // the panel, stickers, GIFs, reactions that move
+  | 'chat search'
+  | 'polls'
+  | 'contact cards'
+  | 'places'
+  | 'scheduling'
+  | 'forwarding'
+  | 'sharing' // from other apps
+  | 'camera' // and the picture editor
+  | 'viewers' // of pictures and videos
+  | 'people' // contacts and profiles
+  | 'groups' // and channels
+  | 'spaces'
+  | 'privacy'
+  | 'family'
+  | 'settings' // appearance, storage, notifications
+  | 'feed'
+  | 'bots' // assistants and mini apps, too
+  | 'calls';
+
+/** What needs an area is drawn only if this is true. A name that still stands in the list names nothing built. */
+export const isBuilt = (_area: NotBuilt): boolean => false;
+
+/** Marks a module or function that answers harmlessly in place of the area. */
+export function standsInFor(_area: NotBuilt) {}
