@@ -1,4 +1,4 @@
-import { onAccountScopeChange } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
 import type { MessageRow } from '@/model/types/timeline';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -35,14 +35,19 @@ const STORE_PREFIX = 'chatOpen:';
 const SNAPSHOT_FORMAT_VERSION = 1;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
-const entries = new Map<string, Entry>();
-/** Row key or message id to the chat whose snapshot shows it. */
-const chatByRow = new Map<string, string>();
-const versions = new Map<string, number>();
-const droppedBeforeHydration = new Set<string>();
-let epoch = 0;
-let hydration: Promise<void> | null = null;
-let hydrated = false;
+let lastEpoch = 0;
+const newMemory = () => ({
+  epoch: ++lastEpoch,
+  entries: new Map<string, Entry>(),
+  /** Row key or message id to the chat whose snapshot shows it. */
+  chatByRow: new Map<string, string>(),
+  versions: new Map<string, number>(),
+  droppedBeforeHydration: new Set<string>(),
+  hydration: null as Promise<void> | null,
+  hydrated: false,
+});
+/** The stored snapshots stay with their account. */
+const worldMemory = perWorld(newMemory);
 let invalidated: (conversationIds: string[]) => void = () => {};
 
 const rowNames = (paint: SnapshotPaint) =>
@@ -51,6 +56,7 @@ const rowNames = (paint: SnapshotPaint) =>
   );
 
 function removeEntry(conversationId: string): boolean {
+  const { entries, chatByRow } = worldMemory();
   const entry = entries.get(conversationId);
   if (!entry) return false;
   for (const name of rowNames(entry.paint)) {
@@ -60,12 +66,14 @@ function removeEntry(conversationId: string): boolean {
 }
 
 function setEntry(conversationId: string, entry: Entry): void {
+  const { entries, chatByRow } = worldMemory();
   removeEntry(conversationId);
   entries.set(conversationId, entry);
   for (const name of rowNames(entry.paint)) chatByRow.set(name, conversationId);
 }
 
 function drop(conversationId: string): void {
+  const { versions, hydrated, droppedBeforeHydration } = worldMemory();
   versions.set(conversationId, (versions.get(conversationId) ?? 0) + 1);
   const existed = removeEntry(conversationId);
   if (!hydrated) droppedBeforeHydration.add(conversationId);
@@ -74,6 +82,7 @@ function drop(conversationId: string): void {
 }
 
 function prune(): void {
+  const { entries } = worldMemory();
   const surplus = entries.size - SNAPSHOT_MAX_ENTRIES;
   if (surplus <= 0) return;
   const oldest = [...entries].sort(([, a], [, b]) => a.savedAt - b.savedAt).slice(0, surplus);
@@ -95,38 +104,41 @@ function parseStored(json: string): Entry | null {
   }
 }
 
-async function readStored(readEpoch: number): Promise<void> {
+async function readStored(): Promise<void> {
+  const memory = worldMemory();
   // Without the stored snapshots chats open from their messages.
   const stored = await loadFeedCacheByPrefix(STORE_PREFIX).catch(() => []);
-  if (epoch !== readEpoch) return;
+  if (memory !== worldMemory()) return;
+  const { entries, droppedBeforeHydration } = memory;
   for (const { key, json } of stored) {
     const conversationId = key.slice(STORE_PREFIX.length);
     if (entries.has(conversationId) || droppedBeforeHydration.has(conversationId)) continue;
     const entry = parseStored(json);
     if (entry) setEntry(conversationId, entry);
   }
-  hydrated = true;
+  memory.hydrated = true;
   droppedBeforeHydration.clear();
 }
 
 /** Reads the stored snapshots once for each account. */
 export function hydrateChatOpenSnapshots(): Promise<void> {
-  hydration ??= readStored(epoch);
-  return hydration;
+  const memory = worldMemory();
+  memory.hydration ??= readStored();
+  return memory.hydration;
 }
 
 export function getChatOpenSnapshot(conversationId: string, key: string): SnapshotPaint | null {
-  const entry = entries.get(conversationId);
+  const entry = worldMemory().entries.get(conversationId);
   return entry?.key === key ? entry.paint : null;
 }
 
 export const getChatOpenSnapshotKey = (conversationId: string): string | null =>
-  entries.get(conversationId)?.key ?? null;
+  worldMemory().entries.get(conversationId)?.key ?? null;
 
-export const beginChatOpenSnapshot = (conversationId: string): SnapshotToken => ({
-  epoch,
-  version: versions.get(conversationId) ?? 0,
-});
+export function beginChatOpenSnapshot(conversationId: string): SnapshotToken {
+  const { epoch, versions } = worldMemory();
+  return { epoch, version: versions.get(conversationId) ?? 0 };
+}
 
 export async function putChatOpenSnapshot(
   conversationId: string,
@@ -134,6 +146,7 @@ export async function putChatOpenSnapshot(
   paint: SnapshotPaint,
   token: SnapshotToken,
 ): Promise<void> {
+  const { epoch, versions, droppedBeforeHydration } = worldMemory();
   if (token.epoch !== epoch || token.version !== (versions.get(conversationId) ?? 0)) return;
   const savedAt = Date.now();
   setEntry(conversationId, { key, paint, savedAt });
@@ -150,21 +163,12 @@ export function setChatOpenSnapshotsInvalidatedListener(listener: (conversationI
 
 /** Forgets everything in memory; the stored snapshots stay with their account. */
 export function resetChatOpenSnapshots(): void {
-  epoch += 1;
-  entries.clear();
-  chatByRow.clear();
-  versions.clear();
-  droppedBeforeHydration.clear();
-  hydration = null;
-  hydrated = false;
+  Object.assign(worldMemory(), newMemory());
 }
-
-// A reading that began for one person must not fill the memory of the next.
-onAccountScopeChange(resetChatOpenSnapshots);
 
 function chatsTouchedBy(change: LocalMessagesChange): Set<string> {
   const rows = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];
-  const chats = rows.flatMap((name) => chatByRow.get(name) ?? []);
+  const chats = rows.flatMap((name) => worldMemory().chatByRow.get(name) ?? []);
   return new Set([...(change.conversationIds ?? []), ...chats]);
 }
 
