@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 
 export interface AppAlertButton {
   /** "ОК" when absent. */
@@ -36,7 +36,7 @@ interface AppAlertState {
 
 const MAX_BUTTONS = 3;
 
-export const useAppAlertStore = create<AppAlertState>()((set) => ({
+export const useAppAlertStore = createAccountStore<AppAlertState>((set) => ({
   queue: [],
   push: (request) => set((state) => ({ queue: [...state.queue, request] })),
   shift: () => set((state) => (state.queue.length === 0 ? state : { queue: state.queue.slice(1) })),

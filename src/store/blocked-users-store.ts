@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { create } from 'zustand';
 import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { createAccountStore } from '@/core/account-store';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 
 interface BlockedUsersState {
@@ -12,26 +12,25 @@ interface BlockedUsersState {
   /** Whose list it is; null before the first load. */
   loadedFor: string | null;
   load(): Promise<void>;
-  /** Loads the list once for each signed-in person. */
+  /** Loads the list once. */
   ensureLoaded(): void;
   block(user: UserSummary | { id: string }): Promise<void>;
   unblock(userId: string): Promise<void>;
 }
 
-export const useBlockedUsersStore = create<BlockedUsersState>()((set, get) => {
-  let running: { userId: string; done: Promise<void> } | null = null;
+export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
+  let running: Promise<void> | null = null;
   /** Blocks and unblocks so far: a list that was asked for before one of them is out of date. */
   let changes = 0;
 
-  async function fetchFor(userId: string) {
+  async function fetchList() {
     let users: UserSummary[];
     let changesBefore: number;
     do {
       changesBefore = changes;
-      users = await getBlockedUsers();
-      if (ownUserId() !== userId) return;
+      users = isDecoyMode() ? [] : await forThisAccount(getBlockedUsers());
     } while (changesBefore !== changes);
-    set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: userId });
+    set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() });
   }
 
   return {
@@ -40,24 +39,15 @@ export const useBlockedUsersStore = create<BlockedUsersState>()((set, get) => {
     loadedFor: null,
 
     load() {
-      const userId = ownUserId();
-      if (!userId) return Promise.resolve();
-      if (running?.userId === userId) return running.done;
-      const load = {
-        userId,
-        done: fetchFor(userId).finally(() => {
-          if (running === load) running = null;
-        }),
-      };
-      running = load;
-      return load.done;
+      if (!ownUserId()) return Promise.resolve();
+      running ??= fetchList().finally(() => {
+        running = null;
+      });
+      return running;
     },
 
     ensureLoaded() {
-      const userId = ownUserId();
-      const { loadedFor } = get();
-      if (!userId || loadedFor === userId) return;
-      if (loadedFor) set({ users: [], ids: new Set(), loadedFor: null });
+      if (!ownUserId() || get().loadedFor) return;
       // The next screen that asks tries again.
       get()
         .load()

@@ -1,6 +1,6 @@
-import { create } from 'zustand';
+import { createAccountStore, perWorld } from '@/core/account-store';
 import type { BotDraftNotice } from '@/model/server-events';
-import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
@@ -20,22 +20,24 @@ interface BotDraftState {
   setDraft(notice: BotDraftNotice): void;
   /** The bot's finished message is there. */
   clearSender(conversationId: string, senderId: string): void;
-  reset(): void;
 }
 
 const NO_DRAFTS: BotDraft[] = [];
-const timers = new Map<string, ReturnType<typeof setTimeout>>();
+const worldTimers = perWorld(
+  () => new Map<string, ReturnType<typeof setTimeout>>(),
+  (timers) => timers.forEach(clearTimeout),
+);
 
 function timerKey(conversationId: string, draft: Pick<BotDraft, 'senderId' | 'draftId'>) {
   return `${conversationId}|${draft.senderId}|${draft.draftId}`;
 }
 
 function stopTimer(key: string) {
-  clearTimeout(timers.get(key));
-  timers.delete(key);
+  clearTimeout(worldTimers().get(key));
+  worldTimers().delete(key);
 }
 
-export const useBotDraftStore = create<BotDraftState>()((set) => {
+export const useBotDraftStore = createAccountStore<BotDraftState>((set) => {
   const remove = (conversationId: string, isGone: (draft: BotDraft) => boolean) =>
     set((state) => {
       const drafts = state.draftsByConversation[conversationId] ?? NO_DRAFTS;
@@ -58,7 +60,7 @@ export const useBotDraftStore = create<BotDraftState>()((set) => {
       const draft: BotDraft = { senderId, draftId, threadId, text };
       const key = timerKey(conversationId, draft);
       stopTimer(key);
-      timers.set(
+      worldTimers().set(
         key,
         setTimeout(() => remove(conversationId, isSame), DRAFT_TIMEOUT_MS),
       );
@@ -72,11 +74,6 @@ export const useBotDraftStore = create<BotDraftState>()((set) => {
     },
 
     clearSender: (conversationId, senderId) => remove(conversationId, (draft) => draft.senderId === senderId),
-
-    reset() {
-      for (const key of [...timers.keys()]) stopTimer(key);
-      set({ draftsByConversation: {} });
-    },
   };
 });
 
@@ -93,4 +90,3 @@ onServerEvent('message.draft', (notice) => {
 onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
   if (senderId) useBotDraftStore.getState().clearSender(conversationId, senderId);
 });
-onChannelEvent('closed', () => useBotDraftStore.getState().reset());

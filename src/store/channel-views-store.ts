@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 import type { MessageEnvelope } from '@/model/types/messages';
 
 interface ChannelViewsState {
@@ -7,7 +7,7 @@ interface ChannelViewsState {
   recordFromEnvelopes(envelopes: MessageEnvelope[]): void;
 }
 
-export const useChannelViewsStore = create<ChannelViewsState>()((set, get) => ({
+export const useChannelViewsStore = createAccountStore<ChannelViewsState>((set, get) => ({
   viewsByMessageId: {},
   recordFromEnvelopes: (envelopes) => {
     const { viewsByMessageId } = get();

@@ -1,5 +1,4 @@
-import { create } from 'zustand';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 
 interface DraftState {
   /** Markup by chat; chats without a draft have no entry. */
@@ -9,22 +8,22 @@ interface DraftState {
 }
 
 /** What was typed and not sent, for as long as the app runs. */
-export const useDraftStore = create<DraftState>()((set, get) => ({
-  draftsByConversation: {},
-  setDraft: (conversationId, text) => {
-    if (!text) return get().clearDraft(conversationId);
-    set((state) => {
-      if (state.draftsByConversation[conversationId] === text) return state;
-      return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: text } };
-    });
-  },
-  clearDraft: (conversationId) =>
-    set((state) => {
-      if (!(conversationId in state.draftsByConversation)) return state;
-      const { [conversationId]: _sent, ...others } = state.draftsByConversation;
-      return { draftsByConversation: others };
-    }),
-}));
-
-// Drafts belong to who wrote them.
-onAccountScopeChange(() => useDraftStore.setState({ draftsByConversation: {} }));
+export const useDraftStore = createAccountStore<DraftState>(
+  (set, get) => ({
+    draftsByConversation: {},
+    setDraft: (conversationId, text) => {
+      if (!text) return get().clearDraft(conversationId);
+      set((state) => {
+        if (state.draftsByConversation[conversationId] === text) return state;
+        return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: text } };
+      });
+    },
+    clearDraft: (conversationId) =>
+      set((state) => {
+        if (!(conversationId in state.draftsByConversation)) return state;
+        const { [conversationId]: _sent, ...others } = state.draftsByConversation;
+        return { draftsByConversation: others };
+      }),
+  }),
+  { keep: ['draftsByConversation'] },
+);

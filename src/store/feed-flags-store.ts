@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 
 interface FeedFlagsState {
   /** Messages that stand in the feed; the others have no entry. */
@@ -6,7 +6,7 @@ interface FeedFlagsState {
   setFlag(messageId: string, inFeed: boolean): void;
 }
 
-export const useFeedFlagsStore = create<FeedFlagsState>()((set) => ({
+export const useFeedFlagsStore = createAccountStore<FeedFlagsState>((set) => ({
   inFeed: {},
   setFlag: (messageId, isInFeed) =>
     set((state) => {

@@ -1,5 +1,4 @@
-import { create } from 'zustand';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 import { forThisAccount } from '@/core/this-account';
 import { getDisplayName } from '@/model/people';
 import { listAllConversationMemberProfiles } from '@/storage/conversations';
@@ -10,7 +9,7 @@ interface GroupMemberNamesState {
   refresh(): Promise<void>;
 }
 
-export const useGroupMemberNamesStore = create<GroupMemberNamesState>()((set) => ({
+export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set) => ({
   namesByConversation: {},
   refresh: async () => {
     const profiles = await forThisAccount(listAllConversationMemberProfiles());
@@ -28,5 +27,3 @@ function mapValues<From, To>(
 ) {
   return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]));
 }
-
-onAccountScopeChange(() => useGroupMemberNamesStore.setState({ namesByConversation: {} }));

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 
 /** Settings pages that can stand in the right pane of a wide window. */
 export type WidePageId =
@@ -50,7 +50,7 @@ const EMPTY_PANE = {
 };
 
 /** What stands beside the chat list on a wide window. */
-export const useWidePaneStore = create<WidePaneState>()((set) => ({
+export const useWidePaneStore = createAccountStore<WidePaneState>((set) => ({
   ...EMPTY_PANE,
   listFolder: null,
 
@@ -62,11 +62,6 @@ export const useWidePaneStore = create<WidePaneState>()((set) => ({
   clear: () => set(EMPTY_PANE),
   setListFolder: (listFolder) => set({ listFolder }),
 }));
-
-// Nobody finds the chat of whoever was signed in before him.
-onAccountScopeChange((scope) => {
-  if (!scope) useWidePaneStore.setState({ ...EMPTY_PANE, listFolder: null });
-});
 
 interface WideListWidthState {
   width: number | null;

@@ -1,15 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { setOnlineForTest } from '@/platform/network.node';
 import { useBotDraftStore } from './bot-draft-store';
 import { useConnectionStore } from './connection-store';
 import { presenceOf, usePresenceStore } from './presence-store';
 import { useTypingStore } from './typing-store';
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActiveAccountScope('anna');
+});
 afterEach(() => {
-  useTypingStore.getState().reset();
-  useBotDraftStore.getState().reset();
-  usePresenceStore.getState().reset();
+  setActiveAccountScope(null);
   vi.useRealTimers();
 });
 

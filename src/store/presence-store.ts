@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 import type { PresenceStatus } from '@/model/types/people';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
@@ -10,7 +10,6 @@ interface PresenceState {
   setSnapshot(onlineUserIds: string[]): void;
   markOnline(userId: string): void;
   markOffline(userId: string, lastSeenAt: string | null, lastSeenApprox?: string | null): void;
-  reset(): void;
 }
 
 const ONLINE: PresenceStatus = { isOnline: true, lastSeenAt: null };
@@ -18,16 +17,21 @@ const ONLINE: PresenceStatus = { isOnline: true, lastSeenAt: null };
 const LEFT_UNSEEN: PresenceStatus = { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' };
 const BOT: PresenceStatus = { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
 
-export const usePresenceStore = create<PresenceState>()((set) => {
+/** There is one channel for the real chats and the made-up ones. */
+let isChannelConnected = false;
+
+export const usePresenceStore = createAccountStore<PresenceState>((set) => {
   const setStatus = (userId: string, status: PresenceStatus) =>
     set((state) => ({ statusByUserId: { ...state.statusByUserId, [userId]: status } }));
 
   return {
     statusByUserId: {},
-    isSocketConnected: false,
+    isSocketConnected: isChannelConnected,
 
-    setSocketConnected: (isSocketConnected) =>
-      set((state) => (state.isSocketConnected === isSocketConnected ? state : { isSocketConnected })),
+    setSocketConnected: (isSocketConnected) => {
+      isChannelConnected = isSocketConnected;
+      set((state) => (state.isSocketConnected === isSocketConnected ? state : { isSocketConnected }));
+    },
 
     setSnapshot: (onlineUserIds) =>
       set((state) => {
@@ -42,8 +46,6 @@ export const usePresenceStore = create<PresenceState>()((set) => {
     markOnline: (userId) => setStatus(userId, ONLINE),
     markOffline: (userId, lastSeenAt, lastSeenApprox = null) =>
       setStatus(userId, { isOnline: false, lastSeenAt, lastSeenApprox }),
-
-    reset: () => set({ statusByUserId: {}, isSocketConnected: false }),
   };
 });
 
@@ -74,12 +76,12 @@ export function usePresenceFor(person: PersonPresence): PresenceStatus {
   );
 }
 
-const presence = usePresenceStore.getState();
-onServerEvent('presence.snapshot', (event) => presence.setSnapshot(event.onlineUserIds));
-onServerEvent('presence.online', (event) => presence.markOnline(event.userId));
+const presence = usePresenceStore.getState;
+onServerEvent('presence.snapshot', (event) => presence().setSnapshot(event.onlineUserIds));
+onServerEvent('presence.online', (event) => presence().markOnline(event.userId));
 onServerEvent('presence.offline', (event) =>
-  presence.markOffline(event.userId, event.lastSeenAt, event.lastSeenApprox),
+  presence().markOffline(event.userId, event.lastSeenAt, event.lastSeenApprox),
 );
-onChannelEvent('connected', () => presence.setSocketConnected(true));
-onChannelEvent('interrupted', () => presence.setSocketConnected(false));
-onChannelEvent('closed', presence.reset);
+onChannelEvent('connected', () => presence().setSocketConnected(true));
+onChannelEvent('interrupted', () => presence().setSocketConnected(false));
+onChannelEvent('closed', () => presence().setSocketConnected(false));

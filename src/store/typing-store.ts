@@ -1,5 +1,5 @@
-import { create } from 'zustand';
-import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { createAccountStore, perWorld } from '@/core/account-store';
+import { onServerEvent } from '@/session/server-events';
 
 /** Somebody whose last notice is older than this has stopped, or lost the connection. */
 const TYPING_TIMEOUT_MS = 6000;
@@ -8,16 +8,19 @@ interface TypingState {
   /** Who types in each chat, in the order in which they started. */
   typingByConversation: Record<string, string[]>;
   setTyping(conversationId: string, userId: string, isTyping: boolean): void;
-  reset(): void;
 }
 
 const NOBODY: string[] = [];
-const timers = new Map<string, ReturnType<typeof setTimeout>>();
+const worldTimers = perWorld(
+  () => new Map<string, ReturnType<typeof setTimeout>>(),
+  (timers) => timers.forEach(clearTimeout),
+);
 
-export const useTypingStore = create<TypingState>()((set, get) => ({
+export const useTypingStore = createAccountStore<TypingState>((set, get) => ({
   typingByConversation: {},
 
   setTyping(conversationId, userId, isTyping) {
+    const timers = worldTimers();
     const timerKey = `${conversationId}|${userId}`;
     clearTimeout(timers.get(timerKey));
     timers.delete(timerKey);
@@ -31,12 +34,6 @@ export const useTypingStore = create<TypingState>()((set, get) => ({
       const next = isTyping ? [...typing, userId] : typing.filter((id) => id !== userId);
       return { typingByConversation: { ...state.typingByConversation, [conversationId]: next } };
     });
-  },
-
-  reset() {
-    for (const timer of timers.values()) clearTimeout(timer);
-    timers.clear();
-    set({ typingByConversation: {} });
   },
 }));
 
@@ -56,4 +53,3 @@ onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
     setTyping(conversationId, senderId, false);
   }
 });
-onChannelEvent('closed', () => useTypingStore.getState().reset());

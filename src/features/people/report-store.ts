@@ -1,5 +1,5 @@
-import { create } from 'zustand';
 import type { ReportTarget } from '@/api/blocks-api';
+import { createAccountStore } from '@/core/account-store';
 
 export type ReportSubject = 'user' | 'group' | 'channel' | 'message' | 'bot';
 
@@ -12,7 +12,9 @@ export interface ReportRequest {
 
 let lastId = 0;
 
-export const useReportStore = create<{ request: ReportRequest | null }>()(() => ({ request: null }));
+export const useReportStore = createAccountStore<{ request: ReportRequest | null }>(() => ({
+  request: null,
+}));
 
 export function openReportSheet(subject: ReportSubject, target: ReportTarget) {
   lastId += 1;
