@@ -1,3 +1,4 @@
+import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 import { standsInFor } from '@/core/not-built';
 import { apiClient } from '@/session/api-client';
@@ -47,49 +48,48 @@ interface AttachmentTransferState {
 standsInFor('files');
 const UPLOADS_UNAVAILABLE = 'Отправка файлов пока недоступна';
 
+const initialize: StateCreator<AttachmentTransferState> = (set, get) => ({
+  transfers: {},
+  async startUpload({ transferId, compressVideo: _, localUri: __, ...file }) {
+    const transfer: AttachmentTransfer = {
+      ...file,
+      id: transferId,
+      direction: 'upload',
+      status: 'in_progress',
+      attachmentId: null,
+      keyB64: null,
+      totalBytes: null,
+      plainSize: null,
+      errorMessage: null,
+    };
+    set((state) => ({ transfers: { ...state.transfers, [transferId]: transfer } }));
+    await get().retryUpload(transferId);
+  },
+  async retryUpload(transferId) {
+    const transfer = get().transfers[transferId];
+    if (!transfer) return;
+    const failed: AttachmentTransfer = { ...transfer, status: 'failed', errorMessage: UPLOADS_UNAVAILABLE };
+    set((state) => ({
+      transfers: { ...state.transfers, [transferId]: { ...transfer, status: 'in_progress' } },
+    }));
+    set((state) => ({ transfers: { ...state.transfers, [transferId]: failed } }));
+  },
+  cancelTransfer(transferId) {
+    const transfer = get().transfers[transferId];
+    if (transfer?.status !== 'in_progress') return;
+    set((state) => ({
+      transfers: { ...state.transfers, [transferId]: { ...transfer, status: 'cancelled' } },
+    }));
+  },
+  async dismissTransfer(transferId) {
+    if (!get().transfers[transferId]) return;
+    const { [transferId]: _, ...transfers } = get().transfers;
+    set({ transfers });
+  },
+});
+
 /** Every upload ends at once as failed and says so in its message. */
-export const useAttachmentTransferStore = createAccountStore<AttachmentTransferState>(
-  (set, get) => ({
-    transfers: {},
-    async startUpload({ transferId, compressVideo: _, localUri: __, ...file }) {
-      const transfer: AttachmentTransfer = {
-        ...file,
-        id: transferId,
-        direction: 'upload',
-        status: 'in_progress',
-        attachmentId: null,
-        keyB64: null,
-        totalBytes: null,
-        plainSize: null,
-        errorMessage: null,
-      };
-      set((state) => ({ transfers: { ...state.transfers, [transferId]: transfer } }));
-      await get().retryUpload(transferId);
-    },
-    async retryUpload(transferId) {
-      const transfer = get().transfers[transferId];
-      if (!transfer) return;
-      const failed: AttachmentTransfer = { ...transfer, status: 'failed', errorMessage: UPLOADS_UNAVAILABLE };
-      set((state) => ({
-        transfers: { ...state.transfers, [transferId]: { ...transfer, status: 'in_progress' } },
-      }));
-      set((state) => ({ transfers: { ...state.transfers, [transferId]: failed } }));
-    },
-    cancelTransfer(transferId) {
-      const transfer = get().transfers[transferId];
-      if (transfer?.status !== 'in_progress') return;
-      set((state) => ({
-        transfers: { ...state.transfers, [transferId]: { ...transfer, status: 'cancelled' } },
-      }));
-    },
-    async dismissTransfer(transferId) {
-      if (!get().transfers[transferId]) return;
-      const { [transferId]: _, ...transfers } = get().transfers;
-      set({ transfers });
-    },
-  }),
-  { keep: ['transfers'] },
-);
+export const useAttachmentTransferStore = createAccountStore(initialize, { keep: ['transfers'] });
 
 export const startUpload = (request: UploadRequest) =>
   useAttachmentTransferStore.getState().startUpload(request);

@@ -1,6 +1,6 @@
-import { create } from 'zustand';
+import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
-import { getActiveAccountScope } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
@@ -46,15 +46,9 @@ interface ContactsState {
   setAlias(userId: string, alias: string | null): Promise<void>;
   setNote(userId: string, note: string | null): Promise<void>;
   setCustomPhoto(userId: string, photoUri: string | null): Promise<void>;
-  reset(): void;
 }
 
-const EMPTY = { contacts: [], contactsById: {}, isLoaded: false };
-
-export const useContactsStore = create<ContactsState>()((set, get) => {
-  /** The decoy list is on show: it must not pass for the user's own contacts afterwards. */
-  let showsDecoy = false;
-
+const initialize: StateCreator<ContactsState> = (set, get) => {
   function show(contacts: Contact[]) {
     const known = get().contactsById;
     // An unchanged contact stays the same record, so its rows are not drawn again.
@@ -67,13 +61,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
 
   function showDecoy() {
     const contacts = getDecoyContacts();
-    showsDecoy = true;
     set({ contacts, contactsById: byId(contacts), isLoaded: true });
-  }
-
-  function hideDecoy() {
-    if (showsDecoy) set(EMPTY);
-    showsDecoy = false;
   }
 
   function change(userId: string, fields: Partial<Contact>) {
@@ -105,8 +93,6 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
   async function refresh(emptyIsTrue = false) {
     if (useAuthStore.getState().status !== 'authenticated') return;
     if (isDecoyMode()) return showDecoy();
-    hideDecoy();
-    const scope = getActiveAccountScope();
     try {
       const { fetched, opened } = await fetchContacts();
       if (fetched.length === 0 && !emptyIsTrue) {
@@ -124,8 +110,6 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
       await forThisAccount(upsertLocalContacts(fetched));
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
-      // The next account has its own list to load.
-      if (error instanceof LateAnswerError || getActiveAccountScope() !== scope) return;
       log('refresh failed', { error });
     }
     if (!get().isLoaded) set({ isLoaded: true });
@@ -181,12 +165,13 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
   }
 
   return {
-    ...EMPTY,
+    contacts: [],
+    contactsById: {},
+    isLoaded: false,
 
     async loadLocalFirst() {
-      await useDeviceContactPhotoStore.getState().load();
       if (isDecoyMode()) return showDecoy();
-      hideDecoy();
+      await useDeviceContactPhotoStore.getState().load();
       try {
         await showLocalContacts();
       } catch (error) {
@@ -235,13 +220,14 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
       change(userId, { customPhotoUri: photoUri });
       return changeSecret(photoSecret, userId, photoUri);
     },
-
-    reset() {
-      useDeviceContactPhotoStore.getState().reset();
-      showsDecoy = false;
-      set(EMPTY);
-    },
   };
+};
+
+export const useContactsStore = createAccountStore(initialize, {
+  async load({ getState }) {
+    await getState().loadLocalFirst();
+    await getState().refresh();
+  },
 });
 
 function byId(contacts: Contact[]): Record<string, Contact> {
@@ -252,8 +238,3 @@ function isSameRecord(a: Contact, b: Contact): boolean {
   const keys = Object.keys({ ...a, ...b }) as (keyof Contact)[];
   return keys.every((key) => a[key] === b[key]);
 }
-
-useAuthStore.subscribe((state, previous) => {
-  if (previous.status === 'authenticated' && state.status !== 'authenticated')
-    useContactsStore.getState().reset();
-});

@@ -1,5 +1,4 @@
-import { create } from 'zustand';
-import { getActiveAccountScope } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { setDevicePhotoLookup } from '@/model/people';
 import { cacheContactPhoto } from '@/session/native-push';
@@ -18,8 +17,6 @@ interface DeviceContactPhotoState {
   load(): Promise<void>;
   set(userId: string, photo: string): Promise<void>;
   remove(userId: string): Promise<void>;
-  /** Forgets them in memory. */
-  reset(): void;
   /** Forgets them on the device, too. */
   clear(): Promise<void>;
 }
@@ -34,14 +31,12 @@ function logFailure(error: unknown) {
   log('photo not stored', { error });
 }
 
-export const useDeviceContactPhotoStore = create<DeviceContactPhotoState>()((set, get) => ({
+export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoState>((set, get) => ({
   byUserId: {},
 
   async load() {
-    const scope = getActiveAccountScope();
     try {
       const stored = await listContactDevicePhotos();
-      if (getActiveAccountScope() !== scope) return;
       set((state) => ({ byUserId: { ...stored, ...state.byUserId } }));
       for (const [userId, photo] of Object.entries(get().byUserId)) tellNotifications(userId, photo);
     } catch (error) {
@@ -65,8 +60,6 @@ export const useDeviceContactPhotoStore = create<DeviceContactPhotoState>()((set
     tellNotifications(userId, null);
     await deleteContactDevicePhoto(userId).catch(logFailure);
   },
-
-  reset: () => set({ byUserId: {} }),
 
   async clear() {
     set({ byUserId: {} });

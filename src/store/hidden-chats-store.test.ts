@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { openAccountStores } from '@/core/account-store';
 import { setAppStateForTest, touchWindowForTest } from '@/platform/app-state.node';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
@@ -79,8 +80,10 @@ test('the phrase and what it revealed belong to one account, and serve without t
   await useAuthStore.getState().logout();
 
   await useAuthStore.getState().login(anna.email, anna.password!);
+  const close = openAccountStores();
   await vi.waitFor(() => expect(hidden().verifier).not.toBeNull());
   expect(await hidden().tryReveal(PHRASE)).toBe(true);
+  close();
 });
 
 test('an answer from before the phrase was set does not take it away', async () => {

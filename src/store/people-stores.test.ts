@@ -44,6 +44,10 @@ async function startApp(person: Person) {
     spaces: () => useSpacesStore.getState(),
     blocked: () => useBlockedUsersStore.getState(),
     lock: () => useAppLockStore.getState(),
+    emptyStores() {
+      useAppLockStore.getState().enterDecoyMode();
+      useAppLockStore.getState().unlock();
+    },
   };
 }
 
@@ -85,7 +89,7 @@ test('alias, note and photo are readable on the device only, and there without t
 
   await app.contacts().refresh();
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
-  app.contacts().reset();
+  app.emptyStores();
   await app.contacts().loadLocalFirst();
   expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
 
@@ -177,7 +181,7 @@ test('spaces show their names, and one without a name does not stay', async () =
   });
 
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
-  app.spaces().reset();
+  app.emptyStores();
   await app.spaces().loadLocalFirst();
   expect(app.spaces()).toMatchObject({ activeSpaceId: id, isLoaded: true });
   expect(app.spaces().spaceNames[id]).toBe('Работа');

@@ -1,8 +1,8 @@
-import { create } from 'zustand';
+import type { StateCreator } from 'zustand';
 import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
-import { getActiveAccountScope } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
@@ -29,7 +29,6 @@ interface SpacesState {
   /** The user's own name within the space. */
   updateSpaceDisplayName(spaceId: string, displayName: string): Promise<void>;
   setActiveSpace(spaceId: string): void;
-  reset(): void;
 }
 
 /** The space to go to when the one wanted is not there. */
@@ -53,9 +52,7 @@ export async function resolveSpaceDescription(
   return (await decryptSpaceName(space.id, space.descriptionCiphertext))?.trim() || null;
 }
 
-const EMPTY = { spaces: [], spaceNames: {}, activeSpaceId: LEGACY_SPACE_ID, isLoaded: false };
-
-export const useSpacesStore = create<SpacesState>()((set, get) => {
+const initialize: StateCreator<SpacesState> = (set, get) => {
   function show(spaces: Space[], spaceNames: Record<string, string>) {
     const { activeSpaceId } = get();
     const isActiveListed = spaces.some(({ id }) => id === activeSpaceId);
@@ -79,10 +76,13 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
   }
 
   return {
-    ...EMPTY,
+    spaces: [],
+    spaceNames: {},
+    activeSpaceId: LEGACY_SPACE_ID,
+    isLoaded: false,
 
     async loadLocalFirst() {
-      if (isDecoyMode()) return set({ ...EMPTY, isLoaded: true });
+      if (isDecoyMode()) return set({ isLoaded: true });
       try {
         await restoreActiveSpace();
         const stored = await forThisAccount(listLocalSpaces());
@@ -97,8 +97,7 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
 
     async refresh() {
       if (useAuthStore.getState().status !== 'authenticated') return;
-      if (isDecoyMode()) return set({ ...EMPTY, isLoaded: true });
-      const scope = getActiveAccountScope();
+      if (isDecoyMode()) return set({ isLoaded: true });
       try {
         await restoreActiveSpace();
         const asked = ++lastAsked;
@@ -113,8 +112,6 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
         await forThisAccount(upsertLocalSpaces(spaces, spaceNames));
         await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
       } catch (error) {
-        // The next account has its own list to load.
-        if (error instanceof LateAnswerError || getActiveAccountScope() !== scope) return;
         log('refresh failed', { error });
       }
       if (!get().isLoaded) set({ isLoaded: true });
@@ -136,14 +133,14 @@ export const useSpacesStore = create<SpacesState>()((set, get) => {
       // Only the next start would miss it.
       saveActiveSpaceId(spaceId).catch((error) => log('active space not saved', { error }));
     },
-
-    reset: () => set(EMPTY),
   };
+};
+
+export const useSpacesStore = createAccountStore(initialize, {
+  async load({ getState }) {
+    await getState().loadLocalFirst();
+    await getState().refresh();
+  },
 });
 
 setSpaceEventHandlers({ onSpaceAdded: () => void useSpacesStore.getState().refresh() });
-
-useAuthStore.subscribe((state, previous) => {
-  if (previous.status === 'authenticated' && state.status !== 'authenticated')
-    useSpacesStore.getState().reset();
-});

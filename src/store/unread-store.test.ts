@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { useAuthStore } from './auth-store';
 import { useUnreadStore } from './unread-store';
 
@@ -13,11 +14,12 @@ test('the totals are those of the latest request, and of nobody after the sign-o
         answers.push((badgeCount) => resolve(new Response(JSON.stringify({ badgeCount }))));
       }),
   );
-  const { refresh } = useUnreadStore.getState();
+  const refresh = () => useUnreadStore.getState().refresh();
   const shown = () => useUnreadStore.getState().summary.badgeCount;
   await refresh();
   expect(answers).toHaveLength(0);
 
+  setActiveAccountScope('anna');
   useAuthStore.setState({ status: 'authenticated' });
   const later = refresh();
   await vi.waitFor(() => expect(answers).toHaveLength(2));
@@ -28,5 +30,6 @@ test('the totals are those of the latest request, and of nobody after the sign-o
   expect(shown()).toBe(3);
 
   useAuthStore.setState({ status: 'unauthenticated' });
+  setActiveAccountScope(null);
   expect(shown()).toBe(0);
 });

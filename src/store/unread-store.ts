@@ -1,6 +1,6 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount } from '@/core/this-account';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { onAppStateChange } from '@/platform/app-state';
 import { apiClient } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
@@ -19,7 +19,6 @@ export interface UnreadSummary {
 interface UnreadState {
   summary: UnreadSummary;
   refresh(reason?: BadgeReason): Promise<void>;
-  reset(): void;
 }
 
 const NOTHING_UNREAD: UnreadSummary = {
@@ -29,40 +28,38 @@ const NOTHING_UNREAD: UnreadSummary = {
   badgeCount: 0,
 };
 
-let lastRequest = 0;
-let lastShown = 0;
-
-const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
-
 /** What is unread in the whole account, as the server counts it. */
-export const useUnreadStore = create<UnreadState>()((set) => ({
-  summary: NOTHING_UNREAD,
+export const useUnreadStore = createAccountStore<UnreadState>((set) => {
+  let lastRequest = 0;
+  let lastShown = 0;
 
-  refresh: async (reason = 'inbox_loaded') => {
-    if (!isSignedIn()) return;
-    const request = ++lastRequest;
-    try {
-      const summary = await forThisAccount(apiClient.get<UnreadSummary>('/me/unread-counts', { auth: true }));
-      if (request < lastShown) return; // a later request was answered first
-      lastShown = request;
-      set({ summary });
-      await syncBadgeCount(summary.badgeCount, reason);
-    } catch (error) {
-      log('refresh failed (badge left stale)', { error: String(error) });
-    }
-  },
+  return {
+    summary: NOTHING_UNREAD,
 
-  reset: () => {
-    set({ summary: NOTHING_UNREAD });
-    void syncBadgeCount(0, 'mark_all_read');
-  },
-}));
+    refresh: async (reason = 'inbox_loaded') => {
+      if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
+      const request = ++lastRequest;
+      try {
+        const summary = await forThisAccount(
+          apiClient.get<UnreadSummary>('/me/unread-counts', { auth: true }),
+        );
+        if (request < lastShown) return; // a later request was answered first
+        lastShown = request;
+        set({ summary });
+        await syncBadgeCount(summary.badgeCount, reason);
+      } catch (error) {
+        log('refresh failed (badge left stale)', { error: String(error) });
+      }
+    },
+  };
+});
 
 onAppStateChange((state) => {
   if (state === 'active') void useUnreadStore.getState().refresh('app_foreground');
 });
+// Also without screens: a push that starts the app changes the launcher's badge.
 useAuthStore.subscribe(({ status }, previous) => {
   if (status === previous.status) return;
   if (status === 'authenticated') void useUnreadStore.getState().refresh();
-  else if (previous.status === 'authenticated') useUnreadStore.getState().reset();
+  else if (previous.status === 'authenticated') void syncBadgeCount(0, 'mark_all_read');
 });
