@@ -8,7 +8,7 @@ import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/dec
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { closeEverything, reloadDecoyData, reloadRealData } from './app-worlds';
+import { closeEverything } from './app-worlds';
 
 const WRONG_PIN_MS = 250;
 
@@ -73,16 +73,13 @@ async function openRealWorld() {
   const { decoyMode, unlock } = useAppLockStore.getState();
   if (decoyMode) closeEverything();
   unlock();
-  if (!decoyMode) return;
-  await clearDecoySelection();
-  reloadRealData();
+  if (decoyMode) await clearDecoySelection();
 }
 
 async function openDecoyWorld() {
   await ensureDecoyScenariosSelected();
   closeEverything(); // whatever was open belongs to the real chats
   useAppLockStore.getState().enterDecoyMode();
-  reloadDecoyData();
 }
 
 async function leaveAccount() {

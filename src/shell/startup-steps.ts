@@ -1,5 +1,6 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
+import { openAccountStores } from '@/core/account-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
@@ -8,13 +9,9 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
-import { useContactsStore } from '@/store/contacts-store';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
-import { useSpacesStore } from '@/store/spaces-store';
 import { useBackHaptics } from '@/ui/back-press';
-import { thenRefresh } from './app-worlds';
 import { startPushWiring } from './push-wiring';
 import { releaseSplash } from './splash';
 
@@ -40,11 +37,9 @@ type Step = () => void | (() => void);
 
 /** In this order whenever somebody has signed in; what a step returns ends it with the session. */
 const SIGNED_IN_STEPS: Step[] = [
-  () => void useHiddenChatsStore.getState().load(),
+  openAccountStores,
   hideRevealedSpaces,
   startAutoDeleteSweep,
-  () => thenRefresh(useContactsStore.getState()),
-  () => thenRefresh(useSpacesStore.getState()),
   () => void useAppReviewStore.getState().maybePrompt(),
 ];
 

@@ -1,5 +1,6 @@
-import { create } from 'zustand';
+import { createAccountStore, perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount } from '@/core/this-account';
 import { appVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getItem, setItem } from '@/platform/secure-store';
@@ -35,9 +36,12 @@ async function readRecord(): Promise<ReviewPromptState> {
 
 const writeRecord = (record: ReviewPromptState) => setItem(RECORD, JSON.stringify(record)).catch(() => {});
 
-let waiting: ReturnType<typeof setTimeout> | undefined;
+const worldPrompt = perWorld(
+  () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
+  ({ timer }) => clearTimeout(timer),
+);
 
-export const useAppReviewStore = create<AppReviewState>()((set, get) => ({
+export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) => ({
   visible: false,
   store: null,
   sent: false,
@@ -51,14 +55,15 @@ export const useAppReviewStore = create<AppReviewState>()((set, get) => ({
     await writeRecord(record);
     if (!mayPrompt(record, Date.now())) return;
     try {
-      const { submitted } = await apiClient.get<{ submitted: boolean }>('/app-feedback/status', AUTH);
+      const status = apiClient.get<{ submitted: boolean }>('/app-feedback/status', AUTH);
+      const { submitted } = await forThisAccount(status);
       if (submitted) return await writeRecord({ ...record, submitted });
     } catch (error) {
       log('status failed', { error: String(error) }); // the next start asks again
       return;
     }
-    clearTimeout(waiting);
-    waiting = setTimeout(() => {
+    clearTimeout(worldPrompt().timer);
+    worldPrompt().timer = setTimeout(() => {
       if (useAppUpdateStore.getState().availableVersion) return;
       void writeRecord({ ...record, lastPromptAt: Date.now() });
       set({ visible: true, store, sent: false, sending: false, errorMessage: null });

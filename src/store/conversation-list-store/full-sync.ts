@@ -4,7 +4,7 @@ import {
   getSecretConversations,
   getSystemStream,
 } from '@/api/conversations-api';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import {
@@ -51,11 +51,10 @@ export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
   refreshPreview = refresher;
 }
 
-/** The server has once sent the newest messages of all chats; from then on deltas bring them. */
-let hasLatestMessages = false;
-onAccountScopeChange(() => {
-  hasLatestMessages = false;
-});
+const accountProgress = perAccount(() => ({
+  /** The server has once sent the newest messages of all chats; from then on deltas bring them. */
+  hasLatestMessages: false,
+}));
 
 /**
  * Brings every list of the device in line with the server's. Answers the descriptions of groups and channels.
@@ -187,13 +186,14 @@ async function deleteOthers(told: ConversationDetail[], newerHere: Watch, guard:
 }
 
 async function fetchPreviews(listed: ConversationDetail[]) {
+  const progress = accountProgress();
   let wanted = listed;
-  if (!hasLatestMessages) {
+  if (!progress.hasLatestMessages) {
     const { supported, ids } = await fetchLatestMessagesForAll();
-    hasLatestMessages = supported;
+    progress.hasLatestMessages = supported;
     if (supported) wanted = listed.filter(({ id }) => !ids.has(id));
   }
-  if (hasLatestMessages) {
+  if (progress.hasLatestMessages) {
     const local = byId(await listLocalConversations());
     wanted = wanted.filter(({ id }) => {
       const chat = local.get(id);

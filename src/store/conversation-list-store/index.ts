@@ -1,8 +1,8 @@
-import { create } from 'zustand';
+import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
   onInboxApplied,
@@ -106,34 +106,20 @@ const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'm
 
 const EMPTY_SECRET = secretFigures([]);
 
-export const useConversationListStore = create<ConversationListState>()((set, get) => {
+const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
   let archiveFetchedAt = 0;
   let running: Promise<void> | null = null;
   let wantsFull = false;
   let reading: Promise<void> | null = null;
   let queuedRead: Promise<void> | null = null;
-
-  onAccountScopeChange(() => {
-    fullSyncAt = 0;
-    archiveFetchedAt = 0;
-    // The next person's sync must not wait for this one, which will end without a list.
-    running = null;
-    wantsFull = false;
-  });
+  let localLoad: Promise<void> | null = null;
 
   const show = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
 
   const showDecoy = () =>
-    set({
-      ...EMPTY_SECRET,
-      conversations: getDecoyConversationRecords(),
-      archivedCountBySpace: {},
-      archivedUnreadBySpace: {},
-      isLoadingInitial: false,
-      isComplete: true,
-    });
+    set({ conversations: getDecoyConversationRecords(), isLoadingInitial: false, isComplete: true });
 
   const change = (conversationId: string, fields: Partial<Chat>) =>
     set(({ conversations }) => ({
@@ -150,22 +136,9 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
 
   async function readList() {
     if (isDecoyMode()) return showDecoy();
-    const guard = accountGuard();
-    const chats = await listLocalConversations();
-    guard();
-    show(chats);
+    show(await forThisAccount(listLocalConversations()));
     if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
   }
-
-  async function countArchive() {
-    const guard = accountGuard();
-    const archived = await countLocalArchive();
-    guard();
-    set(archiveFigures(archived));
-  }
-
-  // On a wide screen the archive's figures stand beside the chat in which they change.
-  onInboxApplied(() => void countArchive().catch(() => {})); // the next sync counts again
 
   async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
     await setLocalConversationMuted(conversationId, muted, mutedUntil);
@@ -178,6 +151,23 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     const detail = await forThisAccount(getConversation(conversationId));
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
     else if (detail.muted) await showMute(conversationId, true, detail.mutedUntil ?? null);
+  }
+
+  async function loadFromDevice() {
+    if (isDecoyMode()) return showDecoy();
+    void get().refreshSecretFromLocal();
+    try {
+      show(await forThisAccount(listLocalConversations()));
+    } catch (error) {
+      log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
+      set({ isLoadingInitial: false });
+      return;
+    }
+    set({ isLoadingInitial: false });
+    for (const chat of get().conversations) {
+      if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
+    }
+    await countArchive().catch(() => {}); // the next sync counts again
   }
 
   async function syncOnce(full: boolean) {
@@ -197,25 +187,11 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     archivedUnreadBySpace: {},
     ...EMPTY_SECRET,
 
-    async loadLocalFirst() {
-      if (isDecoyMode()) return showDecoy();
-      void get().refreshSecretFromLocal();
-      const guard = accountGuard();
-      try {
-        const chats = await listLocalConversations();
-        guard();
-        show(chats);
-      } catch (error) {
-        if (error instanceof LateAnswerError) return;
-        log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
-        set({ isLoadingInitial: false });
-        return;
-      }
-      set({ isLoadingInitial: false });
-      for (const chat of get().conversations) {
-        if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
-      }
-      await countArchive().catch(() => {}); // the next sync counts again
+    loadLocalFirst() {
+      localLoad ??= loadFromDevice().finally(() => {
+        localLoad = null;
+      });
+      return localLoad;
     },
 
     syncFromServer({ full = false } = {}) {
@@ -233,15 +209,13 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
         wantsFull = false;
         await syncOnce(true);
       };
-      const sync = pass()
+      running = pass()
         .catch((error) => log('syncFromServer failed (local list still shown)', { error }))
         .finally(() => {
-          if (running !== sync) return;
           running = null;
           set({ isComplete: true });
         });
-      running = sync;
-      return sync;
+      return running;
     },
 
     async runFullSync() {
@@ -275,7 +249,7 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     },
 
     async refreshArchivedCount(force = false) {
-      if (isDecoyMode()) return set({ archivedCountBySpace: {}, archivedUnreadBySpace: {} });
+      if (isDecoyMode()) return;
       if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
         const guard = accountGuard();
         try {
@@ -293,12 +267,9 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
     },
 
     async refreshSecretFromLocal() {
-      if (isDecoyMode()) return set(EMPTY_SECRET);
+      if (isDecoyMode()) return;
       try {
-        const guard = accountGuard();
-        const secret = await listLocalSecretConversations();
-        guard();
-        set(secretFigures(secret));
+        set(secretFigures(await forThisAccount(listLocalSecretConversations())));
       } catch (error) {
         log('hidden chats not read', { error });
       }
@@ -388,7 +359,18 @@ export const useConversationListStore = create<ConversationListState>()((set, ge
         isComplete: false,
       }),
   };
+};
+
+export const useConversationListStore = createAccountStore(initialize, {
+  async load({ getState }) {
+    await getState().loadLocalFirst();
+    await getState().syncFromServer();
+  },
 });
+
+async function countArchive() {
+  useConversationListStore.setState(archiveFigures(await forThisAccount(countLocalArchive())));
+}
 
 // Spaces that disappear
 
@@ -438,6 +420,8 @@ const refreshQuietly = () => {
 
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied(refreshQuietly);
+// On a wide screen the archive's figures stand beside the chat in which they change.
+onInboxApplied(() => void countArchive().catch(() => {})); // the next sync counts again
 onInboxChanged(() => void runInboxSync('push'));
 
 setUnknownConversationsLoader(async (conversationIds) => {
