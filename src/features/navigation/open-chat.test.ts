@@ -30,8 +30,8 @@ const direct = (conversationId: string, changes: Partial<LocalConversationRecord
 
 let now = Date.now();
 
-beforeAll(() => {
-  setActiveAccountScope('me');
+beforeAll(() => setActiveAccountScope('me'));
+beforeEach(() => {
   useConversationListStore.setState({
     conversations: [
       direct('elsewhere', { participantId: 'person', spaceId: 'space-2' }),
@@ -39,8 +39,6 @@ beforeAll(() => {
       direct('bot-new', { participantId: 'bot', participantIsBot: true, spaceId: 's2', lastMessageAt: '2' }),
     ],
   });
-});
-beforeEach(() => {
   now += 60_000;
   vi.useFakeTimers({ now });
   router.push.mockClear();

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { createDirectConversation } from '@/api/conversations-api';
-import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { getActiveAccountScope } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
 import { isDecoyMode } from '@/core/this-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -38,8 +39,7 @@ let opening = false;
 let quietUntil = 0;
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
-const preparedDetails = new Map<string, ConversationDetail>();
-onAccountScopeChange(() => preparedDetails.clear());
+const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
@@ -59,11 +59,11 @@ const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.un
 export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
-  const scope = getActiveAccountScope();
-  if (!scope || isDecoyMode()) return null;
+  if (!getActiveAccountScope() || isDecoyMode()) return null;
+  const preparedDetails = worldDetails();
   preparedDetails.delete(conversationId); // until the new one is there, the chat list knows better
   const detail = await getLocalConversationDetail(conversationId);
-  if (getActiveAccountScope() !== scope) return null;
+  if (preparedDetails !== worldDetails()) return null;
   if (detail) preparedDetails.set(conversationId, detail);
   for (const oldest of preparedDetails.keys()) {
     if (preparedDetails.size <= PREPARED_DETAIL_MAX) break;
@@ -73,13 +73,12 @@ export async function prepareConversationOpenDetail(
 }
 
 export const getPreparedConversationOpenDetail = (conversationId: string): ConversationDetail | null =>
-  isDecoyMode() ? null : (preparedDetails.get(conversationId) ?? null);
+  worldDetails().get(conversationId) ?? null;
 
 /** Lets what a notification announced reach the device before its chat opens. */
 async function catchUpWithPush(conversationId: string): Promise<void> {
   await waitForPushLocalWrites();
-  const list = useConversationListStore.getState();
-  await ignoreFailure(list.isLoadingInitial ? list.loadLocalFirst() : list.refreshFromLocal());
+  await ignoreFailure(useConversationListStore.getState().refreshFromLocal());
   if (unreadCountOf(conversationId) === 0) {
     const sync = runInboxSync('push').then(() => useConversationListStore.getState().refreshFromLocal());
     await Promise.race([ignoreFailure(sync), wait(PUSH_SYNC_WAIT_MS)]);

@@ -1,4 +1,5 @@
-import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
+import { forThisAccount } from '@/core/this-account';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 
 interface SpaceDataEntry {
@@ -8,25 +9,21 @@ interface SpaceDataEntry {
 
 const FRESH_MS = 300_000;
 
-const entries = new Map<string, SpaceDataEntry>();
-const requests = new Map<string, Promise<unknown>>();
-
-// What the server told one person is not shown to the next.
-onAccountScopeChange(() => {
-  entries.clear();
-  requests.clear();
-});
+const accountMemory = perAccount(() => ({
+  entries: new Map<string, SpaceDataEntry>(),
+  requests: new Map<string, Promise<unknown>>(),
+}));
 
 const storageKey = (key: string) => `spaceData:${key}`;
 
 /** What is known of a space, however old. */
 export async function readSpaceData<Value>(key: string): Promise<Value | null> {
+  const { entries } = accountMemory();
   const known = entries.get(key);
   if (known) return known.value as Value;
-  const scope = getActiveAccountScope();
   try {
-    const text = await loadFeedCache(storageKey(key));
-    if (!text || getActiveAccountScope() !== scope) return null;
+    const text = await forThisAccount(loadFeedCache(storageKey(key)));
+    if (!text) return null;
     const entry = JSON.parse(text) as SpaceDataEntry;
     if (!entries.has(key)) entries.set(key, entry);
     return entry.value as Value;
@@ -37,14 +34,15 @@ export async function readSpaceData<Value>(key: string): Promise<Value | null> {
 
 /** Asks the server when what is known is older than a few minutes. Callers at the same moment share the request. */
 export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<Value>): Promise<Value> {
+  const memory = accountMemory();
+  const { entries, requests } = memory;
   const known = entries.get(key);
   if (known && Date.now() - known.fetchedAt < FRESH_MS) return known.value as Value;
   const running = requests.get(key) as Promise<Value> | undefined;
   if (running) return running;
 
-  const scope = getActiveAccountScope();
   const request = fetch().then((value) => {
-    if (getActiveAccountScope() !== scope) return value;
+    if (memory !== accountMemory()) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
     saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // memory has it

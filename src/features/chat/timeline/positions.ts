@@ -1,4 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { onPageHide } from '@/platform/app-state';
 import { readNote, writeNote } from '@/storage/page-session';
 
@@ -18,22 +19,21 @@ function readKept(scope: string | null): Map<string, ChatPosition> {
   return new Map(scope && kept?.scope === scope ? kept.positions : []);
 }
 
-let positions = readKept(getActiveAccountScope());
+const accountPositions = perAccount(() => readKept(getActiveAccountScope()));
 onAccountScopeChange((scope) => {
-  positions = readKept(scope);
   if (!scope) writeNote(NOTE, null);
 });
 onPageHide(() => {
   const scope = getActiveAccountScope();
   // A page that goes before it knows whose it is leaves the note to the next one.
-  if (scope) writeNote(NOTE, JSON.stringify({ scope, positions: [...positions] }));
+  if (scope) writeNote(NOTE, JSON.stringify({ scope, positions: [...accountPositions()] }));
 });
 
 export function savedPosition(chatId: string): ChatPosition | null {
-  return positions.get(chatId) ?? null;
+  return accountPositions().get(chatId) ?? null;
 }
 
 export function savePosition(chatId: string, position: ChatPosition | null) {
-  if (position) positions.set(chatId, position);
-  else positions.delete(chatId);
+  if (position) accountPositions().set(chatId, position);
+  else accountPositions().delete(chatId);
 }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/api/conversations-api';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
@@ -13,12 +13,11 @@ import { type AttentionInputs, type AttentionRows, ChatAttention, mentionsUser }
 const log = createDevLogger('attention');
 const NOTHING: AttentionRows = { mentions: [], reactions: [], comments: [] };
 
-const chats = new Map<string, ChatAttention>();
-onAccountScopeChange(() => chats.clear());
+const worldChats = perWorld(() => new Map<string, ChatAttention>());
 
 function attentionOf(chatId: string): ChatAttention {
-  const known = chats.get(chatId) ?? new ChatAttention();
-  chats.set(chatId, known);
+  const known = worldChats().get(chatId) ?? new ChatAttention();
+  worldChats().set(chatId, known);
   return known;
 }
 
