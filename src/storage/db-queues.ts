@@ -1,21 +1,15 @@
-import { onAccountScopeChange } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import type { RawDb } from '@/platform/sql';
 import { getLocalDb } from './local-db';
 
 export { runWebDbOperation } from './serial-queue';
 
-/** Raised by every change of the account: what waits to be written belongs to the one before. */
-let generation = 0;
-onAccountScopeChange(() => {
-  generation += 1;
-});
-
 let tail: Promise<unknown> = Promise.resolve();
 
 /** One write of several statements after the other. Answers nothing when another account signed in meanwhile. */
 export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> {
-  const queuedIn = generation;
-  const result = tail.then(() => (queuedIn === generation ? task() : undefined));
+  const isSameSignIn = signInWatch();
+  const result = tail.then(() => (isSameSignIn() ? task() : undefined));
   tail = result.catch(() => {});
   return result;
 }

@@ -1,4 +1,4 @@
-import { getActiveAccountScope } from '@/core/account-scope';
+import { signInWatch } from '@/core/account-scope';
 import { getLocalDb } from './local-db';
 
 /** Direct chats have no versions. */
@@ -35,11 +35,11 @@ export async function ensureActiveKeyState(
   activeVersion: number | null | undefined,
 ): Promise<number> {
   if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
-  const scope = getActiveAccountScope();
+  const isSameSignIn = signInWatch();
   const state = await readGroupKeyState(conversationId);
   const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
   // Somebody else may have signed in meanwhile: his database knows nothing of this group.
-  if (!isNoted && getActiveAccountScope() === scope) {
+  if (!isNoted && isSameSignIn()) {
     await writeGroupKeyState({
       conversationId,
       activeVersion,
