@@ -4,11 +4,11 @@ import { Modal, Text, View } from 'react-native';
 import { signOut } from '@/features/auth/confirm-sign-out';
 import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
 import { getDisplayName } from '@/model/people';
-import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
+import { clearDecoySelection } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { closeEverything } from './app-worlds';
+import { openDecoyWorld, openRealWorld } from './app-worlds';
 
 const WRONG_PIN_MS = 250;
 
@@ -67,19 +67,6 @@ export function AppLockScreen() {
       </View>
     </Modal>
   );
-}
-
-async function openRealWorld() {
-  const { decoyMode, unlock } = useAppLockStore.getState();
-  if (decoyMode) closeEverything();
-  unlock();
-  if (decoyMode) await clearDecoySelection();
-}
-
-async function openDecoyWorld() {
-  await ensureDecoyScenariosSelected();
-  closeEverything(); // whatever was open belongs to the real chats
-  useAppLockStore.getState().enterDecoyMode();
 }
 
 async function leaveAccount() {
