@@ -1,3 +1,4 @@
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { getLocalConversation } from '@/storage/conversations';
 import { useMessageStore } from '@/store/message-store';
@@ -5,10 +6,11 @@ import { contextOf } from '@/store/message-store/previews';
 
 const log = createDevLogger('tail-prefetch');
 
-const running = new Map<string, Promise<void>>();
+const accountRefreshes = perAccount(() => new Map<string, Promise<void>>());
 
 /** Refreshes the newest page of a chat; one refresh a chat at a time. Never fails. */
 export function prefetchConversationTail(conversationId: string): Promise<void> {
+  const running = accountRefreshes();
   const current = running.get(conversationId);
   if (current) return current;
   const refresh = refreshTail(conversationId)
