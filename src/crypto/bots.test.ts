@@ -69,6 +69,7 @@ test.each([
   ['да', 'news', ['news', 'all'], null],
   ['@ab', null, ['all'], null],
   ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],
+  ['спроси @Some-One.', null, ['all', 'guest'], 'some-one'],
 ])('%j in answer to %s is for %j', async (text, replyTo, names, lookedUp) => {
   const chosen = await botsToSealTo('c1', text, replyTo);
   expect(chosen.map(({ botUserId }) => botUserId)).toEqual(names);

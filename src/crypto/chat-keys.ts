@@ -1,5 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { mentionedNames } from '@/model/mentions';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -415,7 +416,8 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
 onServerEvent('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
 onServerEvent('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
 
-const MENTION = /@([A-Za-z0-9_]{3,64})/g;
+/** Bots have no dots in their names. */
+const BOT_NAME = /^[a-z0-9_-]{3,64}/;
 
 /** The bots that must be able to read a message: those it speaks to and those that read everything. */
 export async function botsToSealTo(
@@ -426,7 +428,7 @@ export async function botsToSealTo(
   const account = beginAccountWork();
   const state = await lookUpE2eState(account, conversationId).catch(() => null);
   const bots = state?.bots ?? [];
-  const mentioned = new Set([...text.matchAll(MENTION)].map(([, name]) => name!.toLowerCase()));
+  const mentioned = new Set([...mentionedNames(text)].flatMap((name) => BOT_NAME.exec(name) ?? []));
   const isCommand = text.trimStart().startsWith('/');
   const chosen = bots.filter(
     ({ readsAll, botUserId, username }) =>

@@ -1,5 +1,6 @@
 import { ed25519, x25519 } from '@noble/curves/ed25519.js';
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
+import { createKeyedQueue } from '@/core/keyed-queue';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
@@ -35,7 +36,7 @@ function accountPart(): string {
   return scope ? sanitizeAccountScope(scope) : 'anonymous';
 }
 
-const lockTails = new Map<string, Promise<void>>();
+const inNameOrder = createKeyedQueue();
 
 /**
  * Tasks of one name run one after the other, also after one that failed. A task must not ask for the lock it
@@ -44,16 +45,7 @@ const lockTails = new Map<string, Promise<void>>();
  */
 export function withKeyLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   // Nobody waits for the requests of somebody who has signed out.
-  const lock = `${accountPart()}__${name}`;
-  const outcome = (lockTails.get(lock) ?? Promise.resolve()).then(task);
-  lockTails.set(
-    lock,
-    outcome.then(
-      () => {},
-      () => {},
-    ),
-  );
-  return outcome;
+  return inNameOrder(`${accountPart()}__${name}`, task);
 }
 
 function newPair(curve: typeof x25519 | typeof ed25519): DeviceKeyPair {

@@ -1,3 +1,4 @@
+import { pluralWord } from './plural';
 import type { SystemNoticePayload } from './types/messages';
 
 const MINUTE_SECONDS = 60;
@@ -12,15 +13,6 @@ export const AUTO_DELETE_PRESETS = [
   { seconds: WEEK_SECONDS, label: '7 дней' },
   { seconds: MONTH_SECONDS, label: '1 месяц' },
 ];
-
-/** The Russian word form for a number: 1 день, 2 дня, 5 дней. */
-export function pluralWord(n: number, one: string, few: string, many: string): string {
-  const lastTwo = n % 100;
-  const last = n % 10;
-  if (last === 1 && lastTwo !== 11) return one;
-  if (last >= 2 && last <= 4 && (lastTwo < 12 || lastTwo > 14)) return few;
-  return many;
-}
 
 function wholeMinutes(seconds: number): number {
   return Math.max(1, Math.round(seconds / MINUTE_SECONDS));

@@ -1,8 +1,8 @@
 import { settings } from '@/settings';
-import { pluralWord } from './auto-delete-labels';
 import { parseBotPayload } from './bot-payload';
 import { asFilledText, asList, asNumber, asObject, asText, parseTagged } from './content-values';
 import { stripMarkup } from './markup';
+import { pluralWord } from './plural';
 import type {
   AttachmentKind,
   ContactCard,

@@ -1,6 +1,7 @@
 import { getActiveAccountScope } from '@/core/account-scope';
 import type { PresenceStatus } from '@/model/types/people';
-import { autoDeleteNoticeText, pluralWord } from './auto-delete-labels';
+import { autoDeleteNoticeText } from './auto-delete-labels';
+import { pluralWord } from './plural';
 import type { SystemNoticePayload } from './types/messages';
 import type { PersonRecord } from './types/people';
 

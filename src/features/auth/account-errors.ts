@@ -1,4 +1,4 @@
-import { pluralWord } from '@/model/auto-delete-labels';
+import { pluralWord } from '@/model/plural';
 import { ApiError } from '@/session/api-client';
 
 const NETWORK_TEXT = 'Проблема с сетью. Проверьте подключение и попробуйте снова';

@@ -4,7 +4,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { MemberTag } from '@/features/groups/member-tags';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageAttachment } from '@/model/types/contents';
-import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 
 /**
  * One shown chat. The view creates it, every hook, component and action of the chat screen takes it
@@ -123,14 +123,6 @@ export interface ComposerHandle {
   blur(): void;
   /** Puts a text back that could not be sent, before what was typed since. */
   restoreText(markup: string): void;
-}
-
-/** How a text leaves the chat; `sends/` implements it, thread and topic are added there. */
-export interface OutgoingText {
-  text: string;
-  replyToMessageId?: string | null;
-  forwardedFromSenderId?: string | null;
-  options?: SendOptions;
 }
 
 export const EMPTY_PEOPLE: ChatPeople = { names: {}, avatars: {}, tags: {}, botIds: new Set(), mentions: {} };

@@ -1,5 +1,5 @@
-import { pluralWord } from '@/model/auto-delete-labels';
 import { formatClockTime, isSameCalendarDay } from '@/model/people';
+import { pluralWord } from '@/model/plural';
 
 const HOUR = 60;
 const DAY = 24 * HOUR;

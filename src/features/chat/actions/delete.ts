@@ -1,4 +1,4 @@
-import { pluralWord } from '@/model/auto-delete-labels';
+import { pluralWord } from '@/model/plural';
 import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';

@@ -1,38 +1,65 @@
-import { pinMessage, unpinMessage } from '@/api/conversations-api';
+import { pinMessage, unpinAllMessages, unpinMessage } from '@/api/conversations-api';
+import { ownUserId } from '@/core/this-account';
+import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { useAuthStore } from '@/store/auth-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
+
+// The list of pins changes once the server has accepted it.
 
 export function isPinned(view: ChatView, row: MessageRow): boolean {
   const pins = view.store.getState().detail?.pinnedMessages ?? [];
   return pins.some(({ messageId }) => messageId === row.messageId);
 }
 
-/** The list of pins changes once the server has accepted it. */
 export async function togglePin(view: ChatView, row: MessageRow): Promise<void> {
-  const { messageId } = row;
   closeMessageMenu(view);
-  if (!messageId) return;
-  const pinned = isPinned(view, row);
+  if (!row.messageId) return;
+  await (isPinned(view, row) ? unpin : pin)(view, row.messageId);
+}
+
+async function pin(view: ChatView, messageId: string) {
   try {
-    await (pinned ? unpinMessage(view.chatId, messageId) : pinMessage(view.chatId, messageId));
+    await pinMessage(view.chatId, messageId);
   } catch (error) {
     view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonOf(error)}` });
     return;
   }
-  const entry = {
-    messageId,
-    pinnedAt: new Date().toISOString(),
-    pinnedBy: useAuthStore.getState().user?.id ?? '',
-    previewText: null,
-  };
-  view.store.setState(({ detail }) => {
-    const others = (detail?.pinnedMessages ?? []).filter((pin) => pin.messageId !== messageId);
-    return { detail: detail && { ...detail, pinnedMessages: pinned ? others : [entry, ...others] } };
-  });
+  const pinnedAt = new Date().toISOString();
+  const entry = { messageId, pinnedAt, pinnedBy: ownUserId() ?? '', previewText: null };
+  setPins(view, (pins) => [entry, ...without(pins, messageId)]);
 }
+
+export async function unpin(view: ChatView, messageId: string): Promise<void> {
+  try {
+    await unpinMessage(view.chatId, messageId);
+    setPins(view, (pins) => without(pins, messageId));
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось открепить сообщение' });
+  }
+}
+
+/** False when the server refused or could not be reached. */
+export async function unpinAll(view: ChatView): Promise<boolean> {
+  try {
+    await unpinAllMessages(view.chatId);
+    setPins(view, () => []);
+    return true;
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось открепить все сообщения' });
+    return false;
+  }
+}
+
+export function setPins(view: ChatView, change: (pins: PinnedMessage[]) => PinnedMessage[]) {
+  view.store.setState(({ detail }) => ({
+    detail: detail && { ...detail, pinnedMessages: change(detail.pinnedMessages ?? []) },
+  }));
+}
+
+const without = (pins: PinnedMessage[], messageId: string) =>
+  pins.filter((entry) => entry.messageId !== messageId);
 
 function reasonOf(error: unknown): string {
   if (!(error instanceof ApiError))

@@ -5,9 +5,10 @@ import { canPostInChannel } from '@/features/groups/channel-rights';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { unpin, unpinAll } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
 import { PinnedSheet } from './pinned-sheet';
-import { unpin, unpinAll, usePins } from './use-pins';
+import { usePins } from './use-pins';
 
 const MAX_BARS = 4;
 

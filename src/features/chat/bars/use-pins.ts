@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { unpinAllMessages, unpinMessage } from '@/api/conversations-api';
 import { stripMarkup } from '@/model/markup';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
@@ -8,7 +7,8 @@ import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { setPins } from '../actions/pin';
+import { useChatState, useChatView } from '../contract';
 import { stripQuoteRange } from '../text/quote-range';
 
 const NO_PINS: PinnedMessage[] = [];
@@ -72,30 +72,3 @@ const withoutPreview = (pin: { messageId: string; pinnedAt: string; pinnedBy: st
   pinnedBy: pin.pinnedBy ?? '',
   previewText: null,
 });
-
-function setPins(view: ChatView, change: (pins: PinnedMessage[]) => PinnedMessage[]) {
-  view.store.setState(({ detail }) => ({
-    detail: detail && { ...detail, pinnedMessages: change(detail.pinnedMessages ?? []) },
-  }));
-}
-
-export async function unpin(view: ChatView, messageId: string) {
-  try {
-    await unpinMessage(view.chatId, messageId);
-    setPins(view, (pins) => pins.filter((pin) => pin.messageId !== messageId));
-  } catch {
-    view.store.setState({ errorLine: 'Не удалось открепить сообщение' });
-  }
-}
-
-/** False when the server refused or could not be reached. */
-export async function unpinAll(view: ChatView): Promise<boolean> {
-  try {
-    await unpinAllMessages(view.chatId);
-    setPins(view, () => []);
-    return true;
-  } catch {
-    view.store.setState({ errorLine: 'Не удалось открепить все сообщения' });
-    return false;
-  }
-}

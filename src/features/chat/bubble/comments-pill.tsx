@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import { pluralWord } from '@/model/auto-delete-labels';
+import { pluralWord } from '@/model/plural';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { hitArea } from '@/ui/hit-area';

@@ -1,3 +1,4 @@
+import { mentionedNames } from '@/model/mentions';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
@@ -42,6 +43,6 @@ export function messageReceipt(
 }
 
 export function mentionedUserIds(text: string, mentions: Readonly<Record<string, string>>): Set<string> {
-  const tokens = text.matchAll(/@([A-Za-z0-9_.-]*[A-Za-z0-9_])/g);
-  return new Set([...tokens].flatMap(([, token]) => mentions[token!.toLowerCase()] ?? []));
+  const names = [...mentionedNames(text)].filter((name) => Object.hasOwn(mentions, name));
+  return new Set(names.map((name) => mentions[name]!));
 }

@@ -1,5 +1,5 @@
 import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
-import { pluralWord } from '@/model/auto-delete-labels';
+import { pluralWord } from '@/model/plural';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 

@@ -1,3 +1,4 @@
+import { MENTION } from '@/model/mentions';
 import { PROFILE_HOSTS } from '@/model/profile-links';
 import { settings } from '@/settings';
 
@@ -16,7 +17,6 @@ export type TextToken =
 
 // Tried only where a word begins: a long word without "@" would take seconds otherwise.
 const EMAIL = '(?<![A-Za-z0-9._%+-])[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
-const MENTION = '@[A-Za-z0-9_.-]+';
 const LINK = '(?:https?:\\/\\/|www\\.)[^\\s<>"\'()]+';
 const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
 const HASHTAG = '#[0-9A-Za-z_\\u0400-\\u04FF]+';
@@ -39,7 +39,7 @@ export function splitTextTokens(text: string): TextToken[] {
     tokens.push(token);
   };
   for (const match of text.matchAll(TOKENS)) {
-    const [whole, email, mention, link, phone, token] = match;
+    const [whole, email, mention, name, link, phone, token] = match;
     plain += text.slice(end, match.index);
     end = match.index + whole.length;
     const glued = GLUES.test(text.charAt(match.index - 1));
@@ -47,13 +47,8 @@ export function splitTextTokens(text: string): TextToken[] {
     if (email) {
       add({ kind: 'email', text: email });
     } else if (mention) {
-      const trailing = /[.-]+$/.exec(mention)?.[0] ?? '';
-      const name = mention.slice(1, mention.length - trailing.length);
-      if (glued || !name) plain += whole;
-      else {
-        add({ kind: 'mention', text: `@${name}`, name: name.toLowerCase() });
-        plain = trailing;
-      }
+      if (glued) plain += whole;
+      else add({ kind: 'mention', text: mention, name: name!.toLowerCase() });
     } else if (link) {
       const { url, trailing } = splitTrailingPunctuation(link);
       add({ kind: 'link', text: url, url: normalizeUrl(url) });

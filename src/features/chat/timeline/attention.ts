@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { splitTextTokens } from '../text/text-tokens';
+import { mentionedUserIds } from '../bubble/receipt';
 
 export interface AttentionRows {
   /** Messages of others that name the reader. */
@@ -33,8 +33,7 @@ export function mentionsUser(
   mentions: Readonly<Record<string, string>>,
   userId: string | null,
 ): boolean {
-  if (!userId || !text?.includes('@')) return false;
-  return splitTextTokens(text).some((token) => token.kind === 'mention' && mentions[token.name] === userId);
+  return Boolean(userId && text && mentionedUserIds(text, mentions).has(userId));
 }
 
 const commentKey = (row: MessageRow) => `${row.messageId}:${row.discussionUnreadCount}`;
