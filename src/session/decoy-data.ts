@@ -1,4 +1,5 @@
 import { ownUserId } from '@/core/this-account';
+import { pendingRowKey } from '@/model/row-keys';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -309,7 +310,7 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
 export function buildDecoyOutgoingRow(text: string): MessageRow {
   const clientMessageId = `${DECOY_PREFIX}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   return toRow({
-    key: `pending:${clientMessageId}`,
+    key: pendingRowKey(clientMessageId),
     messageId: null,
     clientMessageId,
     sequence: null,

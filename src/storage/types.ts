@@ -215,7 +215,7 @@ export interface PendingOutgoingMessage {
 export type LocalMessagesChange =
   | { conversationIds: string[]; messageIds?: undefined; rowKeys?: undefined }
   | { messageIds: string[]; conversationIds?: undefined; rowKeys?: undefined }
-  /** "pending:" and the `localPendingId` of an unsent message. */
+  /** Those of unsent messages. */
   | { rowKeys: string[]; conversationIds?: undefined; messageIds?: undefined };
 
 export type PendingOperationKind =

@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { markConversationRead } from '@/api/messages-api';
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { contextOfRecord } from '@/messaging/chat-context';
 import {
   claimNotificationResponse,
   dismissNotificationsForConversation,
@@ -18,7 +19,6 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
-import { contextOf } from '@/store/message-store/previews';
 
 const log = createDevLogger('quick-reply');
 
@@ -133,7 +133,7 @@ async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome>
     if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
     const messages = useMessageStore.getState();
-    await messages.sendMessage(contextOf(chat), text, replyToMessageId, null, [], { clientMessageId });
+    await messages.sendMessage(contextOfRecord(chat), text, replyToMessageId, null, [], { clientMessageId });
 
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {

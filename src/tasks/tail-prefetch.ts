@@ -1,8 +1,8 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { getLocalConversation } from '@/storage/conversations';
 import { useMessageStore } from '@/store/message-store';
-import { contextOf } from '@/store/message-store/previews';
 
 const log = createDevLogger('tail-prefetch');
 
@@ -22,5 +22,5 @@ export function prefetchConversationTail(conversationId: string): Promise<void> 
 
 async function refreshTail(conversationId: string): Promise<void> {
   const chat = await getLocalConversation(conversationId);
-  if (chat) await useMessageStore.getState().refreshConversationPreview(contextOf(chat));
+  if (chat) await useMessageStore.getState().refreshConversationPreview(contextOfRecord(chat));
 }

@@ -1,6 +1,7 @@
 import { formatMemberCount } from '@/features/groups/count-texts';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
+import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
@@ -48,7 +49,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 
 /** The text of an own message that the server does not have yet; null when the chat ends otherwise. */
 export function textOnItsWay(newest: MessageRow | undefined): string | null {
-  if (!newest?.key.startsWith('pending:')) return null;
+  if (!newest || !pendingIdOfRow(newest)) return null;
   if (newest.sendStatus !== 'pending' && newest.sendStatus !== 'failed') return null;
   const text = stripMarkup(newest.renderText ?? '').trim();
   return text || (newest.pendingAttachments.length > 0 ? 'Вложение' : null);

@@ -43,7 +43,7 @@ export type MessageDecodeStatus =
 
 /** One row of a chat: a stored message, or one that still waits in the outbox. */
 export interface MessageRow {
-  /** The message id, or "pending:" and the local id of an unsent message. */
+  /** See `row-keys.ts`. */
   key: string;
   messageId: string | null;
   clientMessageId: string | null;

@@ -1,3 +1,4 @@
+import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
@@ -144,5 +145,5 @@ export async function storeFinishedContent(localPendingId: string, contentText: 
       WHERE localPendingId = ?`,
     [contentText, localPendingId],
   );
-  notifyLocalMessagesChanged({ rowKeys: [`pending:${localPendingId}`] });
+  notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
 }

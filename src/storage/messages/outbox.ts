@@ -1,3 +1,4 @@
+import { pendingRowKey } from '@/model/row-keys';
 import type { AttachmentKind, OutgoingAttachment } from '@/model/types/contents';
 import { flushFallbackSavesNow } from '../fallback-db';
 import { getLocalDb } from '../local-db';
@@ -112,7 +113,7 @@ function olderAttachment(row: StoredOutgoing): OutgoingAttachment[] {
 }
 
 const tellRow = (localPendingId: string) =>
-  notifyLocalMessagesChanged({ rowKeys: [`pending:${localPendingId}`] });
+  notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
 
 export async function updatePendingOutgoingStatus(
   localPendingId: string,

@@ -7,6 +7,7 @@ import {
 import { perAccount } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
+import { contextOfDetail } from '@/messaging/chat-context';
 import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
@@ -202,22 +203,11 @@ async function fetchPreviews(listed: ConversationDetail[]) {
   }
   const waiting = [...wanted];
   const work = async () => {
-    for (let chat = waiting.shift(); chat; chat = waiting.shift()) await refreshPreview?.(contextOf(chat));
+    for (let chat = waiting.shift(); chat; chat = waiting.shift())
+      await refreshPreview?.(contextOfDetail(chat));
   };
   await Promise.all(Array.from({ length: PREVIEW_WORKERS }, work));
 }
-
-const contextOf = ({
-  id,
-  type,
-  groupStateVersion,
-  participant,
-}: ConversationDetail): ConversationContext => ({
-  conversationId: id,
-  conversationType: type,
-  groupStateVersion: groupStateVersion ?? null,
-  peerUserId: participant?.id ?? null,
-});
 
 async function openDescriptions(details: ConversationDetail[], guard: () => void) {
   const descriptions: Record<string, string> = {};

@@ -1,3 +1,4 @@
+import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, QuoteRange } from '../contract';
@@ -7,11 +8,8 @@ import { tellFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';
 
-const PENDING = 'pending:';
-const localIdOf = (row: MessageRow) => (row.key.startsWith(PENDING) ? row.key.slice(PENDING.length) : null);
-
 export async function retryMessage(view: ChatView, row: MessageRow): Promise<void> {
-  const localId = localIdOf(row);
+  const localId = pendingIdOfRow(row);
   if (localId) await useMessageStore.getState().retrySend(view.context(), localId);
 }
 
@@ -26,7 +24,7 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<vo
   closeMessageMenu(view);
   const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
   const arrivedId = arrivedRow(view, row)?.messageId;
-  const localId = localIdOf(row);
+  const localId = pendingIdOfRow(row);
   if (arrivedId) tellFailure(view, await deleteMessageAction(view.chatId, arrivedId));
   else if (localId) await discardPendingMessage(view.chatId, localId);
 }

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { isDecoyMode } from '@/core/this-account';
 import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
+import { contextOfDetail } from '@/messaging/chat-context';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -44,15 +45,7 @@ export function createChatView({ chatId, embedded, initialUnreadCount }: ChatVie
     store,
     timeline: null,
     composer: null,
-    context: () => {
-      const { detail } = store.getState();
-      return {
-        conversationId: chatId,
-        conversationType: detail?.type ?? 'direct',
-        groupStateVersion: detail?.groupStateVersion ?? null,
-        peerUserId: detail?.participant?.id ?? null,
-      };
-    },
+    context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
 }
 

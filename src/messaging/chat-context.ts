@@ -1,0 +1,29 @@
+import type { ConversationDetail } from '@/model/types/chats';
+import type { ConversationContext } from '@/model/types/timeline';
+import type { LocalConversationRecord } from '@/storage/types';
+
+/** How the message store is told which chat is meant. */
+
+export const contextOfDetail = ({
+  id,
+  type,
+  groupStateVersion,
+  participant,
+}: ConversationDetail): ConversationContext => ({
+  conversationId: id,
+  conversationType: type,
+  groupStateVersion: groupStateVersion ?? null,
+  peerUserId: participant?.id ?? null,
+});
+
+export const contextOfRecord = ({
+  conversationId,
+  type,
+  groupStateVersion,
+  participantId,
+}: LocalConversationRecord): ConversationContext => ({
+  conversationId,
+  conversationType: type,
+  groupStateVersion,
+  peerUserId: participantId,
+});
