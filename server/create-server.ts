@@ -19,7 +19,7 @@ import { loadSecrets } from './core/secrets.ts';
 import { DEFAULT_SWITCHES, type Switches } from './core/switches.ts';
 import { fillDemoData } from './demo/demo-data.ts';
 import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
-import { connectFamilies, routes } from './families/index.ts';
+import { connectFamilies, routes, tables } from './families/index.ts';
 import { openControlPort } from './local-control/control-port.ts';
 
 export interface ServerOptions {
@@ -31,7 +31,7 @@ export interface ServerOptions {
   controlPort?: number;
   /** Pages that may call the API, such as "http://localhost:8080". */
   clientOrigins: string[];
-  /** Fill an empty database with people and chats to try the app with. */
+  /** People and chats to try the app with, unless they are there. */
   demoData: boolean;
   /** One password for all demo accounts, for automated runs; without it each gets its own. */
   demoPassword?: string;
@@ -61,7 +61,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const switches: Switches = { ...DEFAULT_SWITCHES, ...options.switches };
   const log = new RequestLog(options.print);
   const core: Core = {
-    db: new Database(dataFolder && path.join(dataFolder, 'kestrup.db')),
+    db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db')),
     clock,
     directory,
     switches,
@@ -79,12 +79,14 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const api = await createApi(core, routes, clientOrigins);
   const people = new DemoPeople(core, { file: dataFolder && path.join(dataFolder, 'demo-accounts.json') });
   const fill = async () => fillDemoData({ core, api, people, password: options.demoPassword });
-  const isEmpty = !core.db.one('SELECT 1 FROM accounts LIMIT 1');
 
   const channel = openChannel(core, api.server, clientOrigins);
+  // Nobody comes in before the demo data are whole: they are written with the clock set back.
+  api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });
   url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
-  if (options.demoData && isEmpty) await fill();
+  if (options.demoData) await fill();
+  api.server.maxConnections = Number.POSITIVE_INFINITY;
 
   const control =
     options.controlPort === undefined

@@ -87,6 +87,9 @@ function explain(error: NodeJS.ErrnoException) {
   if (/not a database|disk image is malformed/.test(message)) {
     return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${another}`;
   }
+  if (/newer version/.test(message)) {
+    return `A newer version of Kestrup made the data in ${dataFolder}. Start that one, or choose another folder: ${another}`;
+  }
   const isStorage =
     ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(code) ||
     /readonly database|unable to open database|disk is full|disk I\/O/.test(message);

@@ -7,11 +7,10 @@
  *   db.transaction(() => { … })   // all or nothing; may be nested
  *   await db.longTransaction(async () => { … })   // the same for the making of all data
  *
- * true and false are stored as 1 and 0, undefined as null. Tables stand in schema.ts and schema-messaging.ts.
+ * true and false are stored as 1 and 0, undefined as null. families/index.ts lists the tables.
  */
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
-import { TABLES } from './schema.ts';
-import { MESSAGING_TABLES } from './schema-messaging.ts';
+import { updateSchema } from './schema-update.ts';
 
 export type SqlValue = string | number | bigint | Uint8Array | boolean | null | undefined;
 
@@ -21,12 +20,11 @@ export class Database {
   #depth = 0;
 
   /** Without a file the data live in memory. */
-  constructor(file?: string) {
+  constructor(tables: string, file?: string) {
     // Somebody may look into the file with another program.
     this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
-    this.#connection.exec(TABLES);
-    this.#connection.exec(MESSAGING_TABLES);
+    updateSchema(this.#connection, tables);
   }
 
   one<Row>(sql: string, ...values: SqlValue[]): Row | undefined {

@@ -1,6 +1,6 @@
 /**
  * Tables of people, contacts, spaces, chats and messages. Times are ISO texts in UTC, flags 0 or 1.
- * Every statement must stand being run again at the next start.
+ * What can change here, and how earlier data follow, stands in schema-update.ts.
  */
 export const MESSAGING_TABLES = `
 CREATE TABLE IF NOT EXISTS privacy_settings (

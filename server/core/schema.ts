@@ -1,8 +1,8 @@
 /**
  * Tables of accounts, sessions, devices and keys. Times are ISO texts in UTC, flags 0 or 1.
- * Every statement must stand being run again at the next start.
+ * What can change here, and how earlier data follow, stands in schema-update.ts.
  */
-export const TABLES = `
+export const ACCOUNT_TABLES = `
 CREATE TABLE IF NOT EXISTS accounts (
   id TEXT PRIMARY KEY,
   email TEXT NOT NULL UNIQUE,              -- lower case
@@ -75,6 +75,9 @@ CREATE TABLE IF NOT EXISTS push_tokens (
   details TEXT NOT NULL,                   -- JSON
   PRIMARY KEY (deviceId, provider)
 ) WITHOUT ROWID;
+
+-- Parts of the demo data that were written already.
+CREATE TABLE IF NOT EXISTS demo_areas (name TEXT PRIMARY KEY) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS app_feedback (
   userId TEXT PRIMARY KEY REFERENCES accounts (id),

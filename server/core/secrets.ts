@@ -8,14 +8,17 @@ export interface Secrets {
   tokens: string;
   /** Invents key derivation values for unknown accounts. */
   unknownAccounts: string;
+  /** Signs the addresses at which files are read and written. */
+  storage: string;
 }
 
 export function loadSecrets(dataFolder?: string): Secrets {
   const file = dataFolder && path.join(dataFolder, 'secrets.json');
-  if (file && existsSync(file)) return JSON.parse(readFileSync(file, 'utf8'));
+  const known = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
   const newKey = () => randomBytes(32).toString('base64');
-  const secrets: Secrets = { tokens: newKey(), unknownAccounts: newKey() };
-  if (file) writePrivately(file, secrets);
+  // A folder of an earlier version may lack some.
+  const secrets: Secrets = { tokens: newKey(), unknownAccounts: newKey(), storage: newKey(), ...known };
+  if (file && Object.keys(known).length < Object.keys(secrets).length) writePrivately(file, secrets);
   return secrets;
 }
 

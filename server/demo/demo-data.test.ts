@@ -4,6 +4,8 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startServer } from '../../tests/helpers/server';
 import { Database } from '../core/database.ts';
+import { tables } from '../families/index.ts';
+import { type DemoTools, fillDemoData } from './demo-data.ts';
 
 let dataFolder: string;
 beforeEach(() => {
@@ -11,23 +13,30 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(dataFolder, { recursive: true }));
 
-test('demo data are there whole or not at all, and again after a restart', async () => {
+test('demo data are there whole or not at all, and a later version adds only what is new', async () => {
   const starting = startServer({ dataFolder, demoData: true });
   // What another process sees now is what Ctrl+C would leave.
   const seen = new Set<number>();
   const look = setInterval(() => {
-    const file = new Database(path.join(dataFolder, 'kestrup.db'));
+    const file = new Database(tables, path.join(dataFolder, 'kestrup.db'));
     seen.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
     file.close();
   }, 20);
   const server = await starting;
   clearInterval(look);
   const people = server.people.list();
+  server.core.db.run('DELETE FROM demo_areas'); // as the first version left its folders
   await server.close();
   expect([...seen].filter((count) => count !== people.length)).toEqual([0]);
 
   const again = await startServer({ dataFolder, demoData: true });
   expect(again.people.list()).toEqual(people);
   expect(people.every(({ password }) => password)).toBe(true);
+
+  const guests = async (tools: DemoTools) => {
+    await tools.people.create({ username: 'late_guest' });
+  };
+  for (const _start of [1, 2]) await fillDemoData({ ...again, api: {} as never }, { chats: guests, guests });
+  expect(again.people.list()).toHaveLength(people.length + 1);
   await again.close();
 });

@@ -54,12 +54,33 @@ const PEOPLE: (PersonWishes & { privacy?: Record<string, string> })[] = [
   },
 ];
 
-export async function fillDemoData(tools: DemoTools) {
-  try {
-    // Half of it, after Ctrl+C, would pass for all of it at the next start.
-    await tools.core.db.longTransaction(() => fill(tools));
-  } finally {
-    tools.core.clock.reset();
+/**
+ * What is written once into each data folder, also into one that an earlier version made. People have used that
+ * since: a later area brings chats of its own, and does without whom it does not find.
+ */
+const AREAS = { chats: fillChats };
+
+export async function fillDemoData(
+  tools: DemoTools,
+  areas: Record<string, (tools: DemoTools) => Promise<void>> = AREAS,
+) {
+  const { db, clock, memory } = tools.core;
+  const remember = (area: string) => db.run('INSERT OR IGNORE INTO demo_areas (name) VALUES (?)', area);
+  if (db.one('SELECT 1 FROM accounts LIMIT 1')) remember('chats');
+  for (const [area, fill] of Object.entries(areas)) {
+    if (db.one('SELECT 1 FROM demo_areas WHERE name = ?', area)) continue;
+    try {
+      // Half of it, after Ctrl+C, would pass for all of it at the next start.
+      await db.longTransaction(async () => {
+        await fill(tools);
+        // Signing in left sessions in the past, and codes and waits of that time mean nothing now.
+        db.run('DELETE FROM sessions WHERE deviceId IS NULL');
+        remember(area);
+      });
+    } finally {
+      clock.reset();
+      memory.clear();
+    }
   }
 }
 
@@ -69,7 +90,7 @@ function check(what: string, { status, body }: Answer): any {
   return body;
 }
 
-async function fill({ core, api, people, password }: DemoTools) {
+async function fillChats({ core, api, people, password }: DemoTools) {
   const start = core.clock.now();
   /** Everything happens so many days ago. */
   const daysAgo = (days: number) => core.clock.set(start - days * DAY_MS);
@@ -250,7 +271,4 @@ async function fill({ core, api, people, password }: DemoTools) {
     core.clock.set(start - [2, 26, 190, 1500, 9000, 60][index]! * 60_000);
     wasSeen(core, id);
   }
-  // Signing in left sessions in the past, and codes and waits of that time mean nothing now.
-  core.db.run('DELETE FROM sessions WHERE deviceId IS NULL');
-  core.memory.clear();
 }

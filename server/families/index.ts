@@ -1,6 +1,11 @@
-/** The families of endpoints. A new one adds its routes here, and its `connect…` when it fills the directory. */
+/**
+ * The families of endpoints. A new one adds its routes here, its tables when it has some, and its `connect…` when
+ * it fills the directory.
+ */
 import type { Core } from '../core/core.ts';
 import type { Route } from '../core/routes.ts';
+import { ACCOUNT_TABLES } from '../core/schema.ts';
+import { MESSAGING_TABLES } from '../core/schema-messaging.ts';
 import { authRoutes } from './auth.ts';
 import { accountRoutes } from './auth-account.ts';
 import { qrRoutes } from './auth-qr.ts';
@@ -43,6 +48,8 @@ export const routes: Route[] = [
   ...miscRoutes,
   ...notBuiltYetRoutes,
 ];
+
+export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES].join('\n');
 
 export function connectFamilies(core: Core) {
   connectMessaging(core);

@@ -1,0 +1,58 @@
+/**
+ * Gives a database what it lacks of today's tables: those of an earlier version come up to date when they are
+ * opened, in one transaction. So a new table, column or index is just written down where the tables stand:
+ *
+ * - one column a line; a new one allows null or has a default
+ * - a statement that fills new columns stands after their table; like all others it must stand being run again
+ * - tables and columns are never removed or renamed: what is unknown here counts as a newer version's
+ */
+import { DatabaseSync } from 'node:sqlite';
+
+interface Column {
+  tableName: string;
+  name: string;
+  /** The statement that makes the table. */
+  sql: string;
+}
+
+export function updateSchema(database: DatabaseSync, tables: string) {
+  const model = new DatabaseSync(':memory:');
+  model.exec(tables);
+  const [wanted, existing] = [readSchema(model), readSchema(database)];
+  model.close();
+
+  const unknown = existing.columns.find((column) => !wanted.names.has(nameOf(column)));
+  if (unknown) throw new Error(`a newer version made this database: it has ${nameOf(unknown)}`);
+  if ([...wanted.names].every((name) => existing.names.has(name))) return;
+
+  const added = wanted.columns
+    .filter((column) => existing.names.has(column.tableName) && !existing.names.has(nameOf(column)))
+    .map((column) => `ALTER TABLE ${column.tableName} ADD COLUMN ${declarationOf(column)};`);
+  try {
+    database.exec(`BEGIN IMMEDIATE; ${added.join('\n')}\n${tables}\nCOMMIT`);
+  } catch (error) {
+    if (database.isTransaction) database.exec('ROLLBACK');
+    throw error;
+  }
+}
+
+const nameOf = ({ tableName, name }: Column) => `${tableName}.${name}`;
+
+/** `names` holds those of tables, indexes and columns. */
+function readSchema(database: DatabaseSync) {
+  const entries = database.prepare("SELECT name FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'").all();
+  const columns = database
+    .prepare(
+      `SELECT made.name AS tableName, columns.name, made.sql
+         FROM sqlite_schema AS made, pragma_table_info(made.name) AS columns
+        WHERE made.type = 'table' AND made.name NOT LIKE 'sqlite_%'`,
+    )
+    .all() as unknown as Column[];
+  return { columns, names: new Set([...entries.map(({ name }) => String(name)), ...columns.map(nameOf)]) };
+}
+
+function declarationOf({ name, sql }: Column) {
+  const line = sql.split('\n').find((text) => text.trim().startsWith(`${name} `));
+  if (!line) throw new Error(`${name} needs a line of its own`);
+  return line.replace(/--.*/, '').trim().replace(/,$/, '');
+}
