@@ -39,7 +39,12 @@ const config: ExpoConfig = {
     'expo-font',
     'expo-image',
   ],
-  experiments: { typedRoutes: false, reactCompiler: true },
+  experiments: {
+    typedRoutes: false,
+    reactCompiler: true,
+    // What two screens share loads with them, not with the first page.
+    chunking: { mode: 'granular' },
+  },
 };
 
 export default config;

@@ -6,9 +6,6 @@ import { ActivityIndicator, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { ReportSheetHost } from '@/features/people/report-sheet';
-import { AppReviewSheet } from '@/features/updates/app-review-sheet';
-import { AppUpdateSheet } from '@/features/updates/app-update-sheet';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
@@ -17,11 +14,13 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
 import { AppAlertHost } from './alert-host';
 import { AppLockScreen } from './app-lock-screen';
+import { AppSheets } from './app-sheets';
 import { InstallBanner } from './install-banner';
 import { navigationTheme } from './navigation-theme';
 import { useDefaultOrientationPolicy } from './orientation';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
+import './server-listeners';
 
 const INDICATOR_DELAY_MS = 300;
 
@@ -74,9 +73,7 @@ function LockedScreens() {
         </>
       ) : (
         <>
-          <ReportSheetHost />
-          <AppReviewSheet />
-          <AppUpdateSheet />
+          <AppSheets />
           <AppAlertHost />
         </>
       )}

@@ -1,35 +1,26 @@
-import type { ComponentType } from 'react';
+import { usePathname } from 'expo-router';
 import { Text, View } from 'react-native';
-import { AccountPage } from '@/features/auth/account-page';
-import { ConversationMessageView } from '@/features/chat/conversation-message-view';
-import { SecurityPage } from '@/features/privacy/security-page';
-import { DevicesPage } from '@/features/settings/devices-page';
+import { fetchedLater } from '@/ui/fetched-later';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useWidePaneStore, WidePageContext, type WidePageId } from '@/ui/wide-layout';
+import { useWidePaneStore } from '@/ui/wide-layout';
+import { useFetchedAhead } from './use-fetched-ahead';
 
-/** Settings pages that can stand beside the profile tab. */
-const PAGES: Partial<Record<WidePageId, ComponentType>> = {
-  account: AccountPage,
-  security: SecurityPage,
-  devices: DevicesPage,
-};
+const Chat = fetchedLater(() =>
+  import('@/features/chat/conversation-message-view').then((file) => file.ConversationMessageView),
+);
+const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 
 /** The right side of a wide window: a settings page, the open chat, or an invitation to pick one. */
 export function WideChatPane() {
   const styles = useStyles();
   const { page, chatId, targetMessageId, startInSearch } = useWidePaneStore();
+  const besideProfile = usePathname() === '/profile';
+  useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
 
-  if (page) {
-    const Page = PAGES[page] ?? DevicesPage;
-    return (
-      <WidePageContext.Provider value={true}>
-        <Page key={page} />
-      </WidePageContext.Provider>
-    );
-  }
+  if (page) return <SettingsPage key={page} page={page} />;
   if (chatId) {
     return (
-      <ConversationMessageView
+      <Chat
         key={`${chatId}:${startInSearch}`}
         chatId={chatId}
         targetMessageId={targetMessageId ?? undefined}

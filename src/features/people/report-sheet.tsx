@@ -22,13 +22,7 @@ const TITLES: Record<ReportSubject, string> = {
   bot: 'Что не так с этим ботом?',
 };
 
-/** The one place where the report dialog appears. */
-export function ReportSheetHost() {
-  const request = useReportStore((state) => state.request);
-  return request ? <ReportSheet key={request.id} request={request} /> : null;
-}
-
-function ReportSheet({ request }: { request: ReportRequest }) {
+export function ReportSheet({ request }: { request: ReportRequest }) {
   const styles = useStyles();
   const [reason, setReason] = useState<ReportReason | null>(null);
   const [text, setText] = useState('');

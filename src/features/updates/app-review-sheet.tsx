@@ -19,11 +19,6 @@ const MAX_COMMENT = 1000;
 
 /** Now and then asks how the app is liked. */
 export function AppReviewSheet() {
-  const visible = useAppReviewStore((state) => state.visible);
-  return visible ? <OpenSheet /> : null;
-}
-
-function OpenSheet() {
   const { sent, sending, store, dismiss, openStoreReview } = useAppReviewStore();
   const name = APP_STORES[store ?? 'play'].name;
   return (

@@ -17,11 +17,6 @@ type IconName = React.ComponentProps<typeof Feather>['name'];
 
 /** Offers an update, or demands one. */
 export function AppUpdateSheet() {
-  const isOffered = useAppUpdateStore((state) => state.availableVersion !== null);
-  return isOffered ? <OpenSheet /> : null;
-}
-
-function OpenSheet() {
   const { installing, updateRequired, dismiss } = useAppUpdateStore();
   const [showsAutomatic, setShowsAutomatic] = useState(false);
   const close = () => {

@@ -1,0 +1,28 @@
+import { useReportStore } from '@/features/people/report-store';
+import { useAppReviewStore } from '@/features/updates/app-review-store';
+import { useAppUpdateStore } from '@/features/updates/app-update-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+const ReportSheet = fetchedLater(() =>
+  import('@/features/people/report-sheet').then((file) => file.ReportSheet),
+);
+const AppReviewSheet = fetchedLater(() =>
+  import('@/features/updates/app-review-sheet').then((file) => file.AppReviewSheet),
+);
+const AppUpdateSheet = fetchedLater(() =>
+  import('@/features/updates/app-update-sheet').then((file) => file.AppUpdateSheet),
+);
+
+/** The sheets that may appear over every screen, each in this one place. */
+export function AppSheets() {
+  const report = useReportStore((state) => state.request);
+  const asksForReview = useAppReviewStore((state) => state.visible);
+  const offersUpdate = useAppUpdateStore((state) => state.availableVersion !== null);
+  return (
+    <>
+      {report ? <ReportSheet key={report.id} request={report} /> : null}
+      {asksForReview ? <AppReviewSheet /> : null}
+      {offersUpdate ? <AppUpdateSheet /> : null}
+    </>
+  );
+}

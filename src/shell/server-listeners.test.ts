@@ -1,0 +1,22 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+
+const SOURCES = path.resolve(import.meta.dirname, '..');
+const EVENTS = /from '[^']*\/(server|realtime|call)-events'/;
+const LISTENS_AT_ONCE = /^(on|set|subscribe)\w+\(/m;
+
+const read = (file: string) => readFileSync(path.join(SOURCES, file), 'utf8');
+
+test('every module that listens as soon as it is there loads with the app', () => {
+  const listeners = readdirSync(SOURCES, { recursive: true, encoding: 'utf8' }).filter(
+    (file) => /(?<!\.test)\.tsx?$/.test(file) && EVENTS.test(read(file)) && LISTENS_AT_ONCE.test(read(file)),
+  );
+  const loaded = [...read('shell/server-listeners.ts').matchAll(/^import '@\/(.+)'/gm)].map(
+    ([, name]) => name!,
+  );
+  const isLoaded = (file: string) =>
+    loaded.some((name) => file.startsWith(`${name}.`) || file.startsWith(`${name}/`));
+  expect(listeners.length).toBeGreaterThan(5);
+  expect(listeners.filter((file) => !isLoaded(file))).toEqual([]);
+});

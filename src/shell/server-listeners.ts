@@ -1,0 +1,15 @@
+/**
+ * Whoever hears the server from the first event on. These load with the app: the screens that show what they have
+ * heard come with scripts of their own, later than the channel.
+ */
+import '@/crypto/account-key';
+import '@/crypto/chat-keys';
+import '@/features/calls/call-service';
+import '@/session/call-events';
+import '@/session/realtime';
+import '@/store/bot-draft-store';
+import '@/store/conversation-list-store';
+import '@/store/message-store';
+import '@/store/presence-store';
+import '@/store/spaces-store';
+import '@/store/typing-store';
