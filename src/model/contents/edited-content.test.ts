@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { encodeAttachmentMessage, encodeFeedReplyMessage } from '../message-content';
+import { editedContent } from './edited-content';
+
+const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'a.pdf', mime: 'text/plain', size: 2, plainSize: 1 };
+const quote = { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'post' };
+
+test.each([
+  ['a text', 'old', [], 'new'],
+  ['a text that gets a file', 'old', [file], encodeAttachmentMessage('new', [file])],
+  [
+    'files, one of which goes',
+    encodeAttachmentMessage('old', [file, file]),
+    [file],
+    encodeAttachmentMessage('new', [file]),
+  ],
+  ['files that all go', encodeAttachmentMessage('old', [file]), [], 'new'],
+  [
+    'an answer to a feed post',
+    encodeFeedReplyMessage('old', quote),
+    [],
+    encodeFeedReplyMessage('new', quote),
+  ],
+  [
+    'buttons, with what only later versions know',
+    ' BOT1 {"t":"old","ik":[[{"t":"A","d":"a"}]],"later":1}',
+    [],
+    ' BOT1 {"t":"new","ik":[[{"t":"A","d":"a"}]],"later":1}',
+  ],
+  ['a text that was never opened', null, [], 'new'],
+])('an edit of %s', (_, before, files, after) => {
+  expect(editedContent(before, 'new', files)).toBe(after);
+});
