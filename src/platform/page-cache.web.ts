@@ -1,11 +1,15 @@
 const ACTIVATION_MS = 15_000;
+/** The worker fetches every file of the app at once: what the first screen still needs goes before that. */
+const FIRST_SCREEN_MS = 3000;
 
 /** The built page is kept by its service worker; the one of the development server changes too often. */
 export function keepPageForOffline() {
   if (__DEV__ || !('serviceWorker' in navigator)) return;
-  navigator.serviceWorker.register('/service-worker.js', { updateViaCache: 'none' }).catch(() => {
-    // Without it the app needs a network to open; nothing else is different.
-  });
+  setTimeout(() => {
+    navigator.serviceWorker.register('/service-worker.js', { updateViaCache: 'none' }).catch(() => {
+      // Without it the app needs a network to open; nothing else is different.
+    });
+  }, FIRST_SCREEN_MS);
 }
 
 export async function loadNewestPage(): Promise<boolean> {

@@ -17,3 +17,22 @@ export function BotGlyph({ size, color }: { size: number; color: string }) {
     </Svg>
   );
 }
+
+/** The sign-in page fetches no second icon font for it. */
+export function QrGlyph({ size, color }: { size: number; color: string }) {
+  return (
+    <Svg width={size} height={size} viewBox="0 0 24 24">
+      <Path
+        fill="none"
+        stroke={color}
+        strokeWidth={1.5}
+        strokeLinejoin="round"
+        d="M2.25 2.25h8.25v8.25H2.25ZM13.5 2.25h8.25v8.25H13.5ZM2.25 13.5h8.25v8.25H2.25Z"
+      />
+      <Path
+        fill={color}
+        d="M4.5 4.5h3.75v3.75H4.5ZM15.75 4.5h3.75v3.75h-3.75ZM4.5 15.75h3.75v3.75H4.5ZM12.75 12.75h3v3h3.75v3.75h3v3h-3v-3h-3.75v-3.75h-3ZM20.25 12.75h2.25V15h-2.25ZM12.75 20.25H15v2.25h-2.25Z"
+      />
+    </Svg>
+  );
+}

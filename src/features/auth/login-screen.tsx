@@ -1,9 +1,9 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
+import { QrGlyph } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -97,7 +97,7 @@ export function LoginScreen() {
           <AuthLink label="Зарегистрироваться" onPress={() => router.push('/activate-invite')} />
         </View>
         <Pressable accessibilityRole="button" style={styles.qrButton} onPress={() => setByQr(true)}>
-          <Ionicons name="qr-code-outline" size={20} color={colors.text} />
+          <QrGlyph size={20} color={colors.text} />
           <Text style={styles.qrText}>Войти по QR-коду</Text>
         </Pressable>
         <Pressable accessibilityRole="link" {...hitArea(8)} onPress={() => openInfoPage('privacy.html')}>
