@@ -253,24 +253,22 @@ async function scroll(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** Every script until the list of chats is there, as it comes over the wire. */
+/** Every script until somebody can sign in, as it comes over the wire. */
 async function weight(bench: Bench): Promise<Figure[]> {
-  const { reader } = bench.world;
   const page = await bench.freshPage();
   let bytes = 0;
   const client = await page.context().newCDPSession(page);
   const scripts = new Set<string>();
   await client.send('Network.enable');
+  await client.send('Network.setBypassServiceWorker', { bypass: true }); // what it has fetched would weigh nothing
   client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
   client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     if (scripts.has(requestId)) bytes += encodedDataLength;
   });
   await page.goto(bench.url);
   await page.getByPlaceholder('Пароль').waitFor();
-  const atFirst = bytes;
-  await signIn(page, bench.url, reader.email, reader.password!);
   await page.context().close();
-  return [{ name: 'scripts of the first page', values: [atFirst / 1000], unit: 'KB', target: 1000 }];
+  return [{ name: 'scripts of the first page', values: [bytes / 1000], unit: 'KB', target: 1000 }];
 }
 
 async function memory(bench: Bench): Promise<Figure[]> {

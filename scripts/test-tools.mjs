@@ -1,4 +1,4 @@
-// What the browser tests need of the machine itself: Chromium and a font with emoji.
+// What the browser tests and the bench need of the machine itself: Chromium and a font with emoji.
 import { execFileSync, spawnSync } from 'node:child_process';
 
 const has = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
@@ -10,7 +10,7 @@ if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-no
 if (missing.length > 0) {
   const command = `apt-get install -y ${missing.join(' ')}`;
   if (process.getuid?.() !== 0 || !has('which', 'apt-get')) {
-    console.error(`The browser tests need ${missing.join(' and ')}: run "sudo ${command}" and try again.`);
+    console.error(`This needs ${missing.join(' and ')}: run "sudo ${command}" and try again.`);
     process.exit(1);
   }
   console.log(`Installing ${missing.join(' and ')} …`);
