@@ -13,6 +13,7 @@ import { rightClick } from './pointer';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
+import { endPressWithoutClick } from './without-click';
 
 export { PillTabsScroller } from './pill-tabs-scroller';
 export { arrowCursor, isMouseDevice, rightClick } from './pointer';
@@ -154,7 +155,13 @@ export function PillTab(props: PillTabProps) {
         setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height })
       }
       onPress={onPress}
-      onLongPress={onLongPress && (() => onLongPress())}
+      onLongPress={
+        onLongPress &&
+        (() => {
+          endPressWithoutClick();
+          onLongPress();
+        })
+      }
       {...rightClick(onLongPress)}
       accessibilityRole="tab"
       aria-selected={active}

@@ -1,4 +1,5 @@
 import type { PressableProps, ViewStyle } from 'react-native';
+import { endPressWithoutClick } from './without-click';
 
 export function isMouseDevice(): boolean {
   return window.matchMedia('(hover: hover) and (pointer: fine)').matches;
@@ -17,8 +18,9 @@ export function rightClick(
   handler: ((place: PointerPlace) => void) | null | undefined,
 ): Partial<PressableProps> {
   if (!handler) return {};
-  const onContextMenu = (event: MouseEvent) => {
+  const onContextMenu = (event: PointerEvent) => {
     event.preventDefault(); // no menu of the browser over ours
+    if (event.pointerType === 'touch') endPressWithoutClick();
     handler(event);
   };
   return { onContextMenu } as Partial<PressableProps>;

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { swipesSideways } from './sideways-swipes';
 
 const COMMIT_DISTANCE = 60;
 const COMMIT = { duration: 150, easing: Easing.out(Easing.quad) };
@@ -55,8 +56,8 @@ export function SwipePages({ index, count, width, onChange, renderPage }: SwipeP
   });
   const row = useAnimatedStyle(() => ({ transform: [{ translateX: offset.get() }] }));
   return (
-    <GestureDetector gesture={pan}>
-      <View style={styles.viewport}>
+    <View style={styles.viewport} {...swipesSideways}>
+      <GestureDetector gesture={pan}>
         <Animated.View style={[styles.viewport, row]}>
           {Array.from({ length: count }, (_, page) => (
             <View
@@ -69,8 +70,8 @@ export function SwipePages({ index, count, width, onChange, renderPage }: SwipeP
             </View>
           ))}
         </Animated.View>
-      </View>
-    </GestureDetector>
+      </GestureDetector>
+    </View>
   );
 }
 

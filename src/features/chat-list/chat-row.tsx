@@ -22,6 +22,7 @@ import { rightClick } from '@/ui/pointer';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { endPressWithoutClick } from '@/ui/without-click';
 import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
 import { CountBadge } from './count-badge';
 
@@ -65,6 +66,7 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
       onLongPress={
         openMenu &&
         (({ nativeEvent }: GestureResponderEvent) => {
+          endPressWithoutClick(); // the menu has an entry under the finger
           hapticLongPress();
           openMenu(nativeEvent.pageY);
         })

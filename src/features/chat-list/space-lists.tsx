@@ -6,6 +6,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { swipesSideways } from '@/ui/sideways-swipes';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
@@ -70,8 +71,8 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
   }
   const { width } = carousel;
   return (
-    <GestureDetector gesture={carousel.pan}>
-      <View style={styles.viewport}>
+    <View style={styles.viewport} {...swipesSideways}>
+      <GestureDetector gesture={carousel.pan}>
         <Animated.View style={[styles.row, carousel.rowStyle]}>
           {carousel.pages.map(({ spaceId, place }) => (
             <View key={spaceId} style={[styles.page, { left: place * width, width }]}>
@@ -88,8 +89,8 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
             </View>
           ))}
         </Animated.View>
-      </View>
-    </GestureDetector>
+      </GestureDetector>
+    </View>
   );
 }
 

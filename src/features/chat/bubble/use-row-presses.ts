@@ -3,11 +3,11 @@ import type { GestureResponderEvent } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
+import { endPressWithoutClick } from '@/ui/without-click';
 import { openMessageMenu } from '../actions/open-menu';
 import { toggleReaction } from '../actions/react';
 import { enterSelection, toggleSelected } from '../actions/select';
 import { useChatState, useChatView } from '../contract';
-import { endPressWithoutClick } from './without-click';
 
 /** A second tap within this time reacts; a single one opens the menu after it. */
 const DOUBLE_TAP_MS = 300;

@@ -3,6 +3,7 @@ import { memo, type ReactNode, useEffectEvent, useImperativeHandle, useLayoutEff
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
+import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
 
 const PADDING = 12;
@@ -189,6 +190,7 @@ export function TimelineList({
       tabIndex={0}
       role="log"
       aria-label="Сообщения"
+      data-swipes-sideways=""
     >
       <div style={{ ...SIZER, height: list.getTotalSize() }}>
         <div ref={layer}>

@@ -1,0 +1,40 @@
+import { type Browser, expect, test } from '@playwright/test';
+import { newPerson, say } from './control.ts';
+import { signIn } from './people.ts';
+import { finger } from './touch.ts';
+
+async function phoneWithChat(browser: Browser, texts: string[]) {
+  const { baseURL } = test.info().project.use;
+  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  await say(baseURL, writer.username, reader.username, texts);
+  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  await signIn(page, reader.email, reader.password);
+  const chat = page.getByRole('button').filter({ hasText: writer.displayName });
+  return { page, chat, touch: await finger(page) };
+}
+
+test('a finger scrolls the messages, and answers one that it pushes aside', async ({ browser }) => {
+  const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
+  const { page, chat, touch } = await phoneWithChat(browser, texts);
+  await chat.tap();
+  const log = page.getByRole('log');
+  await expect(log).toContainText('Сообщение 1');
+  const scrolled = () => log.evaluate((element) => element.scrollTop);
+  const before = await scrolled();
+  await touch.swipe({ x: 200, y: 600 }, { x: 200, y: 300 });
+  await expect.poll(scrolled).toBeGreaterThan(before + 200);
+
+  await touch.swipe({ x: 300, y: 400 }, { x: 120, y: 404 });
+  await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
+});
+
+test('holding a chat opens its menu, and lifting the finger chooses nothing of it', async ({ browser }) => {
+  const { page, chat, touch } = await phoneWithChat(browser, ['Привет!']);
+  const box = (await chat.boundingBox())!;
+  await touch.hold({ x: box.x + 200, y: box.y + box.height / 2 });
+  const archive = page.getByText('Архивировать чат');
+  await expect(archive).toBeVisible();
+  await page.waitForTimeout(500); // a click of the lifted finger would have closed it by now
+  await archive.tap();
+  await expect(chat).toHaveCount(0);
+});

@@ -1,0 +1,31 @@
+import type { Page } from '@playwright/test';
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** A finger as the browser gets it from the screen: unlike a mouse, it has to be let through to scroll. */
+export async function finger(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints });
+
+  async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12 } = {}) {
+    await touch('touchStart', [from]);
+    for (let step = 1; step <= steps; step++) {
+      const part = step / steps;
+      await touch('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }]);
+      await page.waitForTimeout(stepMs);
+    }
+    await touch('touchEnd', []);
+  }
+
+  async function hold(point: Point, ms = 700) {
+    await touch('touchStart', [point]);
+    await page.waitForTimeout(ms);
+    await touch('touchEnd', []);
+  }
+
+  return { swipe, hold };
+}
