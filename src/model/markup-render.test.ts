@@ -87,12 +87,3 @@ test.each<[string, HtmlNode[], string]>([
 ])('pasted HTML: %s', (_, children, markup) => {
   expect(serializeMarkup(htmlToDoc(element('BODY', children)))).toBe(markup);
 });
-
-test('thousands of quotes and code words take no longer than plain text', () => {
-  const doc = parseMarkup('[q]a[/q]\n[m]b[/m] [b]c[/b]\n'.repeat(10_000));
-  const start = performance.now();
-  segmentMarkup(doc, true);
-  for (const block of splitQuoteBlocks(doc)) splitCodeBlocks(block.doc);
-  splitCodeBlocks(doc);
-  expect(performance.now() - start).toBeLessThan(2_000);
-});

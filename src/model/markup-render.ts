@@ -5,6 +5,7 @@ import {
   type MarkupSpanType,
   normalizeSpans,
 } from './markup';
+import { replacePieces } from './rich-text-editing';
 
 /** Cuts a document into what is drawn: styled runs, quotes and code blocks. */
 
@@ -165,38 +166,22 @@ const CODE_FENCE = /```([A-Za-z0-9_+#.-]{0,32})[ \t]*\n([\s\S]*?)\n?```/g;
 
 /** Turns code between fences of three backquotes into code spans, when a message is sent. */
 export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
-  const fences = Array.from(doc.text.matchAll(CODE_FENCE), (match) => {
-    const [whole, language, body] = match as unknown as [string, string, string];
-    const header = language ? `${CODE_LANG_MARK}${language.toLowerCase()}\n` : '';
-    return { start: match.index, end: match.index + whole.length, body, code: header + body };
-  }).filter(
-    ({ start, end, body }) => body.trim() && !doc.spans.some((span) => span.start < end && span.end > start),
-  );
-  if (fences.length === 0) return doc;
-
-  const parts: string[] = [];
+  const spansIn = createSpanWindow(doc.spans);
   const codeSpans: MarkupSpan[] = [];
-  let copied = 0;
-  let length = 0;
-  const write = (part: string) => {
-    parts.push(part);
-    length += part.length;
-  };
-  for (const { start, end, code } of fences) {
-    write(doc.text.slice(copied, start));
-    codeSpans.push({ type: 'mono', start: length, end: length + code.length });
-    write(code);
-    copied = end;
-  }
-  write(doc.text.slice(copied));
-
-  const move = (offset: number) =>
-    fences.reduce(
-      (moved, { start, end, code }) => (end <= offset ? moved + code.length - (end - start) : moved),
-      offset,
-    );
-  const moved = doc.spans.map((span) => ({ ...span, start: move(span.start), end: move(span.end) }));
-  return { text: parts.join(''), spans: normalizeSpans([...moved, ...codeSpans], length) };
+  let grown = 0;
+  const replacements = Array.from(doc.text.matchAll(CODE_FENCE)).flatMap((match) => {
+    const [whole, language, body] = match as unknown as [string, string, string];
+    const start = match.index;
+    const end = start + whole.length;
+    if (!body.trim() || spansIn(start, end).length > 0) return [];
+    const text = (language && `${CODE_LANG_MARK}${language.toLowerCase()}\n`) + body;
+    codeSpans.push({ type: 'mono', start: start + grown, end: start + grown + text.length });
+    grown += text.length - whole.length;
+    return [{ start, end, text }];
+  });
+  if (replacements.length === 0) return doc;
+  const { text, spans } = replacePieces(doc, replacements);
+  return { text, spans: normalizeSpans([...spans, ...codeSpans], text.length) };
 }
 
 // Pasted HTML

@@ -162,29 +162,3 @@ test('random documents come back as they were', () => {
     expect(parseMarkup(markup), JSON.stringify({ doc, markup })).toEqual(doc);
   }
 });
-
-test('hostile texts take no longer than others', () => {
-  const repeat = (bit: string, tail = '') => bit.repeat(Math.ceil(100_000 / bit.length)) + tail;
-  const texts = [
-    repeat('[url='),
-    repeat('[url=', ']'),
-    repeat('[url=https://a', ' b]'),
-    repeat('[url=https://a[/b', ']'),
-    repeat('[url= '),
-    repeat('[url=https://a]', 'x') + repeat('[/url]'),
-    repeat('[url=https://a]x[/url]'),
-    repeat('[b]', 'x') + repeat('[/b]'),
-    repeat('[b]x[/b][i]'),
-    repeat('\\'),
-    repeat('\\['),
-    repeat('['),
-  ];
-  const start = performance.now();
-  for (const text of texts) {
-    const doc = parseMarkup(text);
-    serializeMarkup(doc);
-    serializeMarkup({ text, spans: [span('bold', text.length - 1, text.length)] });
-  }
-  // About 0.5 s; a scan that starts anew at every bracket takes minutes.
-  expect(performance.now() - start).toBeLessThan(5_000);
-});

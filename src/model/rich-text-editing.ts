@@ -39,13 +39,52 @@ export function applyTextEdit(doc: MarkupDoc, newText: string, caretHint?: numbe
   if (newText === doc.text) return doc;
   if (!newText) return EMPTY_DOC;
   if (doc.spans.length === 0) return { text: newText, spans: [] };
-  const change = findTextChange(doc.text, newText, caretHint);
-  const spans = doc.spans.map((span) => ({
-    ...span,
-    start: moveStart(span, change),
-    end: moveEnd(span, change),
-  }));
-  return { text: newText, spans: normalizeSpans(spans, newText.length) };
+  const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);
+  return replacePieces(doc, [{ start, end: oldEnd, text: newText.slice(start, newEnd) }]);
+}
+
+/** Stands in place of text.slice(start, end). */
+export interface Replacement {
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** The replacements are in the order of the text and do not touch each other. */
+export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
+  const parts: string[] = [];
+  /** `shift` is by how much the text before the change has grown. */
+  const changes: (TextChange & { shift: number })[] = [];
+  let copied = 0;
+  let shift = 0;
+  for (const { start, end, text } of replacements) {
+    parts.push(doc.text.slice(copied, start), text);
+    changes.push({ start, oldEnd: end, newEnd: start + text.length, shift });
+    copied = end;
+    shift += text.length - (end - start);
+  }
+  const text = parts.join('') + doc.text.slice(copied);
+
+  const lastChangeUpTo = (place: number) => {
+    let low = 0;
+    let high = changes.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (changes[middle]!.start <= place) low = middle + 1;
+      else high = middle;
+    }
+    return changes[low - 1];
+  };
+  const spans = doc.spans.map((span) => {
+    const atStart = lastChangeUpTo(span.start);
+    const atEnd = lastChangeUpTo(span.end);
+    return {
+      ...span,
+      start: atStart ? moveStart(span, atStart) + atStart.shift : span.start,
+      end: atEnd ? moveEnd(span, atEnd) + atEnd.shift : span.end,
+    };
+  });
+  return { text, spans: normalizeSpans(spans, text.length) };
 }
 
 function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): number {

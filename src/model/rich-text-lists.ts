@@ -1,5 +1,5 @@
 import { type MarkupDoc, parseMarkup, serializeMarkup } from './markup';
-import { applyTextEdit, type DocCaretEdit, expandToLines, findTextChange } from './rich-text-editing';
+import { type DocCaretEdit, expandToLines, findTextChange, replacePieces } from './rich-text-editing';
 
 /*
  * Lists are plain text: every item is a line that begins with a marker, so a list is readable
@@ -45,17 +45,16 @@ export function toggleList(doc: MarkupDoc, a: number, b: number, kind: ListKind)
     number += 1;
     return kind === 'numbered' ? `${number}. ` : kind === 'checklist' ? `${CHECK_OPEN} ` : '• ';
   };
-  const edits = lines
-    .filter((line) => isRemoval || !line.isItem)
-    .map((line) => ({ ...line, removed: markerLength(line.text), marker: isRemoval ? '' : nextMarker() }));
-
-  let edited = doc;
-  // From the last line up: the starts of those above stay where they are.
-  for (const line of edits.reverse()) {
-    const { text } = edited;
-    const newText = text.slice(0, line.start) + line.marker + text.slice(line.start + line.removed);
-    edited = applyTextEdit(edited, newText, line.start);
-  }
+  const edited = replacePieces(
+    doc,
+    lines
+      .filter((line) => isRemoval || !line.isItem)
+      .map((line) => ({
+        start: line.start,
+        end: line.start + markerLength(line.text),
+        text: isRemoval ? '' : nextMarker(),
+      })),
+  );
   return { doc: edited, caret: end + edited.text.length - doc.text.length };
 }
 

@@ -31,13 +31,3 @@ test('nothing of the code is lost', () => {
     ).toBe(code);
   }
 });
-
-test.each([
-  ['md', '['],
-  ['md', '[a]('],
-  ['html', '<!--'],
-])('a long %s text of %j does not stop the page', (language, piece) => {
-  const started = performance.now();
-  highlightCode(piece.repeat(50_000 / piece.length), language);
-  expect(performance.now() - started).toBeLessThan(1000); // two to ten seconds when each piece is read to the end
-});

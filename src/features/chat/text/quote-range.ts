@@ -45,7 +45,23 @@ export function locateQuote(plainText: string, selection: string): QuoteRange | 
   if (!wanted) return null;
   const start = plainText.indexOf(wanted);
   if (start >= 0) return { start, length: wanted.length };
-  const words = wanted.split(/\s+/).map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
-  const match = new RegExp(words.join('\\s+')).exec(plainText);
-  return match ? { start: match.index, length: match[0].length } : null;
+  const squeezedStart = squeeze(plainText).indexOf(squeeze(wanted));
+  if (squeezedStart < 0) return null;
+  const foundStart = unsqueezedPlace(plainText, squeezedStart);
+  return {
+    start: foundStart,
+    length: unsqueezedPlace(plainText, squeezedStart + squeeze(wanted).length) - foundStart,
+  };
+}
+
+const squeeze = (text: string) => text.replace(/\s+/g, ' ');
+
+/** Where a place of the squeezed text lies in the text itself. */
+function unsqueezedPlace(text: string, squeezedPlace: number): number {
+  let place = squeezedPlace;
+  for (const { index, 0: space } of text.matchAll(/\s+/g)) {
+    if (index >= place) break;
+    place += space.length - 1;
+  }
+  return place;
 }

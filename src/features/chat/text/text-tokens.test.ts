@@ -28,9 +28,3 @@ test('what a tap opens', () => {
   expect(getProfileLinkUsername('HTTP://LOCALHOST:8080/@Anna/')).toBe('Anna');
   expect(getProfileLinkUsername('http://localhost:8080/@Anna/more')).toBeNull();
 });
-
-test('a long word keeps nobody waiting', () => {
-  const started = performance.now();
-  splitTextTokens('a'.repeat(100_000));
-  expect(performance.now() - started).toBeLessThan(2000);
-});

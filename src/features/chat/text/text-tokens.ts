@@ -71,7 +71,7 @@ export function splitTextTokens(text: string): TextToken[] {
 
 /** A full stop after a link belongs to the sentence. */
 export function splitTrailingPunctuation(link: string): { url: string; trailing: string } {
-  const trailing = /[.,!?;:'"]+$/.exec(link)?.[0] ?? '';
+  const trailing = /(?<![.,!?;:'"])[.,!?;:'"]+$/.exec(link)?.[0] ?? '';
   return { url: link.slice(0, link.length - trailing.length), trailing };
 }
 
