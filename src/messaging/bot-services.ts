@@ -9,6 +9,3 @@ export async function invokeMentionedSpaceBots(
   _messageId: string,
   _text: string,
 ): Promise<void> {}
-
-/** The bots' reply keyboards belong to the account that signs out. */
-export function clearReplyKeyboardCache(): void {}

@@ -42,7 +42,7 @@ export interface PeerRead {
   readAt: string;
 }
 
-type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
+export type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
 
 /** What the stores above take over. Each is registered once, when its store is loaded. */
 const stores = {

@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useMessageStore } from '@/store/message-store';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
 
@@ -21,5 +20,4 @@ export async function openDecoyWorld() {
 function closeScreens() {
   if (router.canDismiss()) router.dismissAll();
   router.replace('/chats');
-  useMessageStore.getState().clearAll();
 }

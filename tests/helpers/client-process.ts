@@ -11,6 +11,9 @@ import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import * as messageStore from '@/store/message-store';
+import { syncMessageChanges } from '@/store/message-store/change-feed';
+import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/incoming-changes';
+import { handleIncomingNew } from '@/store/message-store/new-messages';
 import type { AppAccess, ClientRequest } from './client.ts';
 
 const app: AppAccess = {
@@ -21,6 +24,7 @@ const app: AppAccess = {
   database: getLocalDb,
   transfers: useAttachmentTransferStore,
   messageStore,
+  messageSteps: { handleIncomingNew, handleIncomingEdited, handleIncomingDeleted, syncMessageChanges },
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),
   messages: () => messageStore.useMessageStore.getState(),

@@ -11,6 +11,13 @@ export interface AppAccess {
   conversationsApi: typeof import('@/api/conversations-api');
   messagesApi: typeof import('@/api/messages-api');
   messageStore: typeof import('@/store/message-store');
+  /** What the store does by itself when the server tells it something. */
+  messageSteps: Pick<typeof import('@/store/message-store/new-messages'), 'handleIncomingNew'> &
+    Pick<
+      typeof import('@/store/message-store/incoming-changes'),
+      'handleIncomingDeleted' | 'handleIncomingEdited'
+    > &
+    Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'>;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   database: typeof import('@/storage/local-db').getLocalDb;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;

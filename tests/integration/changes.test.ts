@@ -111,7 +111,7 @@ test('nothing older brings back the words before an edit that is on its way', as
   const { anna, withBoris } = people;
   await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
-    async ({ messages, messagesApi, waitUntil }, { context, id }) => {
+    async ({ messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
       const { fetch } = globalThis;
       let release = () => {};
@@ -125,7 +125,7 @@ test('nothing older brings back the words before an edit that is on its way', as
       await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
       await messages().resyncActiveConversation(context);
       const { ciphertext, editedAt } = await messagesApi.getMessage(conversationId, id);
-      await messages().handleIncomingEdited({
+      await messageSteps.handleIncomingEdited({
         conversationId,
         messageId: id,
         ciphertext: ciphertext!,
@@ -212,7 +212,7 @@ test('what the server refuses is as it was before', async () => {
 
 test('a message deleted on two devices at once is gone on both', async () => {
   const { anna } = people;
-  await anna.client.run(({ messages }, id) => messages().syncMessageChanges(id), chatId());
+  await anna.client.run(({ messageSteps }, id) => messageSteps.syncMessageChanges(id), chatId());
   const result = await anna.client.run(
     async ({ messages, messagesApi }, { chat, id }) => {
       await messagesApi.deleteMessage(chat, id);
@@ -257,22 +257,22 @@ test('what happens to a message while it is still being read comes after it, in 
   const { anna, boris, withBoris, withAnna } = people;
   await switches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, ['пишу…', 'лишнее']);
-  const shown = await boris.client.run(async ({ messages, messagesApi }, conversationId) => {
+  const shown = await boris.client.run(async ({ messages, messagesApi, messageSteps }, conversationId) => {
     const page = await messagesApi.getMessages(conversationId, { limit: 2 });
     const [extra, answer] = page.messages;
     const edit = (ciphertext: string, second: number) =>
-      messages().handleIncomingEdited({
+      messageSteps.handleIncomingEdited({
         conversationId,
         messageId: answer!.id,
         ciphertext,
         editedAt: `2030-01-01T00:00:0${second}.000Z`,
       });
     await Promise.all([
-      messages().handleIncomingNew({ conversationId, message: answer! }),
+      messageSteps.handleIncomingNew({ conversationId, message: answer! }),
       edit('unreadable', 1),
       edit(answer!.ciphertext!, 2),
-      messages().handleIncomingNew({ conversationId, message: extra! }),
-      messages().handleIncomingDeleted({
+      messageSteps.handleIncomingNew({ conversationId, message: extra! }),
+      messageSteps.handleIncomingDeleted({
         conversationId,
         messageId: extra!.id,
         deletedAt: '2030-01-01T00:00:00.000Z',

@@ -82,17 +82,20 @@ test('a burst of messages changes the open chat once or twice, not once for each
   await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
   await sendAll(anna.client, withBoris, texts);
   await switches({ muteEvents: [] });
-  const changes = await boris.client.run(async ({ messageStore, messages, messagesApi }, conversationId) => {
-    const page = await messagesApi.getMessages(conversationId, { limit: 100 });
-    let count = 0;
-    const stop = messageStore.useMessageStore.subscribe((state, before) => {
-      if (state.byConversation !== before.byConversation) count += 1;
-    });
-    const events = page.messages.reverse().map((message) => ({ conversationId, message }));
-    await Promise.all(events.map((event) => messages().handleIncomingNew(event)));
-    stop();
-    return count;
-  }, withAnna.conversationId);
+  const changes = await boris.client.run(
+    async ({ messageStore, messagesApi, messageSteps }, conversationId) => {
+      const page = await messagesApi.getMessages(conversationId, { limit: 100 });
+      let count = 0;
+      const stop = messageStore.useMessageStore.subscribe((state, before) => {
+        if (state.byConversation !== before.byConversation) count += 1;
+      });
+      const events = page.messages.reverse().map((message) => ({ conversationId, message }));
+      await Promise.all(events.map((event) => messageSteps.handleIncomingNew(event)));
+      stop();
+      return count;
+    },
+    withAnna.conversationId,
+  );
   // A sync may have brought some of them at the same moment.
   const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
   await expect.poll(shown, { timeout: 10_000 }).toEqual(texts);
@@ -138,12 +141,12 @@ test('an open chat goes on after its history was cleared on another device', asy
 
 test('a chat that is opened and synchronised again keeps every row object', async () => {
   const { boris, withAnna } = people;
-  const changed = await boris.client.run(async ({ messages }, chat) => {
+  const changed = await boris.client.run(async ({ messages, messageSteps }, chat) => {
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
     const before = new Set(rows());
     await messages().resyncActiveConversation(chat);
     await messages().openConversation(chat);
-    await messages().syncMessageChanges(chat.conversationId);
+    await messageSteps.syncMessageChanges(chat.conversationId);
     return rows().filter((row) => !before.has(row));
   }, withAnna);
   expect(changed).toEqual([]);

@@ -36,7 +36,7 @@ export async function orTell(action: Promise<unknown>, text = TRY_AGAIN): Promis
 export function markChatRead({ conversationId, lastMessageSequence, hasUnreadReaction }: Chat) {
   if (lastMessageSequence) markConversationReadLocalFirst(conversationId, lastMessageSequence);
   if (!hasUnreadReaction) return;
-  unreadReactionMessageIds.delete(conversationId);
+  unreadReactionMessageIds().delete(conversationId);
   void useConversationListStore.getState().setUnreadReaction(conversationId, false);
   markConversationReactionsSeen(conversationId).catch(() => {}); // the next opened chat tells it again
 }

@@ -98,7 +98,6 @@ interface ConversationListState {
   setNotificationSchedule(conversationId: string, schedule: NotificationSchedule): Promise<void>;
   setPinned(conversationId: string, pinned: boolean): Promise<void>;
   setAutoDelete(conversationId: string, seconds: number | null, applyToHistory?: boolean): Promise<void>;
-  clearAll(): void;
 }
 
 const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
@@ -347,17 +346,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
       change(conversationId, { autoDeleteSeconds });
     },
-
-    clearAll: () =>
-      set({
-        ...EMPTY_SECRET,
-        conversations: [],
-        descriptionById: {},
-        archivedCountBySpace: {},
-        archivedUnreadBySpace: {},
-        isLoadingInitial: true,
-        isComplete: false,
-      }),
   };
 };
 

@@ -15,7 +15,11 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '.';
+import { ingestInboxMessages } from './arrivals';
+import { handleIncomingNew } from './new-messages';
 import { storeArrivals } from './stored-messages';
+import { showStoredTail } from './stored-tail';
+import { handleUnreadCountChanged } from './unread-counts';
 
 const requests: string[] = [];
 /** The newest messages as the server has them. */
@@ -50,7 +54,6 @@ beforeEach(async () => {
     user: { id: ownId, username: 'masha', email: 'masha@example.org' } as never,
   });
   useContactsStore.setState({ contactsById: { boris: { displayAlias: 'Боря' } as never } });
-  store().clearAll();
   drawer.clear();
   requests.length = 0;
   setAppStateForTest('active');
@@ -80,7 +83,6 @@ test('a push counts what is new from others and tells whether something is missi
 });
 
 test('a message behind a hole waits for the missing ones only where they open in order', async () => {
-  const { ingestInboxMessages } = store();
   expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
   expect(await ingestInboxMessages('chat', [await envelope(1, 'раз')], 1)).toBe('ok');
   const chained = await envelope(5, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
@@ -93,7 +95,6 @@ test('a message behind a hole waits for the missing ones only where they open in
 });
 
 test('the sync tells also of an edit and a deletion that no event brought', async () => {
-  const { ingestInboxMessages } = store();
   await ingestInboxMessages('chat', [await envelope(1, 'раз'), await envelope(2, 'лишнее')], 2);
   const time = '2026-03-02T10:00:00.000Z';
   const later = [
@@ -128,7 +129,7 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   ['in the archive', { archived: true }, {}, []],
 ])('the notification of a message %s', async (_where, fields, change, shown) => {
   await inChat({ type: 'group', title: 'Дача', ...fields });
-  await store().handleIncomingNew({
+  await handleIncomingNew({
     conversationId: 'chat',
     message: await envelope(1, '[b]Привет[/b]', change),
   });
@@ -148,24 +149,24 @@ test('an open chat also shows what came with the preview for the list', async ()
   await store().openConversation(context, { localOnly: true });
   newestPage = [await envelope(1, 'раз')];
   await store().refreshConversationPreview(context);
-  await store().handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
+  await handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
   expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
   await store().openConversation(context, { localOnly: true });
   await storeArrivals('chat', [await envelope(1, 'раз')]);
-  await store().showStoredTail('chat');
+  await showStoredTail('chat');
   await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
 test('a message is read at once only where somebody sees it', async () => {
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
-  await store().handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
   expect(requests.filter((request) => request.startsWith('POST'))).toEqual(['POST chat/read']);
   setAppStateForTest('background');
-  await store().handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
   expect(requests.filter((request) => request.startsWith('POST'))).toEqual([
     'POST chat/read',
     'POST messages/ack',
@@ -180,7 +181,7 @@ test('of a burst of unread counts the newest stays, and the list is not drawn fo
   });
   const counts = Array.from({ length: 50 }, (_, index) => index + 1);
   await Promise.all(
-    counts.map((unreadCount) => store().handleUnreadCountChanged({ conversationId: 'chat', unreadCount })),
+    counts.map((unreadCount) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount })),
   );
   stop();
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });

@@ -1,4 +1,4 @@
-import { getConversation } from '@/api/conversations-api';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import {
   encodeAttachmentMessage,
@@ -6,16 +6,14 @@ import {
   parseAttachmentMessage,
   parsePollMessage,
 } from '@/model/message-content';
+import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/types/contents';
-import type { ConversationContext } from '@/model/types/timeline';
-import { getLocalConversation } from '@/storage/conversations';
 import { getPendingOutgoingByClientMessageId, updatePendingOutgoingStatus } from '@/storage/messages';
 import { storeFinishedContent } from '@/storage/messages/history';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
-import { contextOf } from './previews';
-import { pendingRowKey } from './rows';
-import type { GetStore } from './types';
+import { contextOfPending, sendPending } from './outbox';
+import { updateRow } from './timelines';
 
 const log = createDevLogger('message-store');
 
@@ -74,63 +72,38 @@ export function buildAttachmentContent(draftText: string, files: MessageAttachme
   });
 }
 
-/** Where an unsent message with files goes; null when neither the device nor the server knows the chat. */
-async function resolveAttachmentDraftCryptoMeta(
-  record: PendingOutgoingMessage,
-): Promise<ConversationContext | null> {
-  const { conversationId } = record;
-  if (record.conversationType) {
-    return {
-      conversationId,
-      conversationType: record.conversationType as ConversationContext['conversationType'],
-      groupStateVersion: record.groupStateVersion ?? null,
-      peerUserId: record.peerUserId ?? null,
-    };
-  }
-  const local = await getLocalConversation(conversationId);
-  if (local) return contextOf(local);
-  const detail = await getConversation(conversationId).catch(() => null);
-  return (
-    detail && {
-      conversationId,
-      conversationType: detail.type as ConversationContext['conversationType'],
-      groupStateVersion: detail.groupStateVersion ?? null,
-      peerUserId: detail.participant?.id ?? null,
-    }
-  );
-}
-
 async function fail(
-  get: GetStore,
   record: Pick<PendingOutgoingMessage, 'conversationId' | 'localPendingId'>,
   errorMessage: string,
   retryCount: number,
 ): Promise<void> {
   await updatePendingOutgoingStatus(record.localPendingId, 'failed', errorMessage, retryCount);
-  get().updateRow(record.conversationId, pendingRowKey(record.localPendingId), {
+  updateRow(record.conversationId, pendingRowKey(record.localPendingId), {
     sendStatus: 'failed',
     errorMessage,
   });
 }
 
-const finalizing = new Set<string>();
+/** Messages whose uploads have ended and whose content is being made. */
+const accountFinishing = perAccount(() => new Set<string>());
 
 /** Sends a message with files as soon as all of them lie on the server. */
-export async function finishUploads(get: GetStore, clientMessageId: string): Promise<void> {
+export async function finishUploads(clientMessageId: string): Promise<void> {
+  const finishing = accountFinishing();
   const record = await getPendingOutgoingByClientMessageId(clientMessageId);
-  if (!record || record.attachmentTransferIds.length === 0 || finalizing.has(clientMessageId)) return;
+  if (!record || record.attachmentTransferIds.length === 0 || finishing.has(clientMessageId)) return;
   const { transfers, dismissTransfer } = useAttachmentTransferStore.getState();
   const uploads = record.attachmentTransferIds.map((id) => transfers[id]);
   if (!uploads.every((upload) => upload?.status === 'completed')) return;
-  finalizing.add(clientMessageId);
+  finishing.add(clientMessageId);
   try {
     const finished = uploads.filter((upload) => upload !== undefined && hasUploadResult(upload));
     if (finished.length < uploads.length) {
-      await fail(get, record, UPLOAD_WITHOUT_RESULT, record.retryCount);
+      await fail(record, UPLOAD_WITHOUT_RESULT, record.retryCount);
       return;
     }
-    if (!(await resolveAttachmentDraftCryptoMeta(record))) {
-      await fail(get, record, CHAT_NOT_FOUND, record.retryCount);
+    if (!(await contextOfPending(record))) {
+      await fail(record, CHAT_NOT_FOUND, record.retryCount);
       return;
     }
     const files = finished.map((upload, index) =>
@@ -140,9 +113,9 @@ export async function finishUploads(get: GetStore, clientMessageId: string): Pro
     await storeFinishedContent(record.localPendingId, buildAttachmentContent(record.draftText, files));
     for (const transferId of record.attachmentTransferIds) await dismissTransfer(transferId);
   } finally {
-    finalizing.delete(clientMessageId);
+    finishing.delete(clientMessageId);
   }
-  await get().sendPending(record.conversationId);
+  await sendPending(record.conversationId);
 }
 
 const clientMessageIdOf = (transferId: string) => {
@@ -151,7 +124,7 @@ const clientMessageIdOf = (transferId: string) => {
 };
 
 /** Follows the uploads of unsent messages, those restored after a restart included. */
-export function watchUploads(get: GetStore): void {
+export function watchUploads(): void {
   useAttachmentTransferStore.subscribe(({ transfers }, previous) => {
     if (transfers === previous.transfers) return;
     for (const transfer of Object.values(transfers)) {
@@ -159,13 +132,13 @@ export function watchUploads(get: GetStore): void {
       if (previous.transfers[transfer.id]?.status === transfer.status) continue;
       const clientMessageId = clientMessageIdOf(transfer.id);
       const ignore = (error: unknown) => log('upload not followed', { clientMessageId, error });
-      if (transfer.status === 'completed') finishUploads(get, clientMessageId).catch(ignore);
+      if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
       if (transfer.status !== 'failed') continue;
       const record = {
         conversationId: transfer.conversationId,
-        localPendingId: `local-${clientMessageId}`,
+        localPendingId: localPendingIdOf(clientMessageId),
       };
-      fail(get, record, transfer.errorMessage ?? UPLOAD_WITHOUT_RESULT, 0).catch(ignore);
+      fail(record, transfer.errorMessage ?? UPLOAD_WITHOUT_RESULT, 0).catch(ignore);
     }
   });
 }

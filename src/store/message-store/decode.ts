@@ -1,25 +1,32 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { ownUserId, signInGuard } from '@/core/this-account';
+import { signInGuard } from '@/core/this-account';
 import { parseJson } from '@/crypto/encoding';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getSystemNoticeText } from '@/model/people';
 import type { MessageEnvelope } from '@/model/types/messages';
-import type { MessageRow } from '@/model/types/timeline';
+import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
-import { getLocalConversation } from '@/storage/conversations';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { deleteMessageViews } from '@/storage/messages';
-import { readChainDesc, readStoredMessages, readViews, writeViews } from '@/storage/messages/history';
+import { readViews, writeViews } from '@/storage/messages/history';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
 import { bySequenceAscending } from './chain';
-import { refreshPreviewAfterEdit } from './preview-fields';
-import { contentFields, parseSystemNoticePayload } from './rows';
-import type { DecodeResult, DecodeStatus, InternalActions, Slice } from './types';
+import { parseSystemNoticePayload } from './rows';
+import type { DecodeResult, DecodeStatus } from './types';
 
 /** Messages decoded under one turn of the chat's decode lock and written together. */
 const DECODE_CHUNK = 20;
 
 export const toCryptoConversationType = (type: string | null | undefined): 'direct' | 'group' =>
   type === 'direct' ? 'direct' : 'group';
+
+/** Notes which key the chat has now, and answers its version. */
+export const updateKeyState = ({
+  conversationId,
+  conversationType,
+  groupStateVersion,
+}: ConversationContext) =>
+  ensureActiveKeyState(conversationId, toCryptoConversationType(conversationType), groupStateVersion);
 
 /** Decodings of one chat run one after another, in the order they were asked for: old formats open only so. */
 const withRatchetLock = createKeyedQueue();
@@ -35,7 +42,11 @@ interface DecodeInput {
   messageHeader: unknown;
 }
 
-async function openEnvelope(input: DecodeInput, conversationType: string | null): Promise<DecodeResult> {
+/** Opens a message anew, whatever is stored of its text. */
+export async function openEnvelope(
+  input: DecodeInput,
+  conversationType: string | null,
+): Promise<DecodeResult> {
   const { messageHeader } = input;
   const result = await decodeIncomingEnvelope({
     conversationId: input.conversationId,
@@ -193,37 +204,3 @@ export async function ensureDecodedViews(
   await decodeAll(unread, conversationType, results);
   return results;
 }
-
-const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
-
-const idsAwaitingKey = (rows: MessageRow[]) =>
-  rows.flatMap((row) =>
-    row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
-  );
-
-export const createDecodeSlice: Slice<Pick<InternalActions, 'redecodeAwaitingKey'>> = (_set, get) => ({
-  async redecodeAwaitingKey(conversationId) {
-    const conversation = await getLocalConversation(conversationId);
-    const timeline = get().byConversation[conversationId];
-    const waiting = timeline
-      ? [...(await readStoredMessages(idsAwaitingKey(timeline.rows))).values()]
-      : conversation?.lastPreviewStatus === 'missing_session'
-        ? await readChainDesc(conversationId, null, 1)
-        : [];
-    if (waiting.length === 0) return;
-    const results = await ensureDecodedViews(waiting, conversation?.type ?? 'direct', ownUserId());
-    for (const [messageId, { decodeStatus }] of results) {
-      if (awaitsKey(decodeStatus)) results.delete(messageId);
-    }
-    get().updateRows(conversationId, (row) => {
-      const result = row.messageId ? results.get(row.messageId) : undefined;
-      if (!result || row.isDeleted) return row;
-      return { ...row, ...contentFields(result.renderText), decodeStatus: result.decodeStatus };
-    });
-    const last = waiting.find((record) => record.sequence === conversation?.lastMessageSequence);
-    const result = last && results.get(last.messageId);
-    if (result) {
-      await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
-    }
-  },
-});

@@ -1,6 +1,11 @@
-import { createMessageDiscussion, disableMessageDiscussion, markConversationRead } from '@/api/messages-api';
+import {
+  createMessageDiscussion,
+  disableMessageDiscussion as disableOnServer,
+  markConversationRead,
+} from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import type { DiscussionChangedEvent } from '@/model/server-events';
 import {
   clearMessageDiscussion,
   getMessageByDiscussionConversationId,
@@ -10,69 +15,64 @@ import {
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
-import type { DiscussionActions, InternalActions, Slice } from './types';
+import { updateRow } from './timelines';
 
 const log = createDevLogger('message-store');
 
 /** Until the first event of the server counts the comments, this device counts them itself. */
 let serverCountsComments = false;
 
-type DiscussionSlice = DiscussionActions &
-  Pick<InternalActions, 'applyDiscussionChanged' | 'bumpParentDiscussionCommentCount'>;
+/** Answers the id of the comments chat. */
+export async function openMessageDiscussion(conversationId: string, messageId: string): Promise<string> {
+  const { conversationId: discussionConversationId } = await forThisAccount(
+    createMessageDiscussion(conversationId, messageId),
+  );
+  const discussionCommentCount = (await getMessageById(messageId))?.discussionCommentCount ?? 0;
+  await updateMessageDiscussion(messageId, discussionConversationId, discussionCommentCount);
+  await updateDiscussionUnreadCount(messageId, 0);
+  updateRow(conversationId, messageId, {
+    discussionConversationId,
+    discussionCommentCount,
+    discussionUnreadCount: 0,
+  });
+  return discussionConversationId;
+}
 
-export const createDiscussionSlice: Slice<DiscussionSlice> = (_set, get) => ({
-  async openMessageDiscussion(conversationId, messageId) {
-    const { conversationId: discussionConversationId } = await forThisAccount(
-      createMessageDiscussion(conversationId, messageId),
-    );
-    const discussionCommentCount = (await getMessageById(messageId))?.discussionCommentCount ?? 0;
-    await updateMessageDiscussion(messageId, discussionConversationId, discussionCommentCount);
-    await updateDiscussionUnreadCount(messageId, 0);
-    get().updateRow(conversationId, messageId, {
-      discussionConversationId,
-      discussionCommentCount,
-      discussionUnreadCount: 0,
-    });
-    return discussionConversationId;
-  },
+export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
+  await forThisAccount(disableOnServer(conversationId, messageId));
+  await clearMessageDiscussion(messageId);
+  updateRow(conversationId, messageId, {
+    discussionConversationId: null,
+    discussionCommentCount: null,
+    discussionUnreadCount: null,
+  });
+}
 
-  async disableMessageDiscussion(conversationId, messageId) {
-    await forThisAccount(disableMessageDiscussion(conversationId, messageId));
-    await clearMessageDiscussion(messageId);
-    get().updateRow(conversationId, messageId, {
-      discussionConversationId: null,
-      discussionCommentCount: null,
-      discussionUnreadCount: null,
-    });
-  },
+export async function markDiscussionRead(conversationId: string, messageId: string): Promise<void> {
+  const discussion = (await getMessageById(messageId))?.discussionConversationId;
+  if (!discussion) return;
+  await updateDiscussionUnreadCount(messageId, 0);
+  updateRow(conversationId, messageId, { discussionUnreadCount: 0 });
+  const [newest] = await listMessagesDesc(discussion, { limit: 1 });
+  if (!newest) return;
+  markConversationRead(discussion, { sequence: newest.sequence }).catch((error) =>
+    log('discussion read mark not sent', { error }),
+  );
+}
 
-  async markDiscussionRead(conversationId, messageId) {
-    const discussion = (await getMessageById(messageId))?.discussionConversationId;
-    if (!discussion) return;
-    await updateDiscussionUnreadCount(messageId, 0);
-    get().updateRow(conversationId, messageId, { discussionUnreadCount: 0 });
-    const [newest] = await listMessagesDesc(discussion, { limit: 1 });
-    if (!newest) return;
-    markConversationRead(discussion, { sequence: newest.sequence }).catch((error) =>
-      log('discussion read mark not sent', { error }),
-    );
-  },
+export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {
+  const { conversationId, messageId, discussionConversationId, commentCount } = event;
+  if (isDecoyMode()) return;
+  serverCountsComments = true;
+  await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
+  updateRow(conversationId, messageId, { discussionConversationId, discussionCommentCount: commentCount });
+}
 
-  async applyDiscussionChanged({ conversationId, messageId, discussionConversationId, commentCount }) {
-    if (isDecoyMode()) return;
-    serverCountsComments = true;
-    await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
-    get().updateRow(conversationId, messageId, {
-      discussionConversationId,
-      discussionCommentCount: commentCount,
-    });
-  },
-
-  async bumpParentDiscussionCommentCount(conversationId, added) {
-    if (serverCountsComments || added === 0) return;
-    const parent = await getMessageByDiscussionConversationId(conversationId);
-    if (!parent) return;
-    const discussionCommentCount = await incrementDiscussionCommentCount(parent.messageId, added);
-    get().updateRow(parent.conversationId, parent.messageId, { discussionCommentCount });
-  },
-});
+/** Counts new messages of a comments chat on the message they are about. */
+export async function bumpParentDiscussionCommentCount(conversationId: string, added: number): Promise<void> {
+  if (serverCountsComments || added === 0) return;
+  const parent = await getMessageByDiscussionConversationId(conversationId);
+  if (!parent) return;
+  const discussionCommentCount = await incrementDiscussionCommentCount(parent.messageId, added);
+  updateRow(parent.conversationId, parent.messageId, { discussionCommentCount });
+}

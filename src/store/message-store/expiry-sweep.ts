@@ -1,8 +1,9 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { expireLocalMessages, upsertMessageView } from '@/storage/messages';
-import { resetPreviewToLatestLocal, useMessageStore } from '.';
+import { resetPreviewToLatestLocal } from './previews';
 import { tombstoneFields } from './rows';
+import { updateRows } from './timelines';
 
 const log = createDevLogger('expiry-sweep');
 
@@ -24,11 +25,9 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
     idsByChat.set(conversationId, (idsByChat.get(conversationId) ?? new Set()).add(messageId));
   }
   for (const [conversationId, messageIds] of idsByChat) {
-    useMessageStore
-      .getState()
-      .updateRows(conversationId, (row) =>
-        row.messageId && messageIds.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
-      );
+    updateRows(conversationId, (row) =>
+      row.messageId && messageIds.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
+    );
   }
   for (const conversationId of idsByChat.keys()) await resetPreviewToLatestLocal(conversationId);
 }

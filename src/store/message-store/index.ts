@@ -1,56 +1,76 @@
-import { create } from 'zustand';
-import { createArrivalSlice } from './arrivals';
-import { createChangeFeedSlice } from './change-feed';
-import { createDecodeSlice } from './decode';
-import { createDiscussionSlice } from './discussions';
-import { createEditSlice } from './edit';
-import { createHistorySlice } from './history';
-import { createLiveSlice } from './live';
-import { createOpenSlice, hasFreshPreload as isFreshPreload } from './open';
-import { createPreviewSlice } from './previews';
-import { createReadSlice } from './read';
-import { createSendSlice } from './send';
-import { persistSnapshotFromLocal } from './snapshot-refresh';
-import { createTimelineSlice, INITIAL_STATE } from './timelines';
-import type { MessageStore } from './types';
+import type { StoreApi, UseBoundStore } from 'zustand';
+import { setActiveConversation, setActiveConversationAtBottom } from './active-chat';
+import { ingestPushedMessages } from './arrivals';
+import { resyncActiveConversation } from './change-feed';
+import { deleteMessageAction, deleteMessagesAction } from './deletions';
+import { disableMessageDiscussion, markDiscussionRead, openMessageDiscussion } from './discussions';
+import { editMessage } from './edits';
+import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
+import { openConversation, preloadConversation } from './open';
+import { flushPendingOutgoing } from './outbox';
+import { refreshConversationPreview } from './previews';
+import { clearReaction, setReaction } from './reactions';
+import { applyPeerReadCursors, loadReadCursors } from './read';
+import { searchConversationHistory } from './search';
+import { discardPendingMessage, retrySend, sendMessage } from './send';
+import { messageState } from './state';
+import { returnToLiveTail } from './stored-tail';
+import type { MessageStoreState } from './types';
 import { wireMessageStore } from './wiring';
 
+export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arrival-marks';
 export { JUMP_CONTEXT_BELOW, UNREAD_ANCHOR_MAX } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
-export { fetchOlderHistoryPage, loadStandaloneMessageRow } from './history';
+export { loadStandaloneMessageRow } from './history';
+export { hasFreshPreload } from './open';
+export { fetchOlderHistoryPage } from './pages';
+export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
 export { isOwnReadEcho, markConversationReadLocalFirst, markConversationReadProgressive } from './read';
-export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './shared-state';
+export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
 export type * from './types';
 export { isAppInFront } from './visibility';
 
+/** Everything that can be done with messages. */
+const verbs = {
+  setActiveConversation,
+  setActiveConversationAtBottom,
+  loadReadCursors,
+  applyPeerReadCursors,
+
+  preloadConversation,
+  openConversation,
+  loadOlderHistory,
+  prefetchOlderHistory,
+  loadNewerHistory,
+  returnToLiveTail,
+  jumpToMessage,
+  searchConversationHistory,
+  resyncActiveConversation,
+
+  sendMessage,
+  retrySend,
+  flushPendingOutgoing,
+  discardPendingMessage,
+  editMessage,
+  deleteMessageAction,
+  deleteMessagesAction,
+  setReaction,
+  clearReaction,
+
+  openMessageDiscussion,
+  disableMessageDiscussion,
+  markDiscussionRead,
+
+  ingestPushedMessages,
+  refreshConversationPreview,
+};
+
+export type MessageStore = MessageStoreState & typeof verbs;
+
 /**
- * What the chat screens show of messages, and everything that can be done with them. Each slice is a file of
- * its own; they reach each other only through the store.
+ * What the chat screens show of messages, and what others may do with them. The steps behind that are plain functions in
+ * the modules of this folder.
  */
-export const useMessageStore = create<MessageStore>()((...store) => ({
-  ...INITIAL_STATE,
-  ...createTimelineSlice(...store),
-  ...createReadSlice(...store),
-  ...createDecodeSlice(...store),
-  ...createChangeFeedSlice(...store),
-  ...createOpenSlice(...store),
-  ...createHistorySlice(...store),
-  ...createPreviewSlice(...store),
-  ...createDiscussionSlice(...store),
-  ...createArrivalSlice(...store),
-  ...createSendSlice(...store),
-  ...createEditSlice(...store),
-  ...createLiveSlice(...store),
-}));
-
-const { getState } = useMessageStore;
-
-export const hideCallNotices = (callId?: string) => getState().hideCallNotices(callId);
-export const resetPreviewToLatestLocal = (conversationId: string) =>
-  getState().resetPreviewToLatestLocal(conversationId);
-export const hasFreshPreload = (conversationId: string, unreadCount: number) =>
-  isFreshPreload(getState, conversationId, unreadCount);
-export const persistChatOpenSnapshotFromLocal = (conversationId: string) =>
-  persistSnapshotFromLocal(getState, conversationId);
-
-wireMessageStore(getState);
+export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
+useMessageStore.setState(verbs);
+wireMessageStore();

@@ -8,7 +8,7 @@ import {
 } from '@/storage/messages';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { readLocalOpenState } from './open-state';
-import type { GetStore } from './types';
+import { messageState } from './state';
 
 let ownId: string;
 
@@ -27,15 +27,11 @@ async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-
   );
 }
 
-const open = (unread: number, readUpTo?: string) =>
-  readLocalOpenState(
-    (() => ({
-      readCursorsByConversation: readUpTo ? { chat: { [ownId]: { lastReadSeq: readUpTo, readAt: '' } } } : {},
-    })) as unknown as GetStore,
-    'chat',
-    unread,
-    ownId,
-  );
+function open(unread: number, readUpTo?: string) {
+  const marks = readUpTo ? { [ownId]: { lastReadSeq: readUpTo, readAt: '' } } : {};
+  messageState.setState({ readCursorsByConversation: { chat: marks } });
+  return readLocalOpenState('chat', unread, ownId);
+}
 
 const tens = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
 

@@ -3,7 +3,8 @@ import { readChainLinks, type StoredLink } from '@/storage/messages/history';
 import { compareSequences, parseSequence } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_ANCHOR_MAX, UNREAD_SCAN_LIMIT } from './constants';
 import { ownReadMark } from './read';
-import type { GetStore, TimelinePaint } from './types';
+import { messageState } from './state';
+import type { TimelinePaint } from './types';
 import { buildRowsFromLocal, buildWindowFromLocal } from './window';
 
 export const wantedUnread = (unreadCount = 0) =>
@@ -39,7 +40,6 @@ function anchorByCount(records: StoredLink[], wanted: number, userId: string | n
 }
 
 export async function findUnreadAnchorInCache(
-  get: GetStore,
   conversationId: string,
   wanted: number,
   userId: string | null,
@@ -52,7 +52,9 @@ export async function findUnreadAnchorInCache(
     const newest = records[0]?.sequence;
     if (last && (!newest || compareSequences(newest, last) < 0)) return null;
   }
-  const mark = userId ? get().readCursorsByConversation[conversationId]?.[userId] : undefined;
+  const mark = userId
+    ? messageState.getState().readCursorsByConversation[conversationId]?.[userId]
+    : undefined;
   // The server's mark is from the last time it was asked for.
   const told = parseSequence(mark?.lastReadSeq);
   const sent = ownReadMark(conversationId);
@@ -95,12 +97,11 @@ export async function readUnreadWindow(
 
 /** What the device can show of a chat by itself: its first unread message, else its end. */
 export async function readLocalOpenState(
-  get: GetStore,
   conversationId: string,
   wanted: number,
   userId: string | null,
 ): Promise<LocalOpenState> {
-  const localAnchor = await findUnreadAnchorInCache(get, conversationId, wanted, userId, true);
+  const localAnchor = await findUnreadAnchorInCache(conversationId, wanted, userId, true);
   const window = localAnchor ? await readUnreadWindow(conversationId, localAnchor, userId) : null;
   if (window) {
     return { paint: window, openedOnUnread: true, localAnchor };

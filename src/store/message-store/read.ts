@@ -1,35 +1,36 @@
 import { getReadCursors, markConversationRead } from '@/api/messages-api';
-import { onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import type { MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { parseSequence } from './chain';
 import { UNREAD_REFRESH_DELAY_MS } from './constants';
-import type { PeerReadCursor, ReadActions, Slice } from './types';
+import { messageState } from './state';
+import type { PeerReadCursor } from './types';
 
 const log = createDevLogger('message-store');
 
 /** The furthest mark this device has sent for each chat, so that its own echo is no news. */
-const ownReadMarks = new Map<string, bigint>();
-// Two accounts of one device can be in the same chat, and have read different parts of it.
-onAccountScopeChange(() => ownReadMarks.clear());
+const ownReadMarks = perAccount(() => new Map<string, bigint>());
 
 let unreadRefreshTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function noteOwnRead(conversationId: string, sequence: string): void {
   const position = parseSequence(sequence);
   if (position === null) return;
-  if (position > (ownReadMarks.get(conversationId) ?? -1n)) ownReadMarks.set(conversationId, position);
+  const marks = ownReadMarks();
+  if (position > (marks.get(conversationId) ?? -1n)) marks.set(conversationId, position);
 }
 
 /** How far this device has told the server that its user has read. */
 export const ownReadMark = (conversationId: string): bigint | null =>
-  ownReadMarks.get(conversationId) ?? null;
+  ownReadMarks().get(conversationId) ?? null;
 
 export function isOwnReadEcho(conversationId: string, sequence: string): boolean {
-  const mark = ownReadMarks.get(conversationId);
+  const mark = ownReadMarks().get(conversationId);
   const position = parseSequence(sequence);
   return mark !== undefined && position !== null && position <= mark;
 }
@@ -86,38 +87,43 @@ export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]):
   return next;
 }
 
-export const createReadSlice: Slice<ReadActions> = (set, get) => ({
-  async loadReadCursors(conversationId) {
-    if (isDecoyMode()) return;
-    try {
-      const before = get().readCursorsByConversation[conversationId];
-      const entries = await forThisAccount(getReadCursors(conversationId));
-      const cursors: Record<string, ReadCursor> = {};
-      for (const { userId, lastReadSeq, readAt } of entries) {
-        if (lastReadSeq !== null) cursors[userId] = { lastReadSeq, readAt };
-      }
-      set(({ readCursorsByConversation: known }) => {
-        // What was read while the answer was under way may be missing in it.
-        const readSince = Object.entries(known[conversationId] ?? {})
-          .filter(([userId, cursor]) => cursor !== before?.[userId])
-          .map(([userId, { lastReadSeq, readAt }]) => ({
-            conversationId,
-            userId,
-            sequence: lastReadSeq,
-            readAt,
-          }));
-        const told = { ...known, [conversationId]: cursors };
-        return { readCursorsByConversation: advanceReadCursors(told, readSince) };
-      });
-    } catch (error) {
-      log('loadReadCursors failed', { conversationId, error });
+/** Asks the server how far each member has read. */
+export async function loadReadCursors(conversationId: string): Promise<void> {
+  if (isDecoyMode()) return;
+  const cursorsHere = () => messageState.getState().readCursorsByConversation;
+  try {
+    const before = cursorsHere()[conversationId];
+    const entries = await forThisAccount(getReadCursors(conversationId));
+    const told: Record<string, ReadCursor> = {};
+    for (const { userId, lastReadSeq, readAt } of entries) {
+      if (lastReadSeq !== null) told[userId] = { lastReadSeq, readAt };
     }
-  },
-
-  applyPeerReadCursors(updates) {
-    set((state) => {
-      const cursors = advanceReadCursors(state.readCursorsByConversation, updates);
-      return cursors === state.readCursorsByConversation ? state : { readCursorsByConversation: cursors };
+    // What was read while the answer was under way may be missing in it.
+    const readSince = Object.entries(cursorsHere()[conversationId] ?? {})
+      .filter(([userId, cursor]) => cursor !== before?.[userId])
+      .map(([userId, { lastReadSeq, readAt }]) => ({
+        conversationId,
+        userId,
+        sequence: lastReadSeq,
+        readAt,
+      }));
+    messageState.setState({
+      readCursorsByConversation: advanceReadCursors({ ...cursorsHere(), [conversationId]: told }, readSince),
     });
-  },
-});
+  } catch (error) {
+    log('loadReadCursors failed', { conversationId, error });
+  }
+}
+
+export function applyPeerReadCursors(updates: PeerReadCursor[]): void {
+  messageState.setState((state) => {
+    const cursors = advanceReadCursors(state.readCursorsByConversation, updates);
+    return cursors === state.readCursorsByConversation ? state : { readCursorsByConversation: cursors };
+  });
+}
+
+export function handleIncomingAck(event: MessageAckEvent): void {
+  const { conversationId, userId, sequence, state, readAt = new Date().toISOString() } = event;
+  if (state !== 'READ' || isDecoyMode()) return;
+  applyPeerReadCursors([{ conversationId, userId, sequence, readAt }]);
+}

@@ -1,4 +1,5 @@
 import { parseAttachmentMessage } from '@/model/message-content';
+import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
@@ -16,8 +17,6 @@ export const FRESH_TIMELINE: ConversationTimeline = {
   unreadAnchorSequence: null,
   unreadAnchorPending: false,
 };
-
-export const pendingRowKey = (localPendingId: string) => `pending:${localPendingId}`;
 
 export function parseSystemNoticePayload(
   record: Pick<LocalMessageRecord, 'contentKind' | 'systemNoticePayload'>,

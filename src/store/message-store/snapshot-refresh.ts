@@ -1,3 +1,4 @@
+import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import {
@@ -7,18 +8,26 @@ import {
   putChatOpenSnapshot,
   setChatOpenSnapshotsInvalidatedListener,
 } from '@/messaging/chat-open-snapshots';
+import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from './constants';
 import { readLocalOpenState, wantedUnread } from './open-state';
-import type { GetStore } from './types';
 
 const log = createDevLogger('message-store');
 
-/** Chats whose ready first paint is to be made anew. */
-const queue = new Set<string>();
-let timer: ReturnType<typeof setTimeout> | undefined;
-let running = false;
+const worldRefresh = perWorld(
+  () => ({
+    /** Chats whose ready first paint is to be made anew. */
+    queue: new Set<string>(),
+    timer: undefined as ReturnType<typeof setTimeout> | undefined,
+    isRunning: false,
+  }),
+  (refresh) => {
+    refresh.queue.clear();
+    clearTimeout(refresh.timer);
+  },
+);
 
 interface ListedChat {
   conversationId: string;
@@ -42,12 +51,12 @@ function recentChats(): ListedChat[] {
   const time = (chat: ListedChat) => chat.lastMessageAt ?? '';
   return useConversationListStore
     .getState()
-    .conversations.filter((chat) => chat.lastMessageSequence && !chat.conversationId.startsWith('decoy-'))
+    .conversations.filter((chat) => chat.lastMessageSequence && !isDecoyConversationId(chat.conversationId))
     .sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
     .slice(0, SNAPSHOT_RECENT_CHATS);
 }
 
-async function refreshQueued(get: GetStore): Promise<void> {
+async function refreshQueued(queue: Set<string>): Promise<void> {
   await hydrateChatOpenSnapshots();
   for (const conversationId of queue) {
     queue.delete(conversationId);
@@ -55,14 +64,9 @@ async function refreshQueued(get: GetStore): Promise<void> {
     const wanted = wantedUnread(chat?.unreadCount);
     const key = snapshotKeyOf(chat?.lastMessageSequence, wanted);
     if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
-    const userId = ownUserId();
-    if (!userId) {
-      queue.clear();
-      return;
-    }
     try {
       const token = beginChatOpenSnapshot(conversationId);
-      const { paint } = await readLocalOpenState(get, conversationId, wanted, userId);
+      const { paint } = await readLocalOpenState(conversationId, wanted, ownUserId());
       await putChatOpenSnapshot(conversationId, key, paint, token);
     } catch (error) {
       log('chat-open snapshot refresh failed', { conversationId, error });
@@ -71,29 +75,26 @@ async function refreshQueued(get: GetStore): Promise<void> {
   }
 }
 
-function arm(get: GetStore): void {
-  if (timer !== undefined || running || queue.size === 0) return;
-  timer = setTimeout(async () => {
-    timer = undefined;
-    running = true;
-    await refreshQueued(get);
-    running = false;
-    arm(get);
+function enqueue(conversationIds: string[]): void {
+  const { queue } = worldRefresh();
+  for (const conversationId of conversationIds) queue.add(conversationId);
+  arm();
+}
+
+function arm(): void {
+  const refresh = worldRefresh();
+  if (refresh.timer !== undefined || refresh.isRunning || refresh.queue.size === 0) return;
+  refresh.timer = setTimeout(async () => {
+    refresh.timer = undefined;
+    refresh.isRunning = true;
+    await refreshQueued(refresh.queue);
+    refresh.isRunning = false;
+    arm();
   }, SNAPSHOT_REFRESH_DELAY_MS);
 }
 
-export function cancelSnapshotRefresh(): void {
-  queue.clear();
-  clearTimeout(timer);
-  timer = undefined;
-}
-
 /** Keeps the first paints of the recent chats ready while the app runs. */
-export function keepSnapshotsFresh(get: GetStore): void {
-  const enqueue = (conversationIds: string[]) => {
-    for (const conversationId of conversationIds) queue.add(conversationId);
-    arm(get);
-  };
+export function keepSnapshotsFresh(): void {
   useConversationListStore.subscribe((state, previous) => {
     if (state.conversations === previous.conversations || isDecoyMode()) return;
     void hydrateChatOpenSnapshots();
@@ -110,13 +111,13 @@ export function keepSnapshotsFresh(get: GetStore): void {
 }
 
 /** For a chat that a push wrote to: opening it from the notification then paints at once. */
-export async function persistSnapshotFromLocal(get: GetStore, conversationId: string): Promise<void> {
+export async function persistChatOpenSnapshotFromLocal(conversationId: string): Promise<void> {
   const token = beginChatOpenSnapshot(conversationId);
   const conversation = await getLocalConversation(conversationId);
   const userId = ownUserId();
   const wanted = wantedUnread(conversation?.unreadCount);
   const key = snapshotKeyOf(conversation?.lastMessageSequence, wanted);
   if (!key || !userId || isDecoyMode()) return;
-  const { paint } = await readLocalOpenState(get, conversationId, wanted, userId);
+  const { paint } = await readLocalOpenState(conversationId, wanted, userId);
   await putChatOpenSnapshot(conversationId, key, paint, token);
 }

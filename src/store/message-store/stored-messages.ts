@@ -1,13 +1,10 @@
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
-import {
-  deleteMessageViews,
-  replaceReactionsForMessage,
-  upsertMessages as storeRecords,
-} from '@/storage/messages';
+import { deleteMessageViews, replaceReactionsForMessage, upsertMessages } from '@/storage/messages';
 import { readReactions, readStoredMessages, type StoredMessage } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
@@ -67,10 +64,12 @@ export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessage
   return envelopes.map(toRecord);
 }
 
-/** Deletions the user has asked for and the server has not confirmed. */
-export const deletionsUnderWay = new Set<string>();
-/** Messages whose new words are on their way to the server, with the time of the latest edit. */
-export const editsUnderWay = new Map<string, string>();
+/** What the user has changed and the server has not confirmed. */
+export const changesUnderWay = perAccount(() => ({
+  deletions: new Set<string>(),
+  /** With the time of the latest edit. */
+  edits: new Map<string, string>(),
+}));
 
 /**
  * A page from the server may be older than what the user did since: a message he deleted stays deleted, one
@@ -84,17 +83,18 @@ function keepUnsentChanges(
   if (!stored || record.deletedAt) return record;
   const waits = (kind: PendingOperation['kind']) =>
     waiting.some((operation) => operation.kind === kind && operation.targetId === record.messageId);
-  if (stored.deletedAt && (deletionsUnderWay.has(record.messageId) || waits('message_delete'))) {
+  const { deletions, edits } = changesUnderWay();
+  if (stored.deletedAt && (deletions.has(record.messageId) || waits('message_delete'))) {
     return { ...record, ciphertext: null, deletedAt: stored.deletedAt };
   }
-  return editsUnderWay.has(record.messageId) || waits('message_edit')
+  return edits.has(record.messageId) || waits('message_edit')
     ? { ...record, ciphertext: stored.ciphertext, editedAt: stored.editedAt }
     : record;
 }
 
-/** Stores messages and opens those anew that were edited since; answers what was stored before. */
-export async function upsertMessages(records: LocalMessageRecord[]): Promise<Map<string, StoredMessage>> {
-  if (records.length === 0) return new Map();
+/** Takes over what the server has of messages, known ones included, and opens those anew that were edited since. */
+export async function mergeMessages(records: LocalMessageRecord[]): Promise<void> {
+  if (records.length === 0) return;
   const userId = ownUserId();
   const stored = await readStoredMessages(records.map((record) => record.messageId));
   const waiting = stored.size > 0 ? await listPendingOperations() : [];
@@ -105,27 +105,20 @@ export async function upsertMessages(records: LocalMessageRecord[]): Promise<Map
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
     return before.editedAt !== record.editedAt && before.ciphertext !== record.ciphertext;
   });
-  await storeRecords(current);
-  if (edited.length > 0) {
-    try {
-      await deleteMessageViews(edited.map((record) => record.messageId));
-      const conversation = await getLocalConversation(edited[0]!.conversationId);
-      const results = await ensureDecodedViews(edited, conversation?.type ?? 'direct', userId);
-      for (const record of edited) {
-        const result = results.get(record.messageId)!;
-        await refreshPreviewAfterEdit(
-          record.conversationId,
-          record.messageId,
-          result.renderText,
-          result.decodeStatus,
-        );
-      }
-    } catch (error) {
-      // The new texts are opened when the chat is next shown.
-      log('edited messages not decoded', { error });
+  await upsertMessages(current);
+  if (edited.length === 0) return;
+  try {
+    await deleteMessageViews(edited.map((record) => record.messageId));
+    const conversation = await getLocalConversation(edited[0]!.conversationId);
+    const results = await ensureDecodedViews(edited, conversation?.type ?? 'direct', userId);
+    for (const { conversationId, messageId } of edited) {
+      const { renderText, decodeStatus } = results.get(messageId)!;
+      await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus);
     }
+  } catch (error) {
+    // The new texts are opened when the chat is next shown.
+    log('edited messages not decoded', { error });
   }
-  return stored;
 }
 
 const reactionKeys = (reactions: MessageReaction[]) =>
@@ -180,7 +173,7 @@ export function storeArrivals(
     const known = await readStoredMessages(envelopes.map((envelope) => envelope.id));
     const arrived = envelopes.filter((envelope) => !known.has(envelope.id));
     const fresh = recordsFromEnvelopes(arrived);
-    await storeRecords(fresh);
+    await upsertMessages(fresh);
     await persistReactions(arrived.filter((envelope) => envelope.reactions?.length));
     return { fresh, known };
   });
@@ -192,7 +185,7 @@ export async function storeEnvelopes(
   conversationType: string | null,
 ): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
   const records = recordsFromEnvelopes(envelopes);
-  await upsertMessages(records);
+  await mergeMessages(records);
   await persistReactions(envelopes);
   const stored = await readStoredMessages(records.map((record) => record.messageId));
   const current = records.map((record) => stored.get(record.messageId) ?? record);

@@ -1,157 +1,95 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
-import { resetChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
-import type { ConversationTimeline } from '@/model/types/timeline';
-import { countStoredNewer } from '@/storage/messages/history';
-import { HISTORY_PAGE_SIZE, RETAINED_TIMELINES } from './constants';
-import { FRESH_TIMELINE, newestDelivered, shareUnchangedRows } from './rows';
-import { activationOrder, openGeneration, preloadMarks } from './shared-state';
-import { cancelSnapshotRefresh } from './snapshot-refresh';
-import type { GetStore, InternalActions, MessageStoreState, Slice, TimelineActions } from './types';
-import { buildRowsFromLocal, joinTail } from './window';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { getLocalConversation } from '@/storage/conversations';
+import { readChainDesc, readStoredMessages } from '@/storage/messages/history';
+import { ensureDecodedViews } from './decode';
+import { refreshPreviewAfterEdit } from './preview-fields';
+import { contentFields, FRESH_TIMELINE, shareUnchangedRows } from './rows';
+import { messageState } from './state';
+import type { DecodeStatus } from './types';
 
 const log = createDevLogger('message-store');
 
-export const INITIAL_STATE: MessageStoreState = {
-  byConversation: {},
-  readCursorsByConversation: {},
-  readElsewhere: null,
-  activeConversationId: null,
-  activeConversationMeta: null,
-  activeConversationAtBottom: true,
-};
+export const timelineOf = (conversationId: string): ConversationTimeline | undefined =>
+  messageState.getState().byConversation[conversationId];
 
-/** Rows that changed while a reading was under way may be newer than it: then it is read once more. */
-const MAX_READINGS = 6;
+export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
 
-/** More new messages than this are not read to join the rows shown; the chat's end then stands alone. */
-const MAX_JOINED_ARRIVALS = 400;
-
-export async function readAndPaint<T>(
-  get: GetStore,
+/** Chats without a timeline stay without one, unless `create` is set. */
+export function updateTimeline(
   conversationId: string,
-  read: () => Promise<T>,
-  paint: (result: T) => void,
-): Promise<T> {
-  for (let reading = 1; ; reading++) {
-    const rows = get().byConversation[conversationId]?.rows;
-    const result = await read();
-    if (reading < MAX_READINGS && get().byConversation[conversationId]?.rows !== rows) continue;
-    paint(result);
-    return result;
-  }
+  change: (timeline: ConversationTimeline) => Partial<ConversationTimeline> | null,
+  { create = false } = {},
+): void {
+  const shown = rowsOf(conversationId);
+  messageState.setState((state) => {
+    const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
+    const changes = timeline && change(timeline);
+    if (!changes) return state;
+    const next: ConversationTimeline = { ...timeline, ...changes };
+    next.rows = shareUnchangedRows(timeline.rows, next.rows);
+    const fields = Object.keys(next) as (keyof ConversationTimeline)[];
+    const isKnown = state.byConversation[conversationId] !== undefined;
+    if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
+    return { byConversation: { ...state.byConversation, [conversationId]: next } };
+  });
+  // A message is stored before it is opened: a reading in between, or after a broken attempt, has no text of it.
+  const rows = rowsOf(conversationId);
+  if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
+  redecodeAwaitingKey(conversationId).catch((error) => log('messages not opened', { conversationId, error }));
 }
 
-type TimelineSlice = TimelineActions &
-  Pick<InternalActions, 'updateTimeline' | 'updateRows' | 'updateRow' | 'removeRows' | 'showStoredTail'>;
+/** `change` returns the row itself where nothing changes. */
+export function updateRows(conversationId: string, change: (row: MessageRow) => MessageRow): void {
+  updateTimeline(conversationId, (timeline) => {
+    const rows = timeline.rows.map(change);
+    return rows.some((row, index) => row !== timeline.rows[index]) ? { rows } : null;
+  });
+}
 
-export const createTimelineSlice: Slice<TimelineSlice> = (set, get) => ({
-  setActiveConversation(conversationId, context = null) {
-    const evicted = new Set<string>();
-    if (conversationId) {
-      const at = activationOrder.indexOf(conversationId);
-      if (at !== -1) activationOrder.splice(at, 1);
-      activationOrder.push(conversationId);
-      while (activationOrder.length > RETAINED_TIMELINES) evicted.add(activationOrder.shift()!);
-    }
-    set((state) => ({
-      byConversation: Object.keys(state.byConversation).some((id) => evicted.has(id))
-        ? Object.fromEntries(Object.entries(state.byConversation).filter(([id]) => !evicted.has(id)))
-        : state.byConversation,
-      activeConversationId: conversationId,
-      activeConversationMeta: conversationId ? context : null,
-      activeConversationAtBottom: true,
-    }));
-    // The rows stay unreadable until the next try.
-    if (conversationId)
-      get()
-        .redecodeAwaitingKey(conversationId)
-        .catch(() => {});
-  },
+export function updateRow(conversationId: string, key: string, changes: Partial<MessageRow>): void {
+  updateRows(conversationId, (row) => (row.key === key ? { ...row, ...changes } : row));
+}
 
-  setActiveConversationAtBottom(atBottom) {
-    set((state) =>
-      state.activeConversationAtBottom === atBottom ? state : { activeConversationAtBottom: atBottom },
-    );
-  },
+export function removeRows(conversationId: string, keys: string[]): void {
+  const gone = new Set(keys);
+  updateTimeline(conversationId, (timeline) =>
+    timeline.rows.some((row) => gone.has(row.key))
+      ? { rows: timeline.rows.filter((row) => !gone.has(row.key)) }
+      : null,
+  );
+}
 
-  clearAll() {
-    resetChatOpenSnapshots();
-    cancelSnapshotRefresh();
-    activationOrder.length = 0;
-    preloadMarks.clear();
-    openGeneration.clear();
-    set(INITIAL_STATE);
-  },
+const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
 
-  updateTimeline(conversationId, change, { create = false } = {}) {
-    const shown = get().byConversation[conversationId]?.rows ?? [];
-    set((state) => {
-      const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
-      const changes = timeline && change(timeline);
-      if (!changes) return state;
-      const next: ConversationTimeline = { ...timeline, ...changes };
-      next.rows = shareUnchangedRows(timeline.rows, next.rows);
-      const fields = Object.keys(next) as (keyof ConversationTimeline)[];
-      const isKnown = state.byConversation[conversationId] !== undefined;
-      if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
-      return { byConversation: { ...state.byConversation, [conversationId]: next } };
-    });
-    // A message is stored before it is opened: a reading in between, or after a broken attempt, has no text of it.
-    const rows = get().byConversation[conversationId]?.rows ?? [];
-    if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
-    get()
-      .redecodeAwaitingKey(conversationId)
-      .catch((error) => log('messages not opened', { conversationId, error }));
-  },
+const idsAwaitingKey = (rows: MessageRow[]) =>
+  rows.flatMap((row) =>
+    row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
+  );
 
-  updateRows(conversationId, change) {
-    get().updateTimeline(conversationId, (timeline) => {
-      const rows = timeline.rows.map(change);
-      return rows.some((row, index) => row !== timeline.rows[index]) ? { rows } : null;
-    });
-  },
-
-  updateRow(conversationId, key, changes) {
-    get().updateRows(conversationId, (row) => (row.key === key ? { ...row, ...changes } : row));
-  },
-
-  removeRows(conversationId, keys) {
-    const gone = new Set(keys);
-    get().updateTimeline(conversationId, (timeline) =>
-      timeline.rows.some((row) => gone.has(row.key))
-        ? { rows: timeline.rows.filter((row) => !gone.has(row.key)) }
-        : null,
-    );
-  },
-
-  async showStoredTail(conversationId, beforeShown) {
-    await readAndPaint(
-      get,
-      conversationId,
-      async () => {
-        const newest = newestDelivered(get().byConversation[conversationId]?.rows ?? []);
-        const above = newest ? await countStoredNewer(conversationId, newest.sequence) : 0;
-        const limit =
-          above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
-        const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
-        return { tail, above };
-      },
-      ({ tail, above }) =>
-        get().updateTimeline(conversationId, (timeline) => {
-          if (timeline.hasMoreNewer) return null;
-          const rows = joinTail(timeline.rows, tail);
-          beforeShown?.(rows ?? tail);
-          if (rows) return { rows };
-          const { activeConversationId, activeConversationAtBottom } = get();
-          const reading =
-            timeline.unreadAnchorSequence !== null ||
-            (activeConversationId === conversationId && !activeConversationAtBottom);
-          // Somebody who reads further up keeps his place; the newest messages wait below.
-          return reading
-            ? { hasMoreNewer: true, pendingNewerCount: above }
-            : { rows: tail, hasMoreOlder: true };
-        }),
-    );
-  },
-});
+/** Opens what a chat shows, or the chat list says of it, without its text: a key may have come since. */
+export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
+  const conversation = await getLocalConversation(conversationId);
+  const timeline = timelineOf(conversationId);
+  const waiting = timeline
+    ? [...(await readStoredMessages(idsAwaitingKey(timeline.rows))).values()]
+    : conversation?.lastPreviewStatus === 'missing_session'
+      ? await readChainDesc(conversationId, null, 1)
+      : [];
+  if (waiting.length === 0) return;
+  const results = await ensureDecodedViews(waiting, conversation?.type ?? 'direct', ownUserId());
+  for (const [messageId, { decodeStatus }] of results) {
+    if (awaitsKey(decodeStatus)) results.delete(messageId);
+  }
+  updateRows(conversationId, (row) => {
+    const result = row.messageId ? results.get(row.messageId) : undefined;
+    if (!result || row.isDeleted) return row;
+    return { ...row, ...contentFields(result.renderText), decodeStatus: result.decodeStatus };
+  });
+  const last = waiting.find((record) => record.sequence === conversation?.lastMessageSequence);
+  const result = last && results.get(last.messageId);
+  if (result) {
+    await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
+  }
+}

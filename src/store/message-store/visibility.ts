@@ -1,6 +1,7 @@
 import { getAppState } from '@/platform/app-state';
 import { getDesktopShell } from '@/session/desktop-shell';
-import type { MessageStoreState } from './types';
+import { messageState } from './state';
+import { timelineOf } from './timelines';
 
 /** True where the host knows no window focus. */
 const isWindowFocused = () =>
@@ -9,10 +10,11 @@ const isWindowFocused = () =>
 export const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
 
 /** Whether somebody can be looking at the chat right now. */
-export function isChatInView(
-  state: Pick<MessageStoreState, 'activeConversationId'>,
-  conversationId: string,
-): boolean {
-  const shell = getDesktopShell();
-  return state.activeConversationId === conversationId && !shell?.isWindowHidden() && isAppInFront();
-}
+export const isChatInView = (conversationId: string): boolean =>
+  messageState.getState().activeConversationId === conversationId &&
+  !getDesktopShell()?.isWindowHidden() &&
+  isAppInFront();
+
+/** Whether the newest messages of the chat in front would be on the screen. */
+export const isAtLiveEnd = (conversationId: string): boolean =>
+  messageState.getState().activeConversationAtBottom && !timelineOf(conversationId)?.hasMoreNewer;

@@ -1,6 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
-import { clearReplyKeyboardCache } from '@/messaging/bot-services';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
@@ -8,12 +8,27 @@ import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
-import { setConversationPreviewRefresher, useConversationListStore } from '@/store/conversation-list-store';
+import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
+import { ingestInboxMessages } from './arrivals';
 import { watchUploads } from './attachments';
-import { contextOf } from './previews';
-import { markConversationReadLocalFirst } from './read';
+import { showLocalNewMessages } from './catch-up';
+import { resyncActiveConversation } from './change-feed';
+import { applyDiscussionChanged } from './discussions';
+import { handleIncomingDeleted, handleIncomingEdited, handleReactionChanged } from './incoming-changes';
+import { handleIncomingNew } from './new-messages';
+import { flushPendingOutgoing } from './outbox';
+import { refreshConversationPreview } from './previews';
+import {
+  applyPeerReadCursors,
+  handleIncomingAck,
+  loadReadCursors,
+  markConversationReadLocalFirst,
+} from './read';
 import { keepSnapshotsFresh } from './snapshot-refresh';
-import type { GetStore } from './types';
+import { messageState } from './state';
+import { redecodeAwaitingKey, rowsOf } from './timelines';
+import { handleConversationReadUpdated, handleUnreadCountChanged } from './unread-counts';
+import { isAtLiveEnd } from './visibility';
 
 const log = createDevLogger('message-store');
 
@@ -21,86 +36,86 @@ const log = createDevLogger('message-store');
 const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 
 /** Connects the store with everything that tells it of messages. Called once, for the life of the process. */
-export function wireMessageStore(get: GetStore): void {
-  const redecode = (conversationId: string | null) => {
-    // The rows stay unreadable until the next sign of a key.
-    if (conversationId)
-      get()
-        .redecodeAwaitingKey(conversationId)
-        .catch(() => {});
-  };
-  const redecodeAfterPause = () => {
-    forgetMissedKeys();
-    redecode(get().activeConversationId);
-  };
-  const resyncActive = () => {
-    const context = get().activeConversationMeta;
-    if (context) void get().resyncActiveConversation(context);
-  };
-
-  keepSnapshotsFresh(get);
+export function wireMessageStore(): void {
+  keepSnapshotsFresh();
+  watchUploads();
   onChatKeysChanged(redecode);
-  setConversationPreviewRefresher((context) => get().refreshConversationPreview(context));
-  setInboxMessagesIngester((conversationId, envelopes, unreadCount) =>
-    get().ingestInboxMessages(conversationId, envelopes, unreadCount),
-  );
-  setPeerReadsApplier((reads) => get().applyPeerReadCursors(reads));
+  setConversationPreviewRefresher(refreshConversationPreview);
+  setInboxMessagesIngester(ingestInboxMessages);
+  setPeerReadsApplier(applyPeerReadCursors);
   setInboxTailFetcher(async (conversationId) => {
     const conversation = await getLocalConversation(conversationId);
-    if (conversation) await get().refreshConversationPreview(contextOf(conversation));
+    if (conversation) await refreshConversationPreview(contextOfRecord(conversation));
   });
-
-  const handled = (work: Promise<void>) => void work.catch((error) => log('event not handled', { error }));
   setMessageEventHandlers({
-    onNew: (event) => handled(get().handleIncomingNew(event)),
-    onEdited: (event) => handled(get().handleIncomingEdited(event)),
-    onDeleted: (event) => handled(get().handleIncomingDeleted(event)),
-    onAck: (event) => get().handleIncomingAck(event),
-    onReactionChanged: (event) => handled(get().handleReactionChanged(event)),
-    onDiscussionChanged: (event) => handled(get().applyDiscussionChanged(event)),
-    onUnreadCountChanged: (event) => handled(get().handleUnreadCountChanged(event)),
-    onConversationReadUpdated: (event) => get().handleConversationReadUpdated(event),
-    onReconnect: () => {
-      const { activeConversationId } = get();
-      if (activeConversationId) void get().loadReadCursors(activeConversationId);
-      resyncActive();
-      redecodeAfterPause();
-      void get().flushPendingOutgoing().then(flushPendingOperations);
-    },
+    onNew: logged(handleIncomingNew),
+    onEdited: logged(handleIncomingEdited),
+    onDeleted: logged(handleIncomingDeleted),
+    onAck: handleIncomingAck,
+    onReactionChanged: logged(handleReactionChanged),
+    onDiscussionChanged: logged(applyDiscussionChanged),
+    onUnreadCountChanged: logged(handleUnreadCountChanged),
+    onConversationReadUpdated: handleConversationReadUpdated,
+    onReconnect: goOnAfterPause,
   });
-
   onAppStateChange((appState) => {
-    if (appState !== 'active') return;
-    const { activeConversationId } = get();
-    if (activeConversationId) {
-      get()
-        .showLocalNewMessages(activeConversationId, true)
-        .catch((error) => log('open chat not brought up to date', { error }));
-    }
-    for (const delay of FOREGROUND_RESYNCS_MS) {
-      setTimeout(() => {
-        if (getAppState() === 'active') resyncActive();
-      }, delay);
-    }
+    if (appState === 'active') showMissed();
   });
-  onWindowFocus(() => {
-    const { activeConversationAtBottom, activeConversationId, byConversation } = get();
-    const timeline = activeConversationId ? byConversation[activeConversationId] : undefined;
-    if (!activeConversationId || !activeConversationAtBottom || !timeline || timeline.hasMoreNewer) return;
-    const newest = timeline.rows.find((row) => row.sequence !== null && !row.isDeleted);
-    if (newest?.sequence) markConversationReadLocalFirst(activeConversationId, newest.sequence);
-  });
-
+  onWindowFocus(markSeenRead);
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
-    void get().flushPendingOutgoing();
+    void flushPendingOutgoing();
     redecodeAfterPause();
   });
-  useAuthStore.subscribe(({ status }, previous) => {
-    if (previous.status !== 'authenticated' || status === 'authenticated') return;
-    get().clearAll();
-    useConversationListStore.getState().clearAll();
-    clearReplyKeyboardCache();
-  });
-  watchUploads(get);
+}
+
+const logged =
+  <Event>(handle: (event: Event) => Promise<void>) =>
+  (event: Event): void =>
+    void handle(event).catch((error) => log('event not handled', { error }));
+
+function redecode(conversationId: string | null): void {
+  // The rows stay unreadable until the next sign of a key.
+  if (conversationId) redecodeAwaitingKey(conversationId).catch(() => {});
+}
+
+function redecodeAfterPause(): void {
+  forgetMissedKeys();
+  redecode(messageState.getState().activeConversationId);
+}
+
+function resyncActive(): void {
+  const context = messageState.getState().activeConversationMeta;
+  if (context) void resyncActiveConversation(context);
+}
+
+function goOnAfterPause(): void {
+  const { activeConversationId } = messageState.getState();
+  if (activeConversationId) void loadReadCursors(activeConversationId);
+  resyncActive();
+  redecodeAfterPause();
+  void flushPendingOutgoing().then(flushPendingOperations);
+}
+
+/** The app is in front again. */
+function showMissed(): void {
+  const { activeConversationId } = messageState.getState();
+  if (activeConversationId) {
+    showLocalNewMessages(activeConversationId, true).catch((error) =>
+      log('open chat not brought up to date', { error }),
+    );
+  }
+  for (const delay of FOREGROUND_RESYNCS_MS) {
+    setTimeout(() => {
+      if (getAppState() === 'active') resyncActive();
+    }, delay);
+  }
+}
+
+/** Whoever comes back to the window sees the end of the chat that is open in it. */
+function markSeenRead(): void {
+  const { activeConversationId } = messageState.getState();
+  if (!activeConversationId || !isAtLiveEnd(activeConversationId)) return;
+  const newest = rowsOf(activeConversationId).find((row) => row.sequence !== null && !row.isDeleted);
+  if (newest?.sequence) markConversationReadLocalFirst(activeConversationId, newest.sequence);
 }

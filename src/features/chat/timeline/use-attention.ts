@@ -41,7 +41,7 @@ export function useAttention(
     mentionsReader: (row) => mentionsUser(row.renderText, mentions, ownId),
     ownId,
     readTo: readTo ? BigInt(readTo) : readBefore,
-    unseenReactions: unreadReactionMessageIds.get(chatId) ?? new Set(),
+    unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
   const look = useEffectEvent(() => setFound(attentionOf(chatId).find(rows, inputs())));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
@@ -53,9 +53,9 @@ export function useAttention(
     getUnseenReactionMessageIds(chatId).then(
       (messageIds) => {
         if (dropped || messageIds.length === 0) return;
-        unreadReactionMessageIds.set(
+        unreadReactionMessageIds().set(
           chatId,
-          new Set([...(unreadReactionMessageIds.get(chatId) ?? []), ...messageIds]),
+          new Set([...(unreadReactionMessageIds().get(chatId) ?? []), ...messageIds]),
         );
         for (const messageId of messageIds) attentionOf(chatId).forgetReactions(messageId);
         look();
@@ -74,7 +74,7 @@ export function useAttention(
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the server's answer fills the set that is looked through
   useEffect(() => {
-    const unseen = unreadReactionMessageIds.get(chatId);
+    const unseen = unreadReactionMessageIds().get(chatId);
     if (!isWhole || !unseen?.size) return;
     const shown = new Set(rows.map(({ messageId }) => messageId));
     const gone = [...unseen].filter((messageId) => !shown.has(messageId));
@@ -107,7 +107,7 @@ export function useAttention(
 }
 
 function reportSeen(chatId: string, messageIds: string[]) {
-  const unseen = unreadReactionMessageIds.get(chatId);
+  const unseen = unreadReactionMessageIds().get(chatId);
   for (const messageId of messageIds) unseen?.delete(messageId);
   markConversationReactionsSeen(chatId, messageIds).catch((error) =>
     log('mark seen failed', { chatId, error }),

@@ -1,8 +1,16 @@
 import { getPublicProfile } from '@/api/users-api';
+import { createDevLogger } from '@/core/dev-logger';
 import { parseAttachmentMessage, pluralizeFiles } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
+import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
+import type { LocalMessageRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { isSilenced } from './quiet-hours';
+import { parseSystemNoticePayload } from './rows';
+
+const log = createDevLogger('message-store');
 
 export interface MessageNotificationContent {
   title: string;
@@ -62,4 +70,34 @@ export async function resolveNotificationContent(
     groupTitle,
     conversationType: isGroup ? 'GROUP' : 'DIRECT',
   };
+}
+
+async function mayNotify(conversationId: string): Promise<boolean> {
+  if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
+  // A chat nobody can read the rules of announces itself rather than staying unheard.
+  const conversation = await getLocalConversation(conversationId).catch(() => null);
+  if (!conversation) return true;
+  return !conversation.secret && !conversation.archived && !isSilenced(conversation);
+}
+
+async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {
+  const { conversationId, messageId, senderId } = record;
+  if (senderId === null && parseSystemNoticePayload(record)?.type === 'CALL') return;
+  const content = senderId
+    ? await resolveNotificationContent(conversationId, senderId, text ?? '')
+    : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
+  if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
+  await notifyNewMessage({ ...content, conversationId, messageId });
+}
+
+/** Shows a notification for each of these messages of one chat, unless the chat is to keep silent. */
+export async function notifyOfMessages(
+  conversationId: string,
+  records: LocalMessageRecord[],
+  textOf: (record: LocalMessageRecord) => string | null,
+): Promise<void> {
+  if (records.length === 0 || !(await mayNotify(conversationId))) return;
+  for (const record of records) {
+    await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
+  }
 }

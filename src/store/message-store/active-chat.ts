@@ -1,0 +1,41 @@
+import { perWorld } from '@/core/account-store';
+import type { ConversationContext } from '@/model/types/timeline';
+import { RETAINED_TIMELINES } from './constants';
+import { messageState } from './state';
+import { redecodeAwaitingKey } from './timelines';
+
+/** The chats activated last, oldest first. */
+const worldOrder = perWorld(() => new Set<string>());
+
+/** Puts a chat in front, and forgets the messages of chats that nobody has looked at for long. */
+export function setActiveConversation(
+  conversationId: string | null,
+  context: ConversationContext | null = null,
+): void {
+  const evicted = new Set<string>();
+  if (conversationId) {
+    const order = worldOrder();
+    order.delete(conversationId);
+    order.add(conversationId);
+    for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
+      order.delete(oldest);
+      evicted.add(oldest);
+    }
+  }
+  messageState.setState((state) => ({
+    byConversation: Object.keys(state.byConversation).some((id) => evicted.has(id))
+      ? Object.fromEntries(Object.entries(state.byConversation).filter(([id]) => !evicted.has(id)))
+      : state.byConversation,
+    activeConversationId: conversationId,
+    activeConversationMeta: conversationId ? context : null,
+    activeConversationAtBottom: true,
+  }));
+  // The rows stay unreadable until the next try.
+  if (conversationId) redecodeAwaitingKey(conversationId).catch(() => {});
+}
+
+export function setActiveConversationAtBottom(atBottom: boolean): void {
+  messageState.setState((state) =>
+    state.activeConversationAtBottom === atBottom ? state : { activeConversationAtBottom: atBottom },
+  );
+}

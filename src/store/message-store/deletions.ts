@@ -1,0 +1,98 @@
+import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError } from '@/core/this-account';
+import { queueMessageDelete } from '@/messaging/pending-operations';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { hideMessagesLocally, updateMessageDeleted } from '@/storage/messages';
+import { writeViews } from '@/storage/messages/history';
+import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
+import { syncMessageChanges } from './change-feed';
+import { viewOf } from './decode';
+import { type Before, remember, restore, sendInOrder } from './own-changes';
+import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from './previews';
+import { tombstoneFields } from './rows';
+import { changesUnderWay } from './stored-messages';
+import { removeRows, rowsOf, updateRows } from './timelines';
+import type { ChangeResult } from './types';
+
+const log = createDevLogger('message-store');
+
+/** Deletes for everyone. */
+export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
+  const files = rowsOf(conversationId).find((row) => row.messageId === messageId)?.attachments ?? [];
+  const before = await remember(conversationId, [messageId]);
+  await tombstone(conversationId, before);
+  await refreshPreviewAfterDeletion(conversationId, messageId);
+  const result = await finishMessageDelete(conversationId, messageId, before.get(messageId)!);
+  if (result.ok) {
+    for (const { attachmentId } of files) {
+      deleteStoredAttachment(attachmentId).catch((error) =>
+        log('file of a deleted message stays', { attachmentId, error }),
+      );
+    }
+  }
+  return result;
+}
+
+/** Own messages go for everyone, the others only from this device. */
+export async function deleteMessagesAction(
+  conversationId: string,
+  messages: { messageId: string; isOwn: boolean }[],
+): Promise<ChangeResult> {
+  const others = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
+  if (others.length > 0) {
+    await hideMessagesLocally(others);
+    removeRows(conversationId, others);
+  }
+  const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
+  const before = await remember(conversationId, own);
+  if (own.length > 0) await tombstone(conversationId, before);
+  await resetPreviewToLatestLocal(conversationId);
+  const results = await Promise.all(
+    own.map((messageId) => finishMessageDelete(conversationId, messageId, before.get(messageId)!)),
+  );
+  return results.find((result) => !result.ok) ?? { ok: true };
+}
+
+async function tombstone(conversationId: string, before: Map<string, Before>): Promise<void> {
+  const deletedAt = new Date().toISOString();
+  for (const messageId of before.keys()) {
+    changesUnderWay().deletions.add(messageId);
+    await updateMessageDeleted(messageId, deletedAt);
+  }
+  await writeViews(
+    [...before.keys()].map((messageId) =>
+      viewOf({ messageId, conversationId }, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
+    ),
+  );
+  updateRows(conversationId, (row) =>
+    row.messageId && before.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
+  );
+}
+
+async function finishMessageDelete(
+  conversationId: string,
+  messageId: string,
+  before: Before,
+): Promise<ChangeResult> {
+  const { deletions } = changesUnderWay();
+  try {
+    await sendInOrder(messageId, ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'], () =>
+      deleteMessage(conversationId, messageId),
+    );
+    return { ok: true };
+  } catch (error) {
+    if (error instanceof LateAnswerError) return { ok: true };
+    if (isRetriableRequestFailure(error)) {
+      await queueMessageDelete(conversationId, messageId);
+      return { ok: true };
+    }
+    await restore(conversationId, messageId, before);
+    await resetPreviewToLatestLocal(conversationId);
+    // Deleted on another device a moment ago: the changes of the chat tell it once more.
+    if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
+    return { ok: false, error: getMessageErrorMessage(error, 'delete') };
+  } finally {
+    deletions.delete(messageId);
+  }
+}

@@ -1,0 +1,109 @@
+import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError } from '@/core/this-account';
+import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
+import { queueMessageEdit } from '@/messaging/pending-operations';
+import { editedContent } from '@/model/contents/edited-content';
+import type { MessageAttachment } from '@/model/types/contents';
+import type { ConversationContext } from '@/model/types/timeline';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import { getActiveKeyVersion } from '@/storage/group-key-state';
+import { updateMessageEdited } from '@/storage/messages';
+import { writeViews } from '@/storage/messages/history';
+import { toCryptoConversationType, viewOf } from './decode';
+import { type Before, remember, restore, sendInOrder } from './own-changes';
+import { refreshPreviewAfterEdit } from './preview-fields';
+import { contentFields } from './rows';
+import { changesUnderWay } from './stored-messages';
+import { updateRow } from './timelines';
+import type { ChangeResult, DecodeStatus } from './types';
+
+const log = createDevLogger('message-store');
+
+const OLD_FORMAT_ERROR = 'Редактирование зашифрованных сообщений пока не поддерживается';
+
+/** A message's new words, as they are stored and sent. */
+interface Edit {
+  conversationId: string;
+  messageId: string;
+  plaintext: string;
+  ciphertext: string;
+  editedAt: string;
+}
+
+/** Replaces the text and the files; whatever else the message carries stays. */
+export async function editMessage(
+  context: ConversationContext,
+  messageId: string,
+  text: string,
+  attachments: MessageAttachment[],
+): Promise<ChangeResult> {
+  const { conversationId } = context;
+  try {
+    const before = (await remember(conversationId, [messageId])).get(messageId)!;
+    if (before.record?.cryptoFormat === 'DIRECT_RATCHET_V1') return { ok: false, error: OLD_FORMAT_ERROR };
+    const plaintext = editedContent(before.view?.renderText, text, attachments);
+    const ciphertext = await seal(context, plaintext, before);
+    const editedAt = new Date().toISOString();
+    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
+    const { edits } = changesUnderWay();
+    edits.set(messageId, editedAt);
+    try {
+      await show(edit);
+      return await finish(edit, before);
+    } finally {
+      if (edits.get(messageId) === editedAt) edits.delete(messageId);
+    }
+  } catch (error) {
+    log('editMessage failed', { conversationId, messageId, error });
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}
+
+async function seal(
+  { conversationId, conversationType, peerUserId }: ConversationContext,
+  plaintext: string,
+  { record }: Before,
+): Promise<string> {
+  return prepareEditedCiphertext({
+    conversationId,
+    conversationType: toCryptoConversationType(conversationType),
+    peerUserId: peerUserId ?? undefined,
+    keyVersion: await getActiveKeyVersion(conversationId),
+    plaintext,
+    original: {
+      cryptoFormat: record?.cryptoFormat ?? 'STUB_V1',
+      messageHeader: record?.messageHeader ?? null,
+      senderId: record?.senderId ?? null,
+    },
+  });
+}
+
+async function show({ conversationId, messageId, plaintext, ciphertext, editedAt }: Edit): Promise<void> {
+  const decodeStatus = 'decoded';
+  await updateMessageEdited(messageId, ciphertext, editedAt);
+  await writeViews([viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus })]);
+  updateRow(conversationId, messageId, { ...contentFields(plaintext), editedAt, decodeStatus });
+  await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
+}
+
+async function finish(edit: Edit, before: Before): Promise<ChangeResult> {
+  const { conversationId, messageId, ciphertext, editedAt } = edit;
+  try {
+    const envelope = await sendInOrder(messageId, ['message_edit'], () =>
+      sendEdit(conversationId, messageId, ciphertext),
+    );
+    await updateMessageEdited(messageId, envelope?.ciphertext ?? ciphertext, envelope?.editedAt ?? editedAt);
+    return { ok: true };
+  } catch (error) {
+    if (error instanceof LateAnswerError) return { ok: true };
+    if (isRetriableRequestFailure(error)) {
+      await queueMessageEdit(conversationId, messageId, ciphertext);
+      return { ok: true };
+    }
+    await restore(conversationId, messageId, before);
+    const { renderText = null, decodeStatus = 'pending' } = before.view ?? {};
+    await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus as DecodeStatus);
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}

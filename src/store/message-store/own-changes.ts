@@ -1,0 +1,54 @@
+import { signInGuard } from '@/core/this-account';
+import { inChangeOrder } from '@/messaging/pending-operations';
+import type { MessageRow } from '@/model/types/timeline';
+import { deleteMessageViews, upsertMessages } from '@/storage/messages';
+import { readStoredMessages, readViews, type StoredMessage, writeViews } from '@/storage/messages/history';
+import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
+import type { MessageView, PendingOperation } from '@/storage/types';
+import { rowsOf, updateRow } from './timelines';
+
+/** The user's own changes of messages are shown at once, and taken back should the server refuse them. */
+
+/** A message as it was before a change. */
+export interface Before {
+  record: StoredMessage | undefined;
+  view: MessageView | undefined;
+  row: MessageRow | undefined;
+}
+
+export async function remember(conversationId: string, messageIds: string[]): Promise<Map<string, Before>> {
+  const [records, views] = await Promise.all([readStoredMessages(messageIds), readViews(messageIds)]);
+  const rows = new Map(rowsOf(conversationId).map((row) => [row.messageId, row]));
+  return new Map(
+    messageIds.map((id) => [id, { record: records.get(id), view: views.get(id), row: rows.get(id) }]),
+  );
+}
+
+export async function restore(conversationId: string, messageId: string, before: Before): Promise<void> {
+  const { record, view, row } = before;
+  if (record) await upsertMessages([record]);
+  if (view) await writeViews([view]);
+  else if (record) await deleteMessageViews([messageId]);
+  if (row) updateRow(conversationId, messageId, row);
+}
+
+/**
+ * Requests about one message leave in the order of the user's changes; `replaced` are the older ones that need not
+ * follow. What comes of them concerns nobody who has signed in meanwhile: his database may hold the same message.
+ */
+export async function sendInOrder<T>(
+  messageId: string,
+  replaced: PendingOperation['kind'][],
+  request: () => Promise<T>,
+): Promise<T> {
+  const checkSignIn = signInGuard();
+  return inChangeOrder(messageId, async () => {
+    checkSignIn();
+    // A failure for which nobody waits any more is a late answer, too.
+    const result = await request().finally(checkSignIn);
+    for (const { kind, operationId, targetId } of await listPendingOperations()) {
+      if (targetId === messageId && replaced.includes(kind)) await deletePendingOperation(operationId);
+    }
+    return result;
+  });
+}

@@ -1,0 +1,80 @@
+import { getMessages, type MessagesQuery } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { getSyncState, upsertSyncState } from '@/storage/messages';
+import type { ConversationSyncState } from '@/storage/types';
+import { compareSequences, lowestSequence } from './chain';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
+import { updateKeyState } from './decode';
+import { storeEnvelopes } from './stored-messages';
+import { mergeSyncState, readHistoryEnd } from './sync-state';
+
+const log = createDevLogger('message-store');
+
+export const clampPage = (limit: number) =>
+  Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
+
+/** Fetches a page and stores it whole before anybody shows it. */
+export async function fetchPage(
+  { conversationId, conversationType }: ConversationContext,
+  query: MessagesQuery,
+): Promise<MessagePage> {
+  if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
+  const page = await forThisAccount(getMessages(conversationId, query));
+  await storeEnvelopes(page.messages, conversationType);
+  return page;
+}
+
+/** Notes how far down the device has the history now; answers how far it had it before. */
+export async function advanceSyncState(
+  conversationId: string,
+  page: MessagePage,
+  beforeSequence?: string,
+): Promise<ConversationSyncState | null> {
+  const previous = await getSyncState(conversationId);
+  await upsertSyncState(mergeSyncState(conversationId, previous, page, beforeSequence));
+  return previous;
+}
+
+/** One more page below the stored history, for screens that list it; the timeline stays as it is. */
+export async function fetchOlderHistoryPage(
+  context: ConversationContext,
+  pageSize = HISTORY_PAGE_SIZE,
+): Promise<{ hasMore: boolean }> {
+  const { conversationId } = context;
+  const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
+  if (!hasMore) return { hasMore };
+  await updateKeyState(context);
+  const page = await fetchPage(context, { beforeSequence, limit: clampPage(pageSize) });
+  await advanceSyncState(conversationId, page, beforeSequence);
+  return { hasMore: page.hasMore && page.messages.length > 0 };
+}
+
+/** Fetches what lies between two stored pieces of history, from the newer one down. */
+export async function fillHistoryGap(
+  context: ConversationContext,
+  fromSequence: string,
+  downToSequence: string,
+): Promise<void> {
+  let current = fromSequence;
+  try {
+    for (let page = 0; compareSequences(current, downToSequence) > 0; page++) {
+      if (page === GAP_FILL_MAX_PAGES) {
+        log('fillHistoryGap: stopped at the page cap, rest is left to scroll pagination', { current });
+        return;
+      }
+      const { messages, hasMore } = await fetchPage(context, {
+        beforeSequence: current,
+        limit: HISTORY_PAGE_SIZE,
+      });
+      const lowest = lowestSequence(messages.map((message) => message.sequence));
+      if (!lowest) return;
+      current = lowest;
+      if (!hasMore) return;
+    }
+  } catch (error) {
+    log('fillHistoryGap failed', { conversationId: context.conversationId, error });
+  }
+}

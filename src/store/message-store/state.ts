@@ -1,0 +1,13 @@
+import { createAccountStore } from '@/core/account-store';
+import type { MessageStoreState } from './types';
+
+/** What the chat screens show of messages. The modules beside this one change it, by the functions of `timelines.ts`. */
+export const messageState = createAccountStore<MessageStoreState>((_set, get) => ({
+  ...get(), // what `index.ts` lets others do with messages stays
+  byConversation: {},
+  readCursorsByConversation: {},
+  readElsewhere: null,
+  activeConversationId: null,
+  activeConversationMeta: null,
+  activeConversationAtBottom: true,
+}));
