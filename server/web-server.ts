@@ -155,6 +155,8 @@ function contentPolicy(page: string, apiUrl: string) {
     "font-src 'self' data:",
     `frame-src https: ${apiUrl}`,
     "object-src 'none'",
+    // In a stranger's frame the signed-in app would take presses meant for what lies over it.
+    "frame-ancestors 'none'",
     "base-uri 'self'",
     "form-action 'self'",
   ].join('; ');

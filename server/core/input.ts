@@ -33,6 +33,13 @@ export function optionalText(fields: Fields, name: string, rule: TextRule = {}):
   return text(fields, name, { min: 0, ...rule });
 }
 
+const PICTURE_FORM = /^$|^data:image\/[a-z+.-]+;base64,[A-Za-z0-9+/]+=*$/;
+
+/** A picture travels whole: an address would tell its owner who looks at it. */
+export function optionalPicture(fields: Fields, name: string, max: number) {
+  return optionalText(fields, name, { max, form: PICTURE_FORM });
+}
+
 /** Takes numbers and, for query parameters, decimal texts. */
 export function integer(
   fields: Fields,

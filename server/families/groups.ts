@@ -3,7 +3,7 @@ import type { JoinRequest } from '../../src/model/types/chats';
 import { type Account, findAccount, isUsernameFree } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { type Fields, flag, optionalText, text, texts } from '../core/input.ts';
+import { type Fields, flag, optionalPicture, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
@@ -64,9 +64,9 @@ export const groupRoutes = defineRoutes((api) => {
         spaceId,
         createdBy: account.id,
         channelUsername,
-        avatarRef: optionalText(body, 'avatarRef', { max: MAX_PICTURE }) || null,
+        avatarRef: optionalPicture(body, 'avatarRef', MAX_PICTURE) || null,
       });
-      saveFullPicture(core, created.id, optionalText(body, 'avatarFull', { max: MAX_FULL_PICTURE }));
+      saveFullPicture(core, created.id, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE));
       seatMember(core, created, account.id, 'OWNER');
       for (const person of people) {
         if (person.id === account.id || !mayBeAdded(core, account, person, created)) continue;
@@ -276,8 +276,8 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
       optionalText(body, 'descriptionCiphertext', { max: MAX_SEALED_TEXT }) || null;
   }
   if (body.avatarRef !== undefined) {
-    changes.avatarRef = optionalText(body, 'avatarRef', { max: MAX_PICTURE }) || null;
-    saveFullPicture(core, chat.id, optionalText(body, 'avatarFull', { max: MAX_FULL_PICTURE }) ?? null);
+    changes.avatarRef = optionalPicture(body, 'avatarRef', MAX_PICTURE) || null;
+    saveFullPicture(core, chat.id, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE) ?? null);
   }
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
   if (body.topicsLayout !== undefined) {

@@ -88,6 +88,7 @@ test('contacts: repeats succeed, sealed parts count their versions, imported one
 test.each([
   [{ username: 'BORIS_L' }, 409],
   [{ username: 'no spaces' }, 400],
+  [{ avatar: 'https://tracker.example/a.png' }, 400],
   [{ birthday: '2020-01-01' }, 400],
   [{ birthday: '1999-02-30' }, 400],
   [{ displayName: ' ' }, 400],

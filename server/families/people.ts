@@ -13,7 +13,7 @@ import {
 import { ageOn, isDate } from '../core/birthday.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
+import { type Fields, flag, integer, optionalPicture, optionalText, text, texts } from '../core/input.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
@@ -257,8 +257,8 @@ function changeProfile(core: Core, account: Account, body: Fields) {
     }
   }
   if (body.avatar !== undefined || body.avatarFull !== undefined) {
-    const avatar = optionalText(body, 'avatar', { max: MAX_PICTURE });
-    const avatarFull = optionalText(body, 'avatarFull', { max: MAX_FULL_PICTURE });
+    const avatar = optionalPicture(body, 'avatar', MAX_PICTURE);
+    const avatarFull = optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE);
     setAvatar(core, account.id, avatar === undefined ? account.avatar : avatar || null, avatarFull || null);
   }
 }

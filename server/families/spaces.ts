@@ -5,7 +5,7 @@ import type { AutoJoinGroup, Space, SpaceMember } from '../../src/model/types/sp
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, optionalText, text, texts } from '../core/input.ts';
+import { type Fields, optionalPicture, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { acquaintances, type Chat, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
 import { fullPicture, MAX_FULL_PICTURE, MAX_PICTURE, saveFullPicture } from './groups.ts';
@@ -331,8 +331,8 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
     changes.nameCryptoFormat = text(body, 'nameCryptoFormat', { form: /^STUB_V1$/ });
   }
   if (body.avatarRef !== undefined) {
-    changes.avatarRef = optionalText(body, 'avatarRef', { max: MAX_PICTURE }) || null;
-    saveFullPicture(core, spaceId, optionalText(body, 'avatarFull', { max: MAX_FULL_PICTURE }) ?? null);
+    changes.avatarRef = optionalPicture(body, 'avatarRef', MAX_PICTURE) || null;
+    saveFullPicture(core, spaceId, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE) ?? null);
   }
   const names = Object.keys(changes);
   if (names.length === 0) return;

@@ -184,7 +184,7 @@ const useStyles = makeStyles((colors) => ({
   cells: { flexDirection: 'row', gap: 4 },
   cancelBelow: { alignItems: 'center', marginTop: 4 },
   button: { paddingVertical: 10, paddingHorizontal: 12, borderRadius: 10 },
-  buttonPressed: { backgroundColor: colors.surface },
+  buttonPressed: { backgroundColor: colors.fillSubtle },
   buttonText: { fontSize: 15, fontWeight: '600' },
   cell: { flex: 1 },
   cellText: { textAlign: 'center' },

@@ -83,7 +83,11 @@ function MenuRow({ icon, label, onPress, destructive }: ActionMenuItem) {
   const { colors } = useTheme();
   const color = destructive ? colors.danger : colors.text;
   return (
-    <Pressable style={pressFill(styles.item, colors.surface)} onPress={onPress} accessibilityRole="menuitem">
+    <Pressable
+      style={pressFill(styles.item, colors.fillSubtle)}
+      onPress={onPress}
+      accessibilityRole="menuitem"
+    >
       <Feather name={icon} size={20} color={color} />
       <Text style={[styles.label, { color }]}>{label}</Text>
     </Pressable>

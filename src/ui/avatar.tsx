@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { harmlessPicture } from '@/model/pictures';
 import { BotGlyph, type GlyphName } from './glyphs';
 import { initialsOf } from './initials';
 import { makeStyles } from './theme/make-styles';
@@ -30,7 +31,17 @@ export interface AvatarProps {
 }
 
 /** The round picture of a person, chat, bot or space. */
-export function Avatar({ name, color, size = 40, online, icon, uri, timerLabel, ...badges }: AvatarProps) {
+export function Avatar({
+  name,
+  color,
+  size = 40,
+  online,
+  icon,
+  uri: wanted,
+  timerLabel,
+  ...badges
+}: AvatarProps) {
+  const uri = harmlessPicture(wanted);
   const styles = useStyles();
   const { colors } = useTheme();
   const circle = { width: size, height: size, borderRadius: size / 2 };

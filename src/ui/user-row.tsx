@@ -49,7 +49,7 @@ export function UserListItem(props: UserListItemProps) {
     <Pressable
       style={pressFill(
         [styles.row, disabled && styles.disabled],
-        onPress && !disabled ? colors.surfaceElevated : 'transparent',
+        onPress && !disabled ? colors.fillSubtle : 'transparent',
       )}
       disabled={disabled || !onPress}
       onPress={onPress}

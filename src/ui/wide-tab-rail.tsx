@@ -55,7 +55,7 @@ const useStyles = makeStyles((colors) => ({
   },
   items: { gap: 4, paddingHorizontal: 6 },
   item: { alignItems: 'center', gap: 4, paddingVertical: 8, borderRadius: 12 },
-  focused: { backgroundColor: colors.surfaceElevated },
+  focused: { backgroundColor: colors.fillSubtle },
   pressed: { opacity: 0.7 },
   dot: {
     position: 'absolute',

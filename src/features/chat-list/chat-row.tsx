@@ -268,7 +268,7 @@ function Badges({ chat }: { chat: LocalConversationRecord }) {
 
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 9 },
-  highlighted: { backgroundColor: colors.surfaceElevated },
+  highlighted: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0 },
   topLine: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   nameLine: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 5 },

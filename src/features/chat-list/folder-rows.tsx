@@ -21,11 +21,7 @@ function FolderRow({ icon, label, detail, unread, quietCount, onPress }: FolderR
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      style={pressFill(styles.row, colors.surfaceElevated)}
-      onPress={onPress}
-      accessibilityRole="button"
-    >
+    <Pressable style={pressFill(styles.row, colors.fillSubtle)} onPress={onPress} accessibilityRole="button">
       {icon}
       <View style={styles.texts}>
         <Text style={styles.label} numberOfLines={1}>

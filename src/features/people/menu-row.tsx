@@ -47,7 +47,7 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 14,
     paddingVertical: 9,
   },
-  pressed: { backgroundColor: colors.surface },
+  pressed: { backgroundColor: colors.fillSubtle },
   icon: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
   texts: { flex: 1, gap: 1 },
   title: { color: colors.text, fontSize: 16 },

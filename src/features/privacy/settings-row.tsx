@@ -43,7 +43,7 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 16,
     paddingVertical: 10,
   },
-  pressed: { backgroundColor: colors.surface },
+  pressed: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, gap: 2 },
   title: { color: colors.text, fontSize: 16 },
   subtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
