@@ -16,6 +16,7 @@ import { Mails } from './core/mails.ts';
 import { PhoneCalls } from './core/phone-calls.ts';
 import { RequestLog } from './core/request-log.ts';
 import { loadSecrets } from './core/secrets.ts';
+import { StoredFiles } from './core/stored-files.ts';
 import { DEFAULT_SWITCHES, type Switches } from './core/switches.ts';
 import { fillDemoData } from './demo/demo-data.ts';
 import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
@@ -23,7 +24,7 @@ import { connectFamilies, routes, tables } from './families/index.ts';
 import { openControlPort } from './local-control/control-port.ts';
 
 export interface ServerOptions {
-  /** Without it everything lives in memory. */
+  /** Without it everything lives in memory, stored files in a temporary folder. */
   dataFolder?: string;
   /** 0 = any free port. */
   apiPort: number;
@@ -62,6 +63,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const log = new RequestLog(options.print);
   const core: Core = {
     db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db')),
+    files: new StoredFiles(dataFolder && path.join(dataFolder, 'files')),
     clock,
     directory,
     switches,
@@ -114,6 +116,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
       await control?.close();
       await api.close();
       core.db.close();
+      core.files.close();
     },
   };
 }

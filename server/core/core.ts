@@ -12,10 +12,12 @@ import type { Memory } from './memory.ts';
 import type { PhoneCalls } from './phone-calls.ts';
 import type { RequestLog } from './request-log.ts';
 import type { Secrets } from './secrets.ts';
+import type { StoredFiles } from './stored-files.ts';
 import type { Switches } from './switches.ts';
 
 export interface Core {
   db: Database;
+  files: StoredFiles;
   clock: Clock;
   events: Events;
   directory: Directory;

@@ -1,6 +1,6 @@
 /** The API's HTTP side: tokens, limits, errors, switches and the request log around the families' handlers. */
 import cors from '@fastify/cors';
-import Fastify, { type FastifyReply, type FastifyRequest } from 'fastify';
+import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import type { Core } from './core.ts';
 import { fail, Refusal } from './errors.ts';
 import { isRecord } from './input.ts';
@@ -76,14 +76,33 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   });
   api.addHook('onResponse', async (request, reply) => logRequest(core, request, reply));
 
+  const { json = [], plain = [] } = Object.groupBy(routes, ({ isPlain }) => (isPlain ? 'plain' : 'json'));
+  addRoutes(core, api, json);
+  await api.register(async (scope) => {
+    // The handler reads the body itself, whatever type it claims to have.
+    scope.addHook('onRequest', async ({ headers }) => {
+      delete headers['content-type'];
+    });
+    scope.addContentTypeParser('*', (_request, _body, done) => done(null));
+    const config = { cors: { origin: '*' } };
+    addRoutes(core, scope, plain, config);
+    for (const path of new Set(plain.map((route) => route.path))) {
+      scope.options(path, { config }, async () => {});
+    }
+  });
+  return api;
+}
+
+function addRoutes(core: Core, api: FastifyInstance, routes: Route[], config = {}) {
   for (const route of routes) {
     api.route({
       method: route.method,
       url: route.path,
+      config,
+      exposeHeadRoute: !route.isPlain, // it would read a whole file
       handler: (request, reply) => answer(core, route, request, reply),
     });
   }
-  return api;
 }
 
 async function answer(core: Core, route: Route, request: FastifyRequest, reply: FastifyReply) {
@@ -94,6 +113,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     body: readBody(request),
     ip: request.ip,
   } as Context;
+  if (route.isPlain) Object.assign(context, { headers: request.headers, content: request.raw });
   if (!route.noToken) {
     const token = request.headers.authorization?.match(/^Bearer (\S+)$/)?.[1];
     if (!token) throw fail(401, 'access token missing');
@@ -107,13 +127,17 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     value = await result;
   } catch (error) {
     discard();
+    // Taken to its end: a client that is still sending would not read the answer.
+    request.raw.resume();
     throw error;
   }
   reply.raw.once('finish', release);
   reply.raw.once('close', release); // the client has gone without its answer
   if (reply.raw.destroyed) release(); // or had gone before
   if (value === undefined) return reply.code(204).send();
-  if (value instanceof FileAnswer) return reply.type(value.type).send(value.content);
+  if (value instanceof FileAnswer) {
+    return reply.code(value.status).headers(value.headers).type(value.type).send(value.content);
+  }
   return reply.send(value);
 }
 

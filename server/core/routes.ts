@@ -11,7 +11,12 @@
  * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, fixed paths win over those
  * with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while a
  * request is handled leave after its answer, and not at all when it fails.
+ *
+ * Files go through plain routes: `api.put('/storage/:key', ({ content }) => …, { isPlain: true })`. Any page may
+ * use them, without token; the body, of any type and length, comes as the stream `content`.
  */
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Readable } from 'node:stream';
 import type { Account } from './accounts.ts';
 import type { Core } from './core.ts';
 import type { Fields } from './input.ts';
@@ -40,14 +45,27 @@ export interface PublicContext<Path extends string = string> {
   ip: string;
 }
 
+export interface PlainContext<Path extends string = string> extends PublicContext<Path> {
+  headers: IncomingHttpHeaders;
+  content: Readable;
+}
+
 /** An answer that is not JSON: `return new FileAnswer('image/jpeg', bytes)`. */
 export class FileAnswer {
   readonly type: string;
-  readonly content: Uint8Array | string;
+  readonly content: Uint8Array | string | Readable;
+  readonly status: number;
+  readonly headers: Record<string, string | number>;
 
-  constructor(type: string, content: Uint8Array | string) {
+  constructor(
+    type: string,
+    content: Uint8Array | string | Readable,
+    { status = 200, headers = {} }: { status?: number; headers?: Record<string, string | number> } = {},
+  ) {
     this.type = type;
     this.content = content;
+    this.status = status;
+    this.headers = headers;
   }
 }
 
@@ -55,19 +73,22 @@ type Answer = object | undefined;
 type Handler<C> = (context: C) => Answer | Promise<Answer>;
 
 export interface Route {
-  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  method: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   path: string;
   noToken: boolean;
+  isPlain: boolean;
   handler: Handler<Context>;
 }
 
 interface Register {
   <Path extends string>(path: Path, handler: Handler<Context<Path>>): void;
   <Path extends string>(path: Path, handler: Handler<PublicContext<Path>>, options: { noToken: true }): void;
+  <Path extends string>(path: Path, handler: Handler<PlainContext<Path>>, options: { isPlain: true }): void;
 }
 
 export interface Api {
   get: Register;
+  head: Register;
   post: Register;
   put: Register;
   patch: Register;
@@ -77,12 +98,14 @@ export interface Api {
 export function defineRoutes(describe: (api: Api) => void): Route[] {
   const routes: Route[] = [];
   const register = (method: Route['method']): Register => {
-    return (path: string, handler: unknown, options?: { noToken: true }) => {
-      routes.push({ method, path, noToken: options?.noToken ?? false, handler: handler as Handler<Context> });
+    return (path: string, handler: unknown, options: { noToken?: true; isPlain?: true } = {}) => {
+      const { isPlain = false, noToken = isPlain } = options;
+      routes.push({ method, path, noToken, isPlain, handler: handler as Handler<Context> });
     };
   };
   describe({
     get: register('GET'),
+    head: register('HEAD'),
     post: register('POST'),
     put: register('PUT'),
     patch: register('PATCH'),

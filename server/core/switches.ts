@@ -15,6 +15,13 @@ export interface Switches {
   updateRequired: { apkUrl?: string; reason?: string; rustoreUrl?: string; desktopUrl?: string } | null;
   /** Paths answered as if this server did not know them. */
   missing: string[];
+  /** false: files go through part and single addresses only. */
+  stream: boolean;
+  /** Files up to so many bytes are sent in one piece, larger ones in parts of `partSize`. */
+  singleLimit: number;
+  partSize: number;
+  /** What becomes of a voice message that is to be transcribed. */
+  transcription: 'done' | 'failed' | 'never';
   accessTokenSeconds: number;
   codeCooldownSeconds: number;
   codeMinutes: number;
@@ -35,6 +42,10 @@ export const DEFAULT_SWITCHES: Readonly<Switches> = {
   failNext: null,
   updateRequired: null,
   missing: [],
+  stream: true,
+  singleLimit: 8 * 1024 * 1024,
+  partSize: 8 * 1024 * 1024,
+  transcription: 'done',
   accessTokenSeconds: 900,
   codeCooldownSeconds: 60,
   codeMinutes: 10,

@@ -6,6 +6,10 @@ import type { Core } from '../core/core.ts';
 import type { Route } from '../core/routes.ts';
 import { ACCOUNT_TABLES } from '../core/schema.ts';
 import { MESSAGING_TABLES } from '../core/schema-messaging.ts';
+import { attachmentRoutes } from './attachments.ts';
+import { storageRoutes } from './attachments-storage.ts';
+import { ATTACHMENT_TABLES, startSweepingAttachments } from './attachments-store.ts';
+import { transcriptRoutes } from './attachments-transcripts.ts';
 import { authRoutes } from './auth.ts';
 import { accountRoutes } from './auth-account.ts';
 import { qrRoutes } from './auth-qr.ts';
@@ -45,12 +49,16 @@ export const routes: Route[] = [
   ...spaceRoutes,
   ...spaceInvitationRoutes,
   ...hidingRoutes,
+  ...attachmentRoutes,
+  ...storageRoutes,
+  ...transcriptRoutes,
   ...miscRoutes,
   ...notBuiltYetRoutes,
 ];
 
-export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES].join('\n');
+export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES, ATTACHMENT_TABLES].join('\n');
 
 export function connectFamilies(core: Core) {
   connectMessaging(core);
+  startSweepingAttachments(core);
 }

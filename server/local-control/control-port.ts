@@ -8,11 +8,21 @@ import Fastify, { type FastifyInstance } from 'fastify';
 import { normalizePhone } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { flag, integer, isRecord, optionalText, record, text, UUID_FORM } from '../core/input.ts';
+import {
+  type Fields,
+  flag,
+  integer,
+  isRecord,
+  optionalText,
+  record,
+  text,
+  UUID_FORM,
+} from '../core/input.ts';
 import { presenceChanged, sendTyping, wasSeen } from '../core/presence.ts';
 import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
 import { type Answer, act, say } from '../demo/act.ts';
 import type { DemoPeople } from '../demo/demo-people.ts';
+import { damageAttachment } from '../families/attachments-store.ts';
 import { CONTROL_PAGE } from './control-page.ts';
 
 export interface ControlOptions {
@@ -53,14 +63,14 @@ export async function openControlPort(options: ControlOptions) {
     if (!account) throw fail(404, `no such demo account: ${fields[name]}`);
     return account;
   };
-  type Handler = (body: Record<string, unknown>, query: Record<string, unknown>) => unknown;
+  type Handler = (body: Fields, query: Fields, params: Fields) => unknown;
   const on = (method: string, url: string, handler: Handler) => {
     control.route({
       method,
       url,
       handler: async (request, reply) => {
         const body = isRecord(request.body) ? request.body : {};
-        const answer = await handler(body, request.query as Record<string, unknown>);
+        const answer = await handler(body, request.query as Fields, request.params as Fields);
         return answer === undefined ? reply.code(204).send() : answer;
       },
     });
@@ -138,6 +148,10 @@ export async function openControlPort(options: ControlOptions) {
     }
   });
 
+  on('POST', '/attachments/:id/damage', (body, _query, params) =>
+    damageAttachment(core, text(params, 'id'), integer(body, 'offset')),
+  );
+
   on('POST', '/clock', (body) => {
     if (body.reset === true) core.clock.reset();
     else core.clock.advance(integer(body, 'advanceMs'));
@@ -153,6 +167,7 @@ export async function openControlPort(options: ControlOptions) {
     for (const connection of [...core.events.connections]) connection.close();
     core.events.shownOnline.clear();
     core.db.clear();
+    core.files.clear();
     core.memory.clear();
     core.mails.clear();
     core.phoneCalls.clear();
