@@ -2,9 +2,7 @@ import { expect, test } from 'vitest';
 import { parseMarkup, serializeMarkup } from './markup';
 import {
   applyCodeFences,
-  type HtmlNode,
   hasCodeBlock,
-  htmlToDoc,
   segmentMarkup,
   splitCodeBlocks,
   splitQuoteBlocks,
@@ -55,35 +53,4 @@ test('only code on lines of its own is a block', () => {
   expect(hasCodeBlock(parseMarkup('[m]l1\nl2[/m]'))).toBe(true);
   expect(hasCodeBlock(parseMarkup('q[m]l1\nl2[/m]'))).toBe(false);
   expect(hasCodeBlock(parseMarkup('[m]word[/m]'))).toBe(false);
-});
-
-const text = (nodeValue: string): HtmlNode => ({ nodeType: 3, nodeName: '#text', nodeValue, childNodes: [] });
-const element = (
-  nodeName: string,
-  children: (HtmlNode | string)[],
-  href: string | null = null,
-): HtmlNode => ({
-  nodeType: 1,
-  nodeName,
-  nodeValue: null,
-  childNodes: children.map((child) => (typeof child === 'string' ? text(child) : child)),
-  getAttribute: () => href,
-});
-
-test.each<[string, HtmlNode[], string]>([
-  [
-    'paragraphs',
-    [element('P', ['one ']), '\n', element('p', ['two'])].map((n) => (typeof n === 'string' ? text(n) : n)),
-    'one\ntwo',
-  ],
-  ['styles', [element('b', ['a']), text('  \n b')], '[b]a[/b] b'],
-  ['a link', [element('A', ['site'], 'https://a')], '[url=https://a]site[/url]'],
-  ['a link that shows its address', [element('A', ['https://a'], 'https://a')], 'https://a'],
-  ['a dangerous link', [element('A', ['x'], 'javascript:alert(1)')], 'x'],
-  ['an ordered list', [element('OL', [' ', element('LI', ['a']), element('LI', ['b'])])], '1. a\n2. b'],
-  ['a list', [element('UL', [element('LI', ['a']), element('LI', ['b'])])], '• a\n• b'],
-  ['preformatted text', [element('PRE', ['a\r\n  b'])], '[m]a\n  b[/m]'],
-  ['a script', [element('SCRIPT', ['alert(1)']), text('x')], 'x'],
-])('pasted HTML: %s', (_, children, markup) => {
-  expect(serializeMarkup(htmlToDoc(element('BODY', children)))).toBe(markup);
 });

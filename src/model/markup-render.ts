@@ -1,10 +1,4 @@
-import {
-  isAllowedLinkUrl,
-  type MarkupDoc,
-  type MarkupSpan,
-  type MarkupSpanType,
-  normalizeSpans,
-} from './markup';
+import { type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
 import { replacePieces } from './rich-text-editing';
 
 /** Cuts a document into what is drawn: styled runs, quotes and code blocks. */
@@ -94,7 +88,7 @@ function startBehind(text: string, blockEnd: number): number {
   return text[blockEnd] === '\n' ? blockEnd + 1 : blockEnd;
 }
 
-function withoutLineFeedsBehind(text: string, start: number, end: number): number {
+export function withoutLineFeedsBehind(text: string, start: number, end: number): number {
   let last = end;
   while (last > start && text[last - 1] === '\n') last -= 1;
   return last;
@@ -182,104 +176,4 @@ export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
   if (replacements.length === 0) return doc;
   const { text, spans } = replacePieces(doc, replacements);
   return { text, spans: normalizeSpans([...spans, ...codeSpans], text.length) };
-}
-
-// Pasted HTML
-
-/** As much of a DOM node as is read here. */
-export interface HtmlNode {
-  /** 1 for elements, 3 for texts. */
-  nodeType: number;
-  nodeName: string;
-  nodeValue: string | null;
-  childNodes: ArrayLike<HtmlNode>;
-  getAttribute?(name: string): string | null;
-}
-
-const ELEMENT = 1;
-const TEXT = 3;
-
-const BLOCK_ELEMENTS = new Set('P DIV LI H1 H2 H3 H4 H5 H6 TR BLOCKQUOTE PRE UL OL TABLE'.split(' '));
-const STYLE_ELEMENTS = new Map<string, MarkupSpanType>([
-  ['B', 'bold'],
-  ['STRONG', 'bold'],
-  ['I', 'italic'],
-  ['EM', 'italic'],
-  ['U', 'underline'],
-  ['INS', 'underline'],
-  ['S', 'strike'],
-  ['DEL', 'strike'],
-  ['STRIKE', 'strike'],
-  ['CODE', 'mono'],
-  ['PRE', 'mono'],
-  ['BLOCKQUOTE', 'quote'],
-]);
-
-export function htmlToDoc(root: HtmlNode): MarkupDoc {
-  const parts: string[] = [];
-  let length = 0;
-  const spans: MarkupSpan[] = [];
-
-  const write = (text: string) => {
-    if (!text) return;
-    parts.push(text);
-    length += text.length;
-  };
-  const lastCharacter = () => parts.at(-1)?.at(-1);
-  const endLine = () => {
-    if (length > 0 && lastCharacter() !== '\n') write('\n');
-  };
-  const removeLast = () => {
-    const last = parts.pop()!;
-    length -= last.length;
-    write(last.slice(0, -1));
-  };
-
-  const writeText = (text: string, isPreformatted: boolean) => {
-    if (isPreformatted) return write(text.replace(/\r\n?/g, '\n'));
-    const joined = text.replace(/\s+/g, ' ');
-    const last = lastCharacter();
-    const dropsSpace = joined.startsWith(' ') && (last === undefined || last === '\n' || last === ' ');
-    write(dropsSpace ? joined.slice(1) : joined);
-  };
-
-  const writeChildren = (node: HtmlNode, isPreformatted: boolean) => {
-    const isNumbered = node.nodeName.toUpperCase() === 'OL';
-    let item = 0;
-    for (const child of Array.from(node.childNodes)) {
-      const name = child.nodeName.toUpperCase();
-      if (name === 'LI') item += 1;
-      if (child.nodeType === TEXT) writeText(child.nodeValue ?? '', isPreformatted);
-      else if (child.nodeType === ELEMENT)
-        writeElement(child, name, isPreformatted, isNumbered ? `${item}. ` : '• ');
-    }
-  };
-
-  const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, marker: string) => {
-    if (name === 'BR') return write('\n');
-    if (name === 'STYLE' || name === 'SCRIPT') return;
-    const isBlock = BLOCK_ELEMENTS.has(name);
-    if (isBlock) endLine();
-    const start = length;
-    const firstPart = parts.length;
-    if (name === 'LI') write(marker);
-    writeChildren(element, isPreformatted || name === 'PRE');
-    if (length > start) {
-      const type = STYLE_ELEMENTS.get(name);
-      if (type) spans.push({ type, start, end: length });
-      const url = name === 'A' ? element.getAttribute?.('href') : null;
-      // A link that shows its own address needs no tag: addresses are links anyway.
-      if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
-        spans.push({ type: 'link', start, end: length, url });
-      }
-    }
-    if (!isBlock) return;
-    if (lastCharacter() === ' ') removeLast();
-    endLine();
-  };
-
-  writeChildren(root, false);
-  const written = parts.join('');
-  const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
-  return { text, spans: normalizeSpans(spans, text.length) };
 }

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
-import { htmlToDoc } from '@/model/markup-render';
+import { htmlToDoc } from '@/model/pasted-html';
 import { SecureVaultKeys } from '@/session/secure-vault';
 import { readThemePref } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';

@@ -1,0 +1,143 @@
+import {
+  isAllowedLinkUrl,
+  type MarkupDoc,
+  type MarkupSpan,
+  type MarkupSpanType,
+  normalizeSpans,
+} from './markup';
+import { withoutLineFeedsBehind } from './markup-render';
+
+/** As much of a DOM node as is read here. */
+export interface HtmlNode {
+  /** 1 for elements, 3 for texts. */
+  nodeType: number;
+  nodeName: string;
+  nodeValue: string | null;
+  childNodes: ArrayLike<HtmlNode>;
+  getAttribute?(name: string): string | null;
+}
+
+const ELEMENT = 1;
+const TEXT = 3;
+
+const BLOCK_ELEMENTS = new Set('P DIV LI H1 H2 H3 H4 H5 H6 TR BLOCKQUOTE PRE UL OL TABLE'.split(' '));
+const STYLE_ELEMENTS = new Map<string, MarkupSpanType>([
+  ['B', 'bold'],
+  ['STRONG', 'bold'],
+  ['I', 'italic'],
+  ['EM', 'italic'],
+  ['U', 'underline'],
+  ['INS', 'underline'],
+  ['S', 'strike'],
+  ['DEL', 'strike'],
+  ['STRIKE', 'strike'],
+  ['CODE', 'mono'],
+  ['PRE', 'mono'],
+  ['BLOCKQUOTE', 'quote'],
+]);
+
+/** They count more than the element's name: some editors wrap all they copy in a B of normal weight. */
+const STYLE_PROPERTIES: [type: MarkupSpanType, property: RegExp, value: RegExp][] = [
+  ['bold', /(?:^|;)\s*font-weight\s*:([^;]*)/i, /bold|[6-9]00/i],
+  ['italic', /(?:^|;)\s*font-style\s*:([^;]*)/i, /italic|oblique/i],
+  ['strike', /(?:^|;)\s*text-decoration(?:-line)?\s*:([^;]*)/i, /line-through/i],
+];
+
+function stylesOf(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
+  const byName = STYLE_ELEMENTS.get(name);
+  const types = new Set(byName && [byName]);
+  const written = element.getAttribute?.('style') ?? '';
+  for (const [type, property, value] of STYLE_PROPERTIES) {
+    const given = property.exec(written)?.[1];
+    if (given === undefined) continue;
+    if (value.test(given)) types.add(type);
+    else types.delete(type);
+  }
+  return types;
+}
+
+/** Reads what other programs put on the clipboard. */
+export function htmlToDoc(root: HtmlNode): MarkupDoc {
+  const parts: string[] = [];
+  let length = 0;
+  const spans: MarkupSpan[] = [];
+  /** Where the table cell begins that is being written: its first paragraph begins no line. */
+  let cellStart = 0;
+
+  const write = (text: string) => {
+    if (!text) return;
+    parts.push(text);
+    length += text.length;
+  };
+  const lastCharacter = () => parts.at(-1)?.at(-1);
+  const endLine = () => {
+    if (length > cellStart && lastCharacter() !== '\n') write('\n');
+  };
+  const replaceLastPart = (change: (last: string) => string) => {
+    const last = parts.pop()!;
+    length -= last.length;
+    write(change(last));
+  };
+  /** The cells of a row stand in one line, a tab between them, as they do in plain text. */
+  const beginCell = (isFirst: boolean) => {
+    if (!isFirst) {
+      while (length > cellStart && /\s/.test(lastCharacter()!)) replaceLastPart((last) => last.trimEnd());
+      write('\t');
+    }
+    cellStart = length;
+  };
+
+  const writeText = (text: string, isPreformatted: boolean) => {
+    if (isPreformatted) return write(text.replace(/\r\n?/g, '\n'));
+    const joined = text.replace(/\s+/g, ' ');
+    const last = lastCharacter();
+    const dropsSpace = joined.startsWith(' ') && (last === undefined || /\s/.test(last));
+    write(dropsSpace ? joined.slice(1) : joined);
+  };
+
+  const writeChildren = (node: HtmlNode, isPreformatted: boolean) => {
+    const isNumbered = node.nodeName.toUpperCase() === 'OL';
+    let item = 0;
+    let cells = 0;
+    for (const child of Array.from(node.childNodes)) {
+      const name = child.nodeName.toUpperCase();
+      if (name === 'LI') item += 1;
+      if (name === 'TD' || name === 'TH') {
+        beginCell(cells === 0);
+        cells += 1;
+      }
+      if (child.nodeType === TEXT) writeText(child.nodeValue ?? '', isPreformatted);
+      else if (child.nodeType === ELEMENT)
+        writeElement(child, name, isPreformatted, isNumbered ? `${item}. ` : '• ');
+    }
+  };
+
+  const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, marker: string) => {
+    if (name === 'BR') return write('\n');
+    if (name === 'STYLE' || name === 'SCRIPT') return;
+    const isBlock = BLOCK_ELEMENTS.has(name);
+    if (isBlock) endLine();
+    const outerCellStart = cellStart;
+    const start = length;
+    const firstPart = parts.length;
+    if (name === 'LI') write(marker);
+    writeChildren(element, isPreformatted || name === 'PRE');
+    if (name === 'TR') cellStart = outerCellStart;
+    if (length > start) {
+      for (const type of stylesOf(element, name)) spans.push({ type, start, end: length });
+      const url = name === 'A' ? element.getAttribute?.('href') : null;
+      // A link that shows its own address needs no tag: addresses are links anyway.
+      if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
+        spans.push({ type: 'link', start, end: length, url });
+      }
+    }
+    if (!isBlock) return;
+    if (lastCharacter() === ' ') replaceLastPart((last) => last.slice(0, -1));
+    endLine();
+  };
+
+  writeChildren(root, false);
+  const written = parts.join('');
+  const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
+  return { text, spans: normalizeSpans(spans, text.length) };
+}
