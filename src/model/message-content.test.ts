@@ -3,20 +3,17 @@ import { settings } from '@/settings';
 import {
   attachmentPreviewText,
   encodeAttachmentMessage,
-  encodeContactMessage,
-  encodeFeedReplyMessage,
-  encodeGifLinkMessage,
-  encodeLocationMessage,
-  encodePollMessage,
-  encodeStickerMessage,
-  flatButtonIndex,
   formatFileSize,
-  isAllowedGifLinkUrl,
-  parseAttachmentMessage,
-  parseBotPayload,
-  parseStickerMessage,
-} from './message-content';
-import type { MessageAttachment, ParsedMessageContent } from './types/contents';
+  type MessageAttachment,
+} from './contents/attachments';
+import { flatButtonIndex, parseBotPayload } from './contents/bot-markup';
+import { encodeContactMessage } from './contents/contact';
+import { encodeFeedReplyMessage } from './contents/feed-quote';
+import { encodeGifLinkMessage, isAllowedGifLinkUrl } from './contents/gif-link';
+import { encodeLocationMessage } from './contents/location';
+import { encodePollMessage } from './contents/poll';
+import { encodeStickerMessage, parseStickerMessage } from './contents/sticker';
+import { type ParsedMessageContent, parseAttachmentMessage } from './message-content';
 
 const file = (fields: Partial<MessageAttachment> = {}): MessageAttachment => ({
   attachmentId: 'f1',

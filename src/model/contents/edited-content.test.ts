@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { encodeAttachmentMessage, encodeFeedReplyMessage } from '../message-content';
+import { encodeAttachmentMessage } from './attachments';
 import { editedContent } from './edited-content';
+import { encodeFeedReplyMessage } from './feed-quote';
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'a.pdf', mime: 'text/plain', size: 2, plainSize: 1 };
 const quote = { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'post' };

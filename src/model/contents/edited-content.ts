@@ -1,10 +1,10 @@
-import { parseTagged } from '../content-values';
-import { encodeAttachmentMessage, parseBotPayload, parseFeedReplyMessage } from '../message-content';
-import type { MessageAttachment } from '../types/contents';
+import { openTagged } from '../message-content';
+import { encodeAttachmentMessage, type MessageAttachment } from './attachments';
+import { parseTagged } from './values';
 
 /**
- * An edit replaces the text and the files of a message. What else it carried stays as it was written: the
- * quote of a feed post, the buttons of a bot. No content holds these and files, too; there the files win.
+ * An edit replaces the text and the files of a message. What else it carried stays as it was written: the quote of a
+ * feed post, the buttons of a bot. No content holds these and files, too; there the files win.
  */
 export function editedContent(
   before: string | null | undefined,
@@ -12,9 +12,6 @@ export function editedContent(
   attachments: MessageAttachment[],
 ): string {
   if (attachments.length > 0) return encodeAttachmentMessage(text, attachments);
-  if (before && (parseFeedReplyMessage(before) || parseBotPayload(before))) {
-    const tag = before.slice(0, before.indexOf('{'));
-    return tag + JSON.stringify({ ...parseTagged(before, tag), t: text });
-  }
-  return text;
+  const { tag, textKey } = openTagged(before)?.kind ?? {};
+  return tag && textKey ? tag + JSON.stringify({ ...parseTagged(before, tag), [textKey]: text }) : text;
 }

@@ -1,16 +1,7 @@
 /** What the chat screen shows. */
+import type { OutgoingAttachment } from '../contents/attachments';
+import type { ContentFields } from '../message-content';
 import type { ConversationType } from './chats';
-import type {
-  BotMarkup,
-  ContactCard,
-  FeedQuote,
-  GifLink,
-  MessageAttachment,
-  OutgoingAttachment,
-  Poll,
-  SharedLocation,
-  StickerLink,
-} from './contents';
 import type { FeedAudience, MessageReaction, SystemNoticePayload } from './messages';
 
 /** Names the chat that an action of the message store works on. */
@@ -42,7 +33,7 @@ export type MessageDecodeStatus =
   | 'tombstoned';
 
 /** One row of a chat: a stored message, or one that still waits in the outbox. */
-export interface MessageRow {
+export interface MessageRow extends ContentFields {
   /** See `row-keys.ts`. */
   key: string;
   messageId: string | null;
@@ -54,16 +45,6 @@ export interface MessageRow {
   editedAt: string | null;
   isDeleted: boolean;
   decodeStatus: MessageDecodeStatus;
-  /** Markup. */
-  renderText: string | null;
-  attachments: MessageAttachment[];
-  botMarkup?: BotMarkup | null;
-  poll?: Poll | null;
-  feedQuote?: FeedQuote | null;
-  contact?: ContactCard | null;
-  gifLink?: GifLink | null;
-  sticker?: StickerLink | null;
-  location?: SharedLocation | null;
   replyToMessageId: string | null;
   forwardedFromSenderId: string | null;
   threadId?: string | null;

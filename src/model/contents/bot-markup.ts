@@ -1,11 +1,52 @@
-import { asFilledText, asList, asObject, asText, parseTagged } from './content-values';
-import type { BotMarkup, InlineButton, ReplyButton, ReplyKeyboard } from './types/contents';
+import type { TaggedKind } from './kind';
+import { asCaption, asFilledText, asList, asObject, asText, parseTagged } from './values';
 
-/** Written by bots and the server only. */
-const BOT_TAG = ' BOT1 ';
+/** A button under a bot's message. */
+export type InlineButton =
+  | { kind: 'feed_share'; text: string; shareText: string; includeMedia: boolean }
+  | { kind: 'chat_share'; text: string; shareText: string }
+  | { kind: 'web_app'; text: string; webApp: string }
+  | { kind: 'url'; text: string; url: string }
+  | { kind: 'callback'; text: string; data: string };
+
+/** A button of the keyboard that a bot puts in place of the typed answer. */
+export interface ReplyButton {
+  text: string;
+  webApp: string | null;
+  /** Asks for the user's own contact card, or for one he picks. */
+  requestContact?: 'own' | 'shared' | null;
+}
+
+export interface ReplyKeyboard {
+  rows: ReplyButton[][];
+  resize: boolean;
+  /** Hides after one use. */
+  oneTime: boolean;
+  placeholder: string | null;
+}
+
+export interface BotMarkup {
+  inline: InlineButton[][] | null;
+  reply: ReplyKeyboard | null;
+  /** Takes away a reply keyboard shown earlier. */
+  removeReply: boolean;
+}
+
+const TAG = ' BOT1 ';
+
+/** A text with buttons. Only bots and the server write it. */
+export const botMarkupKind: TaggedKind<BotMarkup> = {
+  tag: TAG,
+  parse(text) {
+    const payload = parseBotPayload(text);
+    return payload && { caption: asCaption(payload.text), value: payload.markup };
+  },
+  textKey: 't',
+  can: { edit: true, quote: true, forward: true, copy: true },
+};
 
 export function parseBotPayload(text: string | null | undefined): { text: string; markup: BotMarkup } | null {
-  const payload = parseTagged(text, BOT_TAG);
+  const payload = parseTagged(text, TAG);
   if (!payload) return null;
   const inline = parseRows(payload.ik, parseInlineButton);
   return {

@@ -37,3 +37,19 @@ export function parseTagged(text: string | null | undefined, tag: string): JsonO
     return null;
   }
 }
+
+/** Untouched; null when there is nothing to read in it. */
+export function asCaption(text: string): string | null {
+  return text.trim() ? text : null;
+}
+
+/** The size of a picture, which has no side of 0. */
+export function asSize(width: unknown, height: unknown): { width: number; height: number } | null {
+  const size = { width: asNumber(width) ?? 0, height: asNumber(height) ?? 0 };
+  return size.width > 0 && size.height > 0 ? size : null;
+}
+
+/** Absent fields stay away altogether: parsed records are written into messages again. */
+export function withoutAbsent<Value extends object>(value: Value): Value {
+  return Object.fromEntries(Object.entries(value).filter(([, field]) => field !== undefined)) as Value;
+}

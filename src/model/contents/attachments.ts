@@ -1,0 +1,174 @@
+import { stripMarkup } from '../markup';
+import { pluralWord } from '../plural';
+import type { TaggedKind } from './kind';
+import {
+  asCaption,
+  asFilledText,
+  asList,
+  asNumber,
+  asObject,
+  asText,
+  parseTagged,
+  withoutAbsent,
+} from './values';
+
+export type AttachmentKind = 'image' | 'video' | 'video_note' | 'audio' | 'file';
+
+/** One uploaded file, as the text of its message describes it. */
+export interface MessageAttachment {
+  attachmentId: string;
+  /** The file's own key: 32 bytes in base64. */
+  keyB64: string;
+  name: string;
+  mime: string;
+  /** Bytes as stored, encrypted. */
+  size: number;
+  /** Bytes of the file itself. */
+  plainSize: number;
+  /** Without it the MIME type decides. */
+  kind?: AttachmentKind;
+  width?: number;
+  height?: number;
+  durationSeconds?: number;
+  /** Bar heights from 0 to 1; an audio file with them is a voice message. */
+  waveform?: number[];
+  /** A JPEG 16 pixels wide in base64, shown blurred while the file loads. */
+  thumb?: string;
+  /** A still frame of a video: a JPEG in base64. */
+  poster?: string;
+  /** A short video without sound, shown like a GIF. */
+  gif?: boolean;
+  audioTitle?: string;
+  audioArtist?: string;
+  /** A small JPEG in base64. */
+  audioCover?: string;
+}
+
+/** A file before its upload. */
+export interface OutgoingAttachment {
+  localUri: string;
+  name: string;
+  mime: string;
+  kind: AttachmentKind;
+  width: number | null;
+  height: number | null;
+  /** Compress the video first. */
+  compress?: boolean;
+  thumb?: string;
+  poster?: string;
+  waveform?: number[];
+  durationSeconds?: number;
+  gif?: boolean;
+  audioTitle?: string;
+  audioArtist?: string;
+  audioCover?: string;
+}
+
+export const VIDEO_NOTE_MAX_DURATION_SECONDS = 30;
+
+const TAG = ' ATT1 ';
+const KINDS: unknown[] = ['image', 'video', 'video_note', 'audio', 'file'] satisfies AttachmentKind[];
+const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
+
+export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
+  tag: TAG,
+  parse(text) {
+    const files = parseTagged(text, TAG);
+    if (!files) return null;
+    const list = Array.isArray(files.a) ? files.a : [files.a];
+    return {
+      caption: asCaption(asText(files.c) ?? ''),
+      value: list.flatMap((file) => parseAttachment(file) ?? []),
+    };
+  },
+  notification: ({ caption, value: { length } }) => ({
+    body: caption ?? (length === 1 ? 'Прислал файл' : `Прислал ${length} ${pluralizeFiles(length)}`),
+  }),
+  can: { edit: true, quote: true, forward: true, copy: true },
+};
+
+export function encodeAttachmentMessage(caption: string, attachments: MessageAttachment[]): string {
+  return TAG + JSON.stringify({ c: caption, a: attachments });
+}
+
+/** Also the picture of a poll or a quote. */
+export function parseAttachment(value: unknown): MessageAttachment | undefined {
+  const file = asObject(value);
+  const attachmentId = asFilledText(file?.attachmentId);
+  const keyB64 = asFilledText(file?.keyB64);
+  if (!file || !attachmentId || !keyB64) return undefined;
+  const waveform = asList(file.waveform).flatMap((bar) => asNumber(bar) ?? []);
+  return withoutAbsent({
+    attachmentId,
+    keyB64,
+    name: asText(file.name) ?? '',
+    mime: asText(file.mime) ?? '',
+    size: asNumber(file.size) ?? 0,
+    plainSize: asNumber(file.plainSize) ?? 0,
+    kind: KINDS.includes(file.kind) ? (file.kind as AttachmentKind) : undefined,
+    width: asNumber(file.width),
+    height: asNumber(file.height),
+    durationSeconds: asNumber(file.durationSeconds),
+    waveform: waveform.length > 0 ? waveform : undefined,
+    thumb: asText(file.thumb),
+    poster: asText(file.poster),
+    gif: file.gif === true || undefined,
+    audioTitle: asText(file.audioTitle),
+    audioArtist: asText(file.audioArtist),
+    audioCover: asText(file.audioCover),
+  });
+}
+
+/** What tells an attachment's kind, also before it is uploaded. */
+type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;
+
+export function isImageAttachment({ kind, mime }: AttachmentLook): boolean {
+  return kind ? kind === 'image' : mime.startsWith('image/');
+}
+
+export function isVideoAttachment({ kind, mime }: AttachmentLook): boolean {
+  return kind ? kind === 'video' : mime.startsWith('video/');
+}
+
+export function isVideoNoteAttachment({ kind }: AttachmentLook): boolean {
+  return kind === 'video_note';
+}
+
+export function isAudioAttachment({ kind, mime, name }: AttachmentLook): boolean {
+  if (kind === 'audio') return true;
+  const isAudioMime = mime.startsWith('audio/');
+  return kind === 'file' ? isAudioMime || hasAudioExtension(name) : !kind && isAudioMime;
+}
+
+export function hasAudioExtension(name: string): boolean {
+  return AUDIO_EXTENSION.test(name);
+}
+
+/** One line for lists and notifications. */
+export function attachmentPreviewText(
+  caption: string | null | undefined,
+  attachments: readonly AttachmentLook[],
+): string {
+  if (caption?.trim()) return stripMarkup(caption);
+  const [file, ...others] = attachments;
+  if (!file) return '';
+  if (others.length > 0) {
+    const count = attachments.length;
+    return attachments.every(isImageAttachment) ? `📷 ${count} фото` : `📎 ${count} ${pluralizeFiles(count)}`;
+  }
+  if (isAudioAttachment(file)) return '🎵 Аудио';
+  if (isVideoNoteAttachment(file)) return '📹 Видеосообщение';
+  if (isVideoAttachment(file)) return '🎬 Видео';
+  if (!isImageAttachment(file)) return `📎 ${file.name}`;
+  return file.mime === 'image/gif' || file.name.startsWith('gif-') ? '🎞 GIF' : '📷 Фото';
+}
+
+export function pluralizeFiles(count: number): string {
+  return pluralWord(count, 'файл', 'файла', 'файлов');
+}
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} Б`;
+  if (bytes < 1024 * 1024) return `${Math.round(bytes / 1024)} КБ`;
+  return `${(bytes / (1024 * 1024)).toFixed(1)} МБ`;
+}

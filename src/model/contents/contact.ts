@@ -1,0 +1,61 @@
+import type { TaggedKind } from './kind';
+import { asFilledText, asList, parseTagged, withoutAbsent } from './values';
+
+export interface ContactCard {
+  name: string;
+  firstName?: string | null;
+  lastName?: string | null;
+  phones: string[];
+  emails: string[];
+  organization?: string | null;
+  /** Of an account of this service. */
+  userId?: string | null;
+  username?: string | null;
+}
+
+const TAG = ' CONTACT1 ';
+
+export const contactKind: TaggedKind<ContactCard> = {
+  tag: TAG,
+  parse(text) {
+    const value = parseContactMessage(text);
+    return value && { caption: `👤 ${value.name}`, value };
+  },
+  can: { edit: false, quote: true, forward: true, copy: true },
+};
+
+export function encodeContactMessage(card: ContactCard): string {
+  return (
+    TAG +
+    JSON.stringify({
+      n: card.name,
+      f: card.firstName || undefined,
+      l: card.lastName || undefined,
+      p: card.phones.length > 0 ? card.phones : undefined,
+      e: card.emails.length > 0 ? card.emails : undefined,
+      o: card.organization || undefined,
+      u: card.userId || undefined,
+      un: card.username || undefined,
+    })
+  );
+}
+
+export function parseContactMessage(text: string | null | undefined): ContactCard | null {
+  const card = parseTagged(text, TAG);
+  const name = asFilledText(card?.n);
+  if (!card || !name) return null;
+  return withoutAbsent({
+    name,
+    firstName: asFilledText(card.f),
+    lastName: asFilledText(card.l),
+    phones: filledTexts(card.p),
+    emails: filledTexts(card.e),
+    organization: asFilledText(card.o),
+    userId: asFilledText(card.u),
+    username: asFilledText(card.un),
+  });
+}
+
+function filledTexts(value: unknown): string[] {
+  return asList(value).filter((entry): entry is string => Boolean(asFilledText(entry)));
+}

@@ -1,0 +1,53 @@
+import { settings } from '@/settings';
+import type { TaggedKind } from './kind';
+import { asFilledText, asSize, parseTagged, withoutAbsent } from './values';
+
+export interface GifLink {
+  id: string;
+  url: string;
+  width: number;
+  height: number;
+  title?: string | null;
+}
+
+const TAG = ' GIFLINK1 ';
+
+export const gifLinkKind: TaggedKind<GifLink> = {
+  tag: TAG,
+  parse(text) {
+    const value = parseGifLinkMessage(text);
+    return value && { caption: '🎞 GIF', value };
+  },
+  can: { edit: false, quote: true, forward: true, copy: true },
+};
+
+export function encodeGifLinkMessage({ id, url, width, height, title }: GifLink): string {
+  return TAG + JSON.stringify({ i: id, u: url, w: width, h: height, t: title || undefined });
+}
+
+export function parseGifLinkMessage(text: string | null | undefined): GifLink | null {
+  const gif = parseTagged(text, TAG);
+  const url = asFilledText(gif?.u);
+  const size = asSize(gif?.w, gif?.h);
+  if (!gif || !url || !size || !isHttps(url)) return null;
+  return withoutAbsent({ id: asFilledText(gif.i) ?? url, url, ...size, title: asFilledText(gif.t) });
+}
+
+export function isHttps(url: string): boolean {
+  return /^https:\/\//i.test(url);
+}
+
+export function parseUrl(text: string): URL | null {
+  try {
+    return new URL(text);
+  } catch {
+    return null;
+  }
+}
+
+/** The sender checks it before a GIF goes out as a link. */
+export function isAllowedGifLinkUrl(text: string): boolean {
+  const url = parseUrl(text);
+  if (url?.protocol !== 'https:') return false;
+  return settings.gifHosts.some((host) => url.hostname === host || url.hostname.endsWith(`.${host}`));
+}

@@ -1,0 +1,33 @@
+import type { TaggedKind } from './kind';
+import { asFilledText, asNumber, parseTagged, withoutAbsent } from './values';
+
+export interface SharedLocation {
+  latitude: number;
+  longitude: number;
+  address?: string | null;
+}
+
+const TAG = ' LOC1 ';
+
+export const locationKind: TaggedKind<SharedLocation> = {
+  tag: TAG,
+  parse(text) {
+    const value = parseLocationMessage(text);
+    return value && { caption: `📍 ${value.address ?? 'Геопозиция'}`, value };
+  },
+  can: { edit: false, quote: true, forward: true, copy: true },
+};
+
+export function encodeLocationMessage({ latitude, longitude, address }: SharedLocation): string {
+  const sixPlaces = (degrees: number) => Number(degrees.toFixed(6));
+  return TAG + JSON.stringify({ la: sixPlaces(latitude), lo: sixPlaces(longitude), a: address || undefined });
+}
+
+export function parseLocationMessage(text: string | null | undefined): SharedLocation | null {
+  const location = parseTagged(text, TAG);
+  const latitude = asNumber(location?.la);
+  const longitude = asNumber(location?.lo);
+  if (!location || latitude === undefined || longitude === undefined) return null;
+  if (Math.abs(latitude) > 90 || Math.abs(longitude) > 180) return null;
+  return withoutAbsent({ latitude, longitude, address: asFilledText(location.a) });
+}

@@ -1,0 +1,73 @@
+import { settings } from '@/settings';
+import { isAllowedGifLinkUrl, isHttps, parseUrl } from './gif-link';
+import type { TaggedKind } from './kind';
+import { asFilledText, asSize, parseTagged, withoutAbsent } from './values';
+
+export interface StickerLink {
+  id: string;
+  url: string;
+  width: number;
+  height: number;
+  emojis?: string | null;
+  packId?: string | null;
+  mime?: string | null;
+}
+
+const TAG = ' STICKER1 ';
+
+export const stickerKind: TaggedKind<StickerLink> = {
+  tag: TAG,
+  parse(text) {
+    const value = parseStickerMessage(text);
+    const [emoji] = value?.emojis ?? '';
+    return value && { caption: emoji ? `${emoji} Стикер` : 'Стикер', value };
+  },
+  can: { edit: false, quote: true, forward: true, copy: true },
+};
+
+export function encodeStickerMessage(sticker: StickerLink): string {
+  const { id, url, width, height, emojis, packId, mime } = sticker;
+  return (
+    TAG +
+    JSON.stringify({
+      i: id,
+      u: url,
+      w: width,
+      h: height,
+      e: emojis || undefined,
+      p: packId || undefined,
+      m: mime || undefined,
+    })
+  );
+}
+
+export function parseStickerMessage(text: string | null | undefined): StickerLink | null {
+  const sticker = parseTagged(text, TAG);
+  const url = asFilledText(sticker?.u);
+  const size = asSize(sticker?.w, sticker?.h);
+  if (!sticker || !url || !size) return null;
+  const id = asFilledText(sticker.i) ?? url;
+  const isGif = id.startsWith('gifs:') && isHttps(url);
+  if (!isGif && !isAllowedStickerUrl(url)) return null;
+  return withoutAbsent({
+    id,
+    url,
+    ...size,
+    emojis: asFilledText(sticker.e),
+    packId: asFilledText(sticker.p),
+    mime: asFilledText(sticker.m),
+  });
+}
+
+/** Stickers come from the GIF service, or from the sticker files of our own server. */
+export function isAllowedStickerUrl(text: string): boolean {
+  if (isAllowedGifLinkUrl(text)) return true;
+  const url = parseUrl(text);
+  const server = parseUrl(settings.apiBaseUrl);
+  return (
+    (url?.protocol === 'https:' || url?.protocol === 'http:') &&
+    url.protocol === server?.protocol &&
+    url.host === server.host &&
+    url.pathname.includes('/stickers/file/')
+  );
+}
