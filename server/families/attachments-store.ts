@@ -53,7 +53,7 @@ export function insertAttachment(core: Core, attachment: Attachment) {
   );
 }
 
-export async function removeAttachment(core: Core, { id, fileId }: Pick<Attachment, 'id' | 'fileId'>) {
+export async function removeAttachment(core: Core, { id, fileId }: Attachment) {
   core.db.run('DELETE FROM attachments WHERE id = ?', id);
   if (!core.db.one('SELECT 1 FROM attachments WHERE fileId = ?', fileId)) await core.files.remove(fileId);
 }
