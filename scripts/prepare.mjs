@@ -1,5 +1,6 @@
 // Runs before `npm start`, `npm run dev`, `npm run check`, `npm test` and `npm run bench`, on whatever Node the
-// machine has, and therefore uses nothing that is installed. It puts the packages in place and repairs a broken install.
+// machine has, and therefore uses nothing that is installed. It puts the packages in place and repairs a broken
+// install.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';

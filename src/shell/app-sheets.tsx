@@ -1,6 +1,8 @@
+import { useEffect } from 'react';
 import { useReportStore } from '@/features/people/report-store';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
+import { useMessageStore } from '@/store/message-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
 const ReportSheet = fetchedLater(() =>
@@ -18,6 +20,11 @@ export function AppSheets() {
   const report = useReportStore((state) => state.request);
   const asksForReview = useAppReviewStore((state) => state.visible);
   const offersUpdate = useAppUpdateStore((state) => state.availableVersion !== null);
+  // Messages are what is reported, by a menu in which a wait would be seen.
+  const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
+  useEffect(() => {
+    if (isChatOpen) void ReportSheet.fetch();
+  }, [isChatOpen]);
   return (
     <>
       {report ? <ReportSheet key={report.id} request={report} /> : null}
