@@ -6,6 +6,8 @@ export function selectedTextInMessage(_row: MessageRow): string | null {
   return null;
 }
 
+export const isMessageTextSelected = (): boolean => false;
+
 /** Marks the view that holds a message's text. */
 export function messageTextMark(_row: MessageRow): ViewProps {
   return {};

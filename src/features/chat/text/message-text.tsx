@@ -16,6 +16,7 @@ import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { isMessageTextSelected } from '../actions/selected-text';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
 import { openMessageLink, openProfile } from './open-link';
@@ -182,7 +183,7 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   }
   if (names.has('mono')) {
     return (
-      <Tappable isResting={context.isResting} style={style} role="button" onPress={() => void copy(text)}>
+      <Tappable isResting={context.isResting} style={style} onPress={() => void copy(text)}>
         {text}
       </Tappable>
     );
@@ -240,7 +241,6 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
         <Tappable
           isResting={context.isResting}
           style={styles.token}
-          role="button"
           onPress={() => void copy(token.text, 'Токен скопирован', 'Не удалось скопировать токен')}
         >
           {token.text}
@@ -280,7 +280,8 @@ function Token({ token, context }: { token: TextToken; context: TextContext }) {
 interface TappableProps {
   isResting?: boolean;
   style: React.ComponentProps<typeof Text>['style'];
-  role: 'link' | 'button';
+  /** What copies itself has none: browsers keep a button in one piece, which breaks the sentence apart. */
+  role?: 'link';
   onPress(): void;
   children: string;
 }
@@ -299,6 +300,7 @@ function Tappable({ isResting, style, role, onPress, children }: TappableProps) 
 }
 
 async function copy(text: string, done = 'Скопировано', failed?: string) {
+  if (isMessageTextSelected()) return; // the mouse has picked a part of it
   const { show } = useMediaToastStore.getState();
   try {
     await setClipboard(text);
