@@ -91,13 +91,14 @@ export function notificationTexts(text: string): NotificationTexts {
 }
 
 /** The part of a row that tells its kind. */
-type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttachments: unknown[] };
+type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttachments?: unknown[] };
+
+const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value));
 
 export function messageKind(row: KindOfRow): MessageKind {
   if (row.systemNoticeType) return row.systemNoticeType === 'CALL' ? 'call' : 'notice';
-  const special = TAGGED_NAMES.find((name) => name !== 'attachments' && row[name]);
-  if (special) return special;
-  return row.attachments.length + row.pendingAttachments.length > 0 ? 'attachments' : 'text';
+  const held = TAGGED_NAMES.find((name) => isHeld(row[name]));
+  return held ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
 }
 
 export { attachmentPreviewText, encodeAttachmentMessage, pluralizeFiles } from './contents/attachments';

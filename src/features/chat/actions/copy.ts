@@ -1,15 +1,12 @@
-import { stripMarkup } from '@/model/markup';
 import { formatCopyTimestamp } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
 import type { ChatPeople, ChatView } from '../contract';
-import { stripQuoteRange } from '../text/quote-range';
 import { authorLabel } from '../text/reply-quote';
+import { plainTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';
-
-export const copiedText = (row: MessageRow) => stripMarkup(stripQuoteRange(row.renderText ?? ''));
 
 export async function copyText(view: ChatView, text: string): Promise<void> {
   if (!text) return;
@@ -32,12 +29,12 @@ export async function copySelection(view: ChatView, rows: MessageRow[]): Promise
   const { detail, people } = view.store.getState();
   const oldestFirst = [...rows].sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)));
   const blocks = oldestFirst
-    .filter(copiedText)
+    .filter(plainTextOf)
     .map(
       (row) =>
-        `${formatCopyTimestamp(row.createdAt)} ${copiedAuthor(row, detail, people)}: ${copiedText(row)}`,
+        `${formatCopyTimestamp(row.createdAt)} ${copiedAuthor(row, detail, people)}: ${plainTextOf(row)}`,
     );
   if (blocks.length === 0) return;
-  await copyText(view, rows.length === 1 && rows[0] ? copiedText(rows[0]) : blocks.join('\n\n'));
+  await copyText(view, rows.length === 1 && rows[0] ? plainTextOf(rows[0]) : blocks.join('\n\n'));
   view.store.setState({ selectedIds: null });
 }

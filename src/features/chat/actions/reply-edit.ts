@@ -1,7 +1,8 @@
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView, QuoteRange, ReplyTarget } from '../contract';
 import { locateQuote, sliceQuote, stripQuoteRange } from '../text/quote-range';
-import { authorLabel, plainTextOf } from '../text/reply-quote';
+import { authorLabel } from '../text/reply-quote';
+import { quotedTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';
 
 /** After the next frames: another message has another composer. */
@@ -19,7 +20,7 @@ export function replyTargetFor(
 ): ReplyTarget | null {
   if (!row.messageId) return null;
   const { detail, people } = view.store.getState();
-  const text = plainTextOf(row);
+  const text = quotedTextOf(row);
   const fragment = sliceQuote(text, quote);
   return {
     messageId: row.messageId,
@@ -34,7 +35,7 @@ export function replyTargetFor(
 export function beginReply(view: ChatView, row: MessageRow, fragment: string | null = null) {
   if (!row.messageId) return;
   closeMessageMenu(view);
-  const quote = fragment ? locateQuote(plainTextOf(row), fragment) : null;
+  const quote = fragment ? locateQuote(quotedTextOf(row), fragment) : null;
   view.store.setState({ editTarget: null, replyTarget: replyTargetFor(view, row, quote) });
   focusComposer(view);
 }

@@ -1,7 +1,7 @@
 import { openReportSheet } from '@/features/people/report-store';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
-import { copiedText } from './copy';
+import { plainTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';
 
 /** The moderators see of an encrypted message only what the reporter saw of it. */
@@ -12,6 +12,6 @@ export function reportMessage(view: ChatView, row: MessageRow) {
   openReportSheet('message', {
     conversationId: view.chatId,
     messageId: row.messageId,
-    messageExcerpt: [copiedText(row), files].filter(Boolean).join(' ') || undefined,
+    messageExcerpt: [plainTextOf(row), files].filter(Boolean).join(' ') || undefined,
   });
 }

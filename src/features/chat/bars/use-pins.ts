@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'react';
-import { stripMarkup } from '@/model/markup';
 import type { PinnedMessage } from '@/model/types/chats';
-import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
@@ -9,7 +7,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
-import { stripQuoteRange } from '../text/quote-range';
+import { quotedTextOf } from '../text/row-text';
 
 const NO_PINS: PinnedMessage[] = [];
 
@@ -17,11 +15,6 @@ export interface Pin {
   messageId: string;
   /** One line, never empty. */
   preview: string;
-}
-
-function textOf(row: MessageRow): string {
-  if (row.isDeleted) return 'Сообщение удалено';
-  return row.renderText === null ? 'Сообщение' : stripMarkup(stripQuoteRange(row.renderText));
 }
 
 const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
@@ -44,14 +37,14 @@ export function usePins(): Pin[] {
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
-    return row ? textOf(row) : (fetched[messageId] ?? previewText);
+    return row ? quotedTextOf(row) : (fetched[messageId] ?? previewText);
   });
   const unknown = pinned.find((_, index) => texts[index] === null)?.messageId;
   useEffect(() => {
     if (!unknown || !rows) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
     loadStandaloneMessageRow(chatId, unknown, ownId)
-      .then((row) => (row ? textOf(row) : 'Сообщение'))
+      .then((row) => (row ? quotedTextOf(row) : 'Сообщение'))
       .catch(() => 'Сообщение')
       .then((text) => setFetched((known) => ({ ...known, [unknown]: text })));
   }, [chatId, unknown, rows]);

@@ -5,17 +5,18 @@ import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
+import { contentView } from '../contents';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 import { MessageBubble } from './message-bubble';
 import { RowFrame } from './row-frame';
 import { SideActions } from './side-actions';
 import { SwipeToReply } from './swipe-to-reply';
-import { SystemNotice } from './system-notice';
 
 /** One message of the timeline, or one notice. */
 export function ConversationRow({ row }: { row: MessageRow }) {
-  return row.systemNoticeType ? <SystemNotice row={row} /> : <MessageLine row={row} />;
+  const { Body, isWholeRow } = contentView(row);
+  return isWholeRow ? <Body row={row} ownSide={false} /> : <MessageLine row={row} />;
 }
 
 function MessageLine({ row }: { row: MessageRow }) {

@@ -1,22 +1,15 @@
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { ownUserId } from '@/core/this-account';
-import { attachmentPreviewText } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
-import { toggleChecklistBox } from '../actions/check-box';
-import { messageTextMark } from '../actions/selected-text';
+import { contentView } from '../contents';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { MessageText, type TextContext } from '../text/message-text';
-import { stripQuoteRange } from '../text/quote-range';
 import { replyQuote } from '../text/reply-quote';
-import { useTextContext } from '../text/use-text-context';
 import { BubbleButton } from './bubble-button';
 import { useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
-import { emojiOnlyText } from './emoji-only';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
 import { wholeMessageReactions } from './reactions';
@@ -33,32 +26,36 @@ interface MessageBubbleProps {
 export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
   const styles = useStyles();
   const maxWidth = useBubbleMaxWidth(senderId !== null);
-  const emoji = emojiOnlyText(row);
+  const { Body, ...content } = contentView(row);
+  const isBare = content.isBare?.(row) ?? false;
+  const body = <Body row={row} ownSide={ownSide} />;
   const reacted = wholeMessageReactions(row.reactions).length > 0;
   const commented = useHasComments(row);
-  const meta = <MetaRow row={row} ownSide={ownSide} floating={emoji !== null} />;
+  const meta = <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
     <View
       style={[
         styles.bubble,
         { maxWidth },
-        emoji ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
+        isBare ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
       ]}
     >
       {senderId ? <SenderLine senderId={senderId} /> : null}
       {row.forwardedFromSenderId ? (
         <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
       ) : null}
-      {emoji ? (
-        <EmojiLine row={row} ownSide={ownSide} emoji={emoji} />
+      {isBare ? (
+        <BareLine row={row} ownSide={ownSide}>
+          {body}
+        </BareLine>
       ) : (
         <>
           <QuoteBlock row={row} ownSide={ownSide} />
-          <BubbleText row={row} ownSide={ownSide} />
+          {body}
         </>
       )}
       {row.sendStatus === 'failed' && row.errorMessage ? (
-        <Text style={[styles.sendError, emoji ? styles.floatingError : null]}>{row.errorMessage}</Text>
+        <Text style={[styles.sendError, isBare && styles.floatingError]}>{row.errorMessage}</Text>
       ) : null}
       {reacted ? <ReactionRow row={row}>{meta}</ReactionRow> : meta}
       {commented ? <CommentsPill row={row} ownSide={ownSide} /> : null}
@@ -66,57 +63,26 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
   );
 }
 
-/** Large, without a bubble; what it answers stands beside it. */
-function EmojiLine({ row, ownSide, emoji }: { row: MessageRow; ownSide: boolean; emoji: string }) {
+/** Without a bubble; what it answers stands beside it. */
+function BareLine({ row, ownSide, children }: { row: MessageRow; ownSide: boolean; children: ReactNode }) {
   const styles = useStyles();
-  const quote = (
-    <View style={styles.chip}>
-      <QuoteBlock row={row} ownSide={false} />
-    </View>
-  );
+  const quote =
+    row.replyToMessageId || row.feedQuote ? (
+      <View style={styles.chip}>
+        <QuoteBlock row={row} ownSide={false} />
+      </View>
+    ) : null;
   return (
-    <View style={styles.emojiLine}>
-      {row.replyToMessageId && ownSide ? quote : null}
-      <Text style={[styles.emoji, isMouseDevice() && styles.largeEmoji]}>{emoji}</Text>
-      {row.replyToMessageId && !ownSide ? quote : null}
+    <View style={styles.bareLine}>
+      {ownSide ? quote : null}
+      {children}
+      {ownSide ? null : quote}
     </View>
   );
 }
 
 function useHasComments(row: MessageRow): boolean {
   return useChatState(({ detail }) => hasCommentsPill(row, detail));
-}
-
-const WAITS_FOR_KEY =
-  '🔒 Ждём ключ шифрования\nКлюч к этому сообщению пока есть только у собеседника и на других ваших устройствах. Он придёт сам, когда кто-то из них будет в сети, пока этот чат открыт у вас. Затем сообщения расшифруются автоматически.';
-
-/** Markup. What the bubble cannot draw yet is named in words. */
-function displayText(row: MessageRow): string {
-  if (row.decodeStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
-  if (row.decodeStatus === 'missing_session') return WAITS_FOR_KEY;
-  const text = stripQuoteRange(row.renderText ?? '');
-  const files = row.attachments.length > 0 ? row.attachments : row.pendingAttachments;
-  if (files.length === 0) return text || '…';
-  return [attachmentPreviewText(null, files), text].filter(Boolean).join('\n');
-}
-
-function BubbleText({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
-  const view = useChatView();
-  const { colors } = useTheme();
-  const context: TextContext = {
-    ...useTextContext(),
-    onToggleCheck: row.isOwn && row.messageId ? (box) => void toggleChecklistBox(view, row, box) : undefined,
-  };
-  const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
-  return (
-    <View {...messageTextMark(row)}>
-      <MessageText
-        text={displayText(row)}
-        style={{ color, fontSize: 16, lineHeight: 21 }}
-        context={context}
-      />
-    </View>
-  );
 }
 
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {
@@ -181,9 +147,7 @@ const useStyles = makeStyles((colors) => ({
   },
   bareOwn: { alignItems: 'flex-end' },
   bareOther: { alignItems: 'flex-start' },
-  emojiLine: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
-  emoji: { flexShrink: 1, fontSize: 48, lineHeight: 58 },
-  largeEmoji: { fontSize: 96, lineHeight: 112 },
+  bareLine: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
   chip: { flexShrink: 1, maxWidth: 190, borderRadius: 6, backgroundColor: colors.bubbleOther },
   forwarded: { marginBottom: 4, color: colors.accent, fontSize: 12, fontWeight: '600', fontStyle: 'italic' },
   quote: {

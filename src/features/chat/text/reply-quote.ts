@@ -1,21 +1,12 @@
-import { stripMarkup } from '@/model/markup';
-import { getSystemNoticeText } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatPeople } from '../contract';
-import { quotedFragment, stripQuoteRange } from './quote-range';
+import { quotedFragment } from './quote-range';
+import { quotedTextOf } from './row-text';
 
 export interface ReplyQuote {
   label: string;
   text: string;
-}
-
-/** A message as quotes and reply bars show it. Quotes count their place in this text, so it is not trimmed. */
-export function plainTextOf(row: MessageRow): string {
-  if (row.isDeleted) return 'Сообщение удалено';
-  if (row.systemNoticePayload) return getSystemNoticeText(row.systemNoticePayload);
-  const text = stripMarkup(stripQuoteRange(row.renderText ?? ''));
-  return text.trim() ? text : 'Сообщение';
 }
 
 /** Who wrote a message, as the reader calls him. */
@@ -37,7 +28,7 @@ export function replyQuote(
     return { label: row.isOwn ? 'Запись в ленте' : 'Ваша запись в ленте', text: row.feedQuote.snippet };
   }
   if (!answered) return null;
-  const text = plainTextOf(answered);
+  const text = quotedTextOf(answered);
   const fragment = answered.isDeleted ? null : quotedFragment(row.renderText ?? '', text);
   return { label: authorLabel(answered, detail, people), text: fragment ?? text.trim() };
 }

@@ -8,13 +8,16 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { messageTextMark } from '../actions/selected-text';
+import { useBubbleMaxWidth } from '../bubble/bubble-width';
+import { RowFrame } from '../bubble/row-frame';
 import { MessageText } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
-import { useBubbleMaxWidth } from './bubble-width';
-import { RowFrame } from './row-frame';
+import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
-export function SystemNotice({ row }: { row: MessageRow }) {
+export const noticeView: ContentView = { Body: SystemNotice, height: () => 44, isWholeRow: true };
+
+function SystemNotice({ row }: ContentProps) {
   const payload = row.systemNoticePayload ?? { type: row.systemNoticeType ?? '' };
   return payload.type === 'AUTO_DELETE_CHANGED' ? (
     <NoticePill text={getSystemNoticeText(payload)} />

@@ -1,0 +1,16 @@
+import type { MessageRow } from '@/model/types/timeline';
+import { plainTextOf } from '../text/row-text';
+
+const MOST_EMOJI = 6;
+const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;
+const ONLY_EMOJI =
+  /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\u200D\uFE0F\u20E3\u{1F3FB}-\u{1F3FF}\s])+$/u;
+
+/** A message of a few emoji and nothing else is drawn large and without a bubble; its text, or null. */
+export function emojiOnlyText(row: MessageRow): string | null {
+  if (row.forwardedFromSenderId) return null;
+  const text = plainTextOf(row).trim();
+  if (!ONLY_EMOJI.test(text)) return null;
+  const count = text.match(EMOJI)?.length ?? 0;
+  return count > 0 && count <= MOST_EMOJI ? text : null;
+}

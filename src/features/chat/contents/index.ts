@@ -1,0 +1,22 @@
+import { type MessageKind, messageKind } from '@/model/message-content';
+import type { MessageRow } from '@/model/types/timeline';
+import { noticeView } from './notice';
+import { textView } from './text';
+import { inWords } from './text-lines';
+import type { ContentView } from './view';
+
+const VIEWS: Record<MessageKind, ContentView> = {
+  text: textView,
+  notice: noticeView,
+  call: noticeView,
+  attachments: inWords('files'),
+  poll: inWords('polls'),
+  feedQuote: textView,
+  contact: inWords('contact cards'),
+  gifLink: inWords('emoji'),
+  sticker: inWords('emoji'),
+  location: inWords('places'),
+  botMarkup: textView,
+};
+
+export const contentView = (row: MessageRow): ContentView => VIEWS[messageKind(row)];

@@ -1,0 +1,60 @@
+import { View } from 'react-native';
+import type { NotBuilt } from '@/core/not-built';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { MESSAGE_KINDS, messageKind } from '@/model/message-content';
+import type { MessageRow } from '@/model/types/timeline';
+import { useTheme } from '@/ui/theme/use-theme';
+import { toggleChecklistBox } from '../actions/check-box';
+import { messageTextMark } from '../actions/selected-text';
+import { useChatView } from '../contract';
+import { MessageText, type TextContext } from '../text/message-text';
+import { stripQuoteRange } from '../text/quote-range';
+import { useTextContext } from '../text/use-text-context';
+import type { ContentProps, ContentView } from './view';
+
+const LINE_HEIGHT = 21;
+const CHARACTER_WIDTH = 8;
+
+const WAITS_FOR_KEY =
+  '🔒 Ждём ключ шифрования\nКлюч к этому сообщению пока есть только у собеседника и на других ваших устройствах. Он придёт сам, когда кто-то из них будет в сети, пока этот чат открыт у вас. Затем сообщения расшифруются автоматически.';
+
+/** Markup. */
+function shownText(row: MessageRow): string {
+  if (row.decodeStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
+  if (row.decodeStatus === 'missing_session') return WAITS_FOR_KEY;
+  const text = stripQuoteRange(row.renderText ?? '');
+  const files = row.attachments.length > 0 ? row.attachments : row.pendingAttachments;
+  if (files.length === 0) return text || '…';
+  return [attachmentPreviewText(null, files), text].filter(Boolean).join('\n');
+}
+
+export function TextLines({ row, ownSide }: ContentProps) {
+  const view = useChatView();
+  const { colors } = useTheme();
+  const canTick = row.isOwn && row.messageId !== null && MESSAGE_KINDS[messageKind(row)].can.edit;
+  const context: TextContext = {
+    ...useTextContext(),
+    onToggleCheck: canTick ? (box) => void toggleChecklistBox(view, row, box) : undefined,
+  };
+  const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
+  return (
+    <View {...messageTextMark(row)}>
+      <MessageText
+        text={shownText(row)}
+        style={{ color, fontSize: 16, lineHeight: LINE_HEIGHT }}
+        context={context}
+      />
+    </View>
+  );
+}
+
+/** A guess: how wide the letters run is only known once they are drawn. */
+export function textLinesHeight(row: MessageRow, width: number): number {
+  const perLine = Math.max(10, Math.floor(width / CHARACTER_WIDTH));
+  let lines = 0;
+  for (const line of shownText(row).split('\n')) lines += Math.max(1, Math.ceil(line.length / perLine));
+  return lines * LINE_HEIGHT;
+}
+
+/** Names a content in a line of text, until the area that draws it is there. */
+export const inWords = (_area: NotBuilt): ContentView => ({ Body: TextLines, height: textLinesHeight });

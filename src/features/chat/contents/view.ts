@@ -1,0 +1,19 @@
+import type { ComponentType } from 'react';
+import type { MessageRow } from '@/model/types/timeline';
+
+/** How the timeline draws a kind of message. */
+export interface ContentView {
+  Body: ComponentType<ContentProps>;
+  /** Of the body, before it is drawn. `width` is the room for text in the widest bubble. */
+  height(row: MessageRow, width: number): number;
+  /** It needs no bubble: what it answers stands beside it, the time on a dark pill. */
+  isBare?(row: MessageRow): boolean;
+  /** The body is the whole row, which has neither sides nor a time of its own. */
+  isWholeRow?: true;
+}
+
+export interface ContentProps {
+  row: MessageRow;
+  /** On the right, in the colours of the user's own messages. */
+  ownSide: boolean;
+}

@@ -1,0 +1,17 @@
+import { stripMarkup } from '@/model/markup';
+import { getSystemNoticeText } from '@/model/people';
+import type { MessageRow } from '@/model/types/timeline';
+import { stripQuoteRange } from './quote-range';
+
+/** What a message says, without markup. Quotes count their place in this text, so it is not trimmed. */
+export function plainTextOf(row: MessageRow): string {
+  if (row.systemNoticePayload) return getSystemNoticeText(row.systemNoticePayload);
+  return stripMarkup(stripQuoteRange(row.renderText ?? ''));
+}
+
+/** The same where something refers to the message: an answer, a pin. It is never empty. */
+export function quotedTextOf(row: MessageRow): string {
+  if (row.isDeleted) return 'Сообщение удалено';
+  const text = plainTextOf(row);
+  return text.trim() ? text : 'Сообщение';
+}
