@@ -12,7 +12,8 @@ import { getPendingOutgoingByClientMessageId, updatePendingOutgoingStatus } from
 import { storeFinishedContent } from '@/storage/messages/history';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
-import { contextOfPending, sendPending } from './outbox';
+import { contextOfPending } from './deliver';
+import { sendPending } from './outbox';
 import { updateRow } from './timelines';
 
 const log = createDevLogger('message-store');

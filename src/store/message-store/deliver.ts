@@ -1,0 +1,191 @@
+import { getConversation } from '@/api/conversations-api';
+import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
+import { invalidateE2eState } from '@/crypto/chat-keys';
+import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
+import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
+import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
+import { pendingRowKey } from '@/model/row-keys';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { getLocalConversation } from '@/storage/conversations';
+import {
+  deletePendingOutgoing,
+  getMessageById,
+  getPendingOutgoingByClientMessageId,
+  updatePendingOutgoingStatus,
+} from '@/storage/messages';
+import { readReactions, writeViews } from '@/storage/messages/history';
+import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { showLocalNewMessages } from './catch-up';
+import { toCryptoConversationType, updateKeyState, viewOf } from './decode';
+import { bumpParentDiscussionCommentCount } from './discussions';
+import { touchPreview } from './preview-fields';
+import { joinsRows, placeRow, toRowFromMessage } from './rows';
+import { storeArrivals } from './stored-messages';
+import { updateRow, updateTimeline } from './timelines';
+
+const log = createDevLogger('message-store');
+
+/** What an unsent message must keep beside its text until it is sent, also over a restart. */
+export interface KeptOptions extends Pick<SendOptions, 'toFeed' | 'feedAudience' | 'viaBotUserId'> {
+  forwardedFromSenderId?: string | null;
+}
+
+function keptOptions(record: PendingOutgoingMessage): KeptOptions {
+  try {
+    return (record.optionsJson && JSON.parse(record.optionsJson)) || {};
+  } catch {
+    return {};
+  }
+}
+
+/** Where an unsent message goes; null when neither the device nor the server knows the chat. */
+export async function contextOfPending(record: PendingOutgoingMessage): Promise<ConversationContext | null> {
+  const { conversationId, conversationType, groupStateVersion, peerUserId } = record;
+  const conversation = await getLocalConversation(conversationId);
+  if (conversation) return contextOfRecord(conversation);
+  // Comments threads and chats met in the feed are not in the list.
+  if (conversationType) return { conversationId, conversationType, groupStateVersion, peerUserId };
+  const detail = await getConversation(conversationId).catch(() => null);
+  return detail && contextOfDetail(detail);
+}
+
+const isE2eConflict = (error: unknown) =>
+  error instanceof ApiError &&
+  error.status === 409 &&
+  ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes((error.body as { message?: string } | null)?.message ?? '');
+
+async function encryptAndPost(
+  record: PendingOutgoingMessage,
+  context: ConversationContext,
+  text: string,
+  checkSignIn: () => void,
+): Promise<MessageEnvelope> {
+  const { conversationId, replyToMessageId } = record;
+  const senderId = ownUserId();
+  const activeKeyVersion = await updateKeyState(context);
+  const { deviceId } = await ensureDeviceRegistered();
+  const replyTarget = replyToMessageId ? await getMessageById(replyToMessageId) : null;
+  const options = keptOptions(record);
+  const post = async () => {
+    const envelope = await prepareOutgoingEnvelope({
+      conversationId,
+      conversationType: toCryptoConversationType(context.conversationType),
+      peerUserId: context.peerUserId ?? undefined,
+      keyVersion: activeKeyVersion,
+      plaintext: text,
+      senderId: senderId ?? undefined,
+      replyToSenderId: replyTarget?.senderId ?? null,
+    });
+    checkSignIn(); // the next person's token must not send it
+    const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';
+    return postMessage(conversationId, {
+      clientMessageId: record.clientMessageId,
+      threadId: record.threadId ?? undefined,
+      ciphertext: envelope.ciphertext,
+      senderDeviceId: deviceId,
+      cryptoFormat: envelope.cryptoFormat,
+      keyVersion: envelope.keyVersion ?? (needsKeyVersion ? activeKeyVersion : undefined),
+      messageHeader: envelope.messageHeader ?? undefined,
+      replyToMessageId: replyToMessageId ?? undefined,
+      forwardedFromSenderId: options.forwardedFromSenderId ?? undefined,
+      toFeed: options.toFeed || undefined,
+      feedToContacts: options.feedAudience?.toContacts,
+      feedSpaceIds: options.feedAudience?.spaceIds,
+      viaBotUserId: options.viaBotUserId ?? undefined,
+    });
+  };
+  try {
+    return await post();
+  } catch (error) {
+    if (!isE2eConflict(error)) throw error;
+    // Another device has switched the chat's encryption; what was known of it is out of date.
+    invalidateE2eState(conversationId);
+    return post();
+  }
+}
+
+/** Puts a delivered message where its pending row stood. Answers whether others before it are missing here. */
+function replacePendingRow(pendingKey: string, message: LocalMessageRecord, row: MessageRow): boolean {
+  let missedSome = false;
+  updateTimeline(message.conversationId, ({ rows, hasMoreNewer }) => {
+    const shown = rows.find((other) => other.key === row.key);
+    missedSome = !shown && !hasMoreNewer && !joinsRows(rows, message);
+    if (missedSome) {
+      // It waits at the end until the others are here.
+      const delivered = { sendStatus: 'delivered' as const };
+      return { rows: rows.map((other) => (other.key === pendingKey ? { ...other, ...delivered } : other)) };
+    }
+    // The echo was here first and its row may have changed since, unless its text was still unread.
+    const isRead = shown && shown.decodeStatus !== 'pending';
+    if (!isRead && !hasMoreNewer) return { rows: placeRow(rows, row) };
+    return { rows: rows.filter((other) => other.key !== pendingKey) };
+  });
+  return missedSome;
+}
+
+/** Takes a message over that the server has accepted. */
+async function settleDelivered(
+  record: PendingOutgoingMessage,
+  text: string,
+  envelope: MessageEnvelope,
+): Promise<void> {
+  const { conversationId } = record;
+  const { fresh, known } = await storeArrivals(conversationId, [envelope]);
+  const message = fresh[0] ?? known.get(envelope.id)!;
+  const result = { renderText: text, decodeStatus: 'decoded' as const };
+  if (fresh.length > 0) {
+    await writeViews([viewOf(message, result)]);
+    await bumpParentDiscussionCommentCount(conversationId, 1);
+  }
+  await deletePendingOutgoing(record.localPendingId);
+  await touchPreview(message, result);
+  const reactions = (await readReactions([message.messageId])).get(message.messageId);
+  const row = toRowFromMessage(message, result, ownUserId(), reactions);
+  const missedSome = replacePendingRow(pendingRowKey(record.localPendingId), message, row);
+  useConversationListStore
+    .getState()
+    .refreshFromLocal()
+    .catch((error) => log('chat list not refreshed', { error }));
+  if (missedSome) {
+    showLocalNewMessages(conversationId).catch((error) =>
+      log('open chat not brought up to date', { conversationId, error }),
+    );
+  }
+}
+
+/** Tries to send one message. False when it has to be tried again before any that was written later. */
+export async function deliver(record: PendingOutgoingMessage, retryCount: number): Promise<boolean> {
+  const { conversationId, localPendingId } = record;
+  const checkSignIn = signInGuard();
+  const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
+    await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
+    updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus, errorMessage, retryCount });
+  };
+  try {
+    const context = await contextOfPending(record);
+    if (!context) return true;
+    if (record.sendStatus === 'failed') await setStatus('pending', null);
+    const text = record.contentText ?? record.draftText;
+    const envelope = await encryptAndPost(record, context, text, checkSignIn).finally(checkSignIn);
+    void invokeMentionedSpaceBots(conversationId, envelope.id, text);
+    await settleDelivered(record, text, envelope);
+    return true;
+  } catch (error) {
+    if (error instanceof LateAnswerError) return false;
+    log('send failed', { localPendingId, retryCount, error });
+    // The echo can arrive although the answer got lost.
+    if (!(await getPendingOutgoingByClientMessageId(record.clientMessageId))) return true;
+    if (isRetriableRequestFailure(error)) {
+      await setStatus('pending', null);
+      return false;
+    }
+    await setStatus('failed', getMessageErrorMessage(error, 'send'));
+    return true;
+  }
+}
