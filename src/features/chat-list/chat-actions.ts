@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import {
   clearConversationHistory,
   deleteConversationForAll,
@@ -126,6 +127,17 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   } catch {
     appAlert('Ошибка', 'Не удалось скрыть чат — проверьте соединение');
   }
+}
+
+export function askForSecretPhrase() {
+  appAlert(
+    'Скрытые чаты',
+    'Сначала задайте фразу для папки скрытых чатов в «Конфиденциальности». Её ввод в поиске чатов открывает папку.',
+    [
+      { text: 'Отмена', style: 'cancel' },
+      { text: 'Задать фразу', onPress: () => router.push('/profile/privacy') },
+    ],
+  );
 }
 
 export async function returnFromSecret({ conversationId }: Chat): Promise<void> {

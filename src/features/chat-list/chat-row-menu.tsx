@@ -1,4 +1,5 @@
 import { useWindowDimensions } from 'react-native';
+import { isBuilt } from '@/core/not-built';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
@@ -8,6 +9,7 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import {
+  askForSecretPhrase,
   clearHistory,
   confirmDeleteDirect,
   leaveOrDeleteGroup,
@@ -125,12 +127,13 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       onPress: () => menu.runThenClose(unarchive),
     },
     folder === 'main' &&
-      hasSecretFolder &&
+      (hasSecretFolder || isBuilt('privacy')) &&
       !isSystem &&
       !isSaved && {
         icon: 'lock',
         label: 'В скрытые чаты',
-        onPress: () => menu.runThenClose(moveToSecret),
+        onPress: () =>
+          hasSecretFolder ? menu.runThenClose(moveToSecret) : menu.closeThenRun(askForSecretPhrase),
       },
     folder === 'secret' && {
       icon: 'unlock',
