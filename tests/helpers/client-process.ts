@@ -4,6 +4,7 @@
  */
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
+import { setDecoyMode } from '@/core/this-account';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import { getLocalDb } from '@/storage/local-db';
@@ -22,6 +23,7 @@ const app: AppAccess = {
   conversationsApi,
   messagesApi,
   database: getLocalDb,
+  setDecoyMode,
   transfers: useAttachmentTransferStore,
   messageStore,
   messageSteps: { handleIncomingNew, handleIncomingEdited, handleIncomingDeleted, syncMessageChanges },

@@ -18,6 +18,7 @@ export interface AppAccess {
       'handleIncomingDeleted' | 'handleIncomingEdited'
     > &
     Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'>;
+  setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   database: typeof import('@/storage/local-db').getLocalDb;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;

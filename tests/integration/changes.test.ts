@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { encodeFeedReplyMessage } from '@/model/contents/feed-quote';
 import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
@@ -27,6 +28,9 @@ const rowOf = (client: TwoPeople['anna']['client']) =>
     { conversationId: chatId(), id: messageId },
   );
 
+const newestMessageId = () =>
+  people.anna.client.run(({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!, chatId());
+
 const waitForRow = (client: TwoPeople['anna']['client'], wanted: object) =>
   expect.poll(() => rowOf(client), { timeout: 20_000 }).toMatchObject(wanted);
 
@@ -41,10 +45,7 @@ beforeEach(async () => {
   const text = `исходный ${++number}`;
   await people.anna.client.sendText(people.withBoris, text);
   await people.boris.client.waitForText(people.withAnna, text);
-  messageId = await people.anna.client.run(
-    ({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!,
-    chatId(),
-  );
+  messageId = await newestMessageId();
 });
 afterEach(() => switches({ failNext: null }));
 afterAll(() => people?.close());
@@ -67,6 +68,21 @@ test('edits, reactions and deletions reach the other side', async () => {
     id: messageId,
   });
   await waitForRow(boris.client, { isDeleted: true, renderText: null, reactions: [] });
+});
+
+test('an edited answer to a feed post keeps the post it quotes', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  const feedQuote = { conversationId: 'feed', messageId: 'post', authorId: boris.id, snippet: 'Море!' };
+  await anna.client.sendText(withBoris, encodeFeedReplyMessage('Где это', feedQuote));
+  await boris.client.waitForText(withAnna, 'Где это');
+  messageId = await newestMessageId();
+  await anna.client.run(
+    ({ messages }, { context, id }) => messages().editMessage(context, id, 'Где это?', []),
+    { context: withBoris, id: messageId },
+  );
+  const wanted = { renderText: 'Где это?', feedQuote };
+  await waitForRow(boris.client, wanted);
+  expect(await rowOf(anna.client)).toMatchObject(wanted);
 });
 
 test('a message deleted without the server stays deleted until the server knows', async () => {

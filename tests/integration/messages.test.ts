@@ -68,6 +68,19 @@ test('a refused text says why, lets the next one pass and goes out when it is tr
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
 
+test('a text that waits for the server goes out also while the decoy PIN hides its chat', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await switches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
+  await anna.client.sendText(withBoris, 'до звонка');
+  await anna.client.run(({ setDecoyMode }) => setDecoyMode(true));
+  await boris.client.waitForText(withAnna, 'до звонка');
+  const hidden = await anna.client.run(({ messages }) => Object.keys(messages().byConversation));
+  expect(hidden).toEqual([]);
+  await anna.client.run(({ setDecoyMode }) => setDecoyMode(false));
+  await openChat(anna.client, withBoris);
+  expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
+});
+
 test('a text goes out at once although the chat’s encryption was switched elsewhere', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
