@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { fetchedLater } from './fetched-later';
+
+const { show } = openPage();
+
+test('a part whose script could not be had appears with a later try, and from then on at once', async () => {
+  vi.useFakeTimers();
+  const load = vi
+    .fn(
+      async () =>
+        ({ name }: { name: string }) =>
+          `Hello ${name}`,
+    )
+    .mockRejectedValueOnce(new Error('no network'));
+  const Greeting = fetchedLater(load);
+  show(createElement(Greeting, { name: 'Anna' }));
+  await act(() => vi.advanceTimersByTimeAsync(4000));
+  expect(document.body.textContent).toBe('');
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(document.body.textContent).toBe('Hello Anna');
+
+  show();
+  show(createElement(Greeting, { name: 'Boris' }));
+  expect(document.body.textContent).toBe('Hello Boris');
+  expect(load).toHaveBeenCalledTimes(2);
+});
