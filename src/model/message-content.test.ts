@@ -14,6 +14,7 @@ import { encodeLocationMessage } from './contents/location';
 import { encodePollMessage } from './contents/poll';
 import { encodeStickerMessage, parseStickerMessage } from './contents/sticker';
 import { type ParsedMessageContent, parseAttachmentMessage } from './message-content';
+import { appendQuoteRange } from './quote-range';
 
 const file = (fields: Partial<MessageAttachment> = {}): MessageAttachment => ({
   attachmentId: 'f1',
@@ -184,6 +185,7 @@ test.each<[string, string | null, MessageAttachment[]]>([
   ['📎 file', null, [file()]],
   ['🎞 GIF', null, [{ ...image, name: 'gif-1.png' }]],
   ['📷 Фото', null, [image]],
+  ['📷 Фото', appendQuoteRange('', { start: 0, length: 4 }), [image]],
   ['📷 2 фото', null, [image, image]],
   ['📎 2 файла', null, [image, file()]],
   ['📎 11 файлов', null, Array(11).fill(file())],

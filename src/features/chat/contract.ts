@@ -2,8 +2,9 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { MemberTag } from '@/features/groups/member-tags';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
-import type { MessageAttachment } from '@/model/types/contents';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 
 /**
@@ -76,12 +77,6 @@ export interface ChatPeople {
   botIds: ReadonlySet<string>;
   /** User id by mention token in lower case, without "@". Groups only. */
   mentions: Readonly<Record<string, string>>;
-}
-
-/** Where a quoted fragment lies in the plain text of the message answered. */
-export interface QuoteRange {
-  start: number;
-  length: number;
 }
 
 /** What the composer answers to. */

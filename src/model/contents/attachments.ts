@@ -1,5 +1,6 @@
 import { stripMarkup } from '../markup';
 import { pluralWord } from '../plural';
+import { stripQuoteRange } from '../quote-range';
 import type { TaggedKind } from './kind';
 import {
   asCaption,
@@ -82,7 +83,9 @@ export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
     };
   },
   notification: ({ caption, value: { length } }) => ({
-    body: caption ?? (length === 1 ? 'Прислал файл' : `Прислал ${length} ${pluralizeFiles(length)}`),
+    body:
+      stripQuoteRange(caption ?? '') ||
+      (length === 1 ? 'Прислал файл' : `Прислал ${length} ${pluralizeFiles(length)}`),
   }),
   can: { edit: true, quote: true, forward: true, copy: true },
 };
@@ -149,7 +152,8 @@ export function attachmentPreviewText(
   caption: string | null | undefined,
   attachments: readonly AttachmentLook[],
 ): string {
-  if (caption?.trim()) return stripMarkup(caption);
+  const text = stripQuoteRange(caption ?? '');
+  if (text.trim()) return stripMarkup(text);
   const [file, ...others] = attachments;
   if (!file) return '';
   if (others.length > 0) {

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { appendQuoteRange } from '../quote-range';
 import { encodeAttachmentMessage } from './attachments';
 import { editedContent } from './edited-content';
 import { encodeFeedReplyMessage } from './feed-quote';
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'a.pdf', mime: 'text/plain', size: 2, plainSize: 1 };
+const fragment = (text: string) => appendQuoteRange(text, { start: 2, length: 3 });
 const quote = { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'post' };
 
 test.each([
@@ -16,6 +18,7 @@ test.each([
     encodeAttachmentMessage('new', [file]),
   ],
   ['files that all go', encodeAttachmentMessage('old', [file]), [], 'new'],
+  ['an answer to a fragment', fragment('old'), [], fragment('new')],
   [
     'an answer to a feed post',
     encodeFeedReplyMessage('old', quote),
@@ -31,4 +34,8 @@ test.each([
   ['a text that was never opened', null, [], 'new'],
 ])('an edit of %s', (_, before, files, after) => {
   expect(editedContent(before, 'new', files)).toBe(after);
+});
+
+test('a text that brings its quoted fragment along keeps one', () => {
+  expect(editedContent(fragment('[ ] old'), fragment('[x] old'), [])).toBe(fragment('[x] old'));
 });

@@ -1,17 +1,21 @@
 import { openTagged } from '../message-content';
+import { appendQuoteRange, splitQuoteRange } from '../quote-range';
 import { encodeAttachmentMessage, type MessageAttachment } from './attachments';
 import { parseTagged } from './values';
 
 /**
- * An edit replaces the text and the files of a message. What else it carried stays as it was written: the quote of a
- * feed post, the buttons of a bot. No content holds these and files, too; there the files win.
+ * An edit replaces the text and the files of a message. What else it carried stays as it was written: the quoted
+ * fragment, the quote of a feed post, the buttons of a bot. No content holds the last two and files; there the files win.
  */
 export function editedContent(
   before: string | null | undefined,
-  text: string,
+  newText: string,
   attachments: MessageAttachment[],
 ): string {
+  const content = openTagged(before);
+  const { range } = splitQuoteRange((content ? content.caption : before) ?? '');
+  const text = splitQuoteRange(newText).range ? newText : appendQuoteRange(newText, range);
   if (attachments.length > 0) return encodeAttachmentMessage(text, attachments);
-  const { tag, textKey } = openTagged(before)?.kind ?? {};
+  const { tag, textKey } = content?.kind ?? {};
   return tag && textKey ? tag + JSON.stringify({ ...parseTagged(before, tag), [textKey]: text }) : text;
 }

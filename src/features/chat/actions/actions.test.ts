@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { appendQuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { getClipboard } from '@/platform/clipboard';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
-import { appendQuoteRange } from '../text/quote-range';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
 import { cancelMessage, recallMessage } from './pending';

@@ -1,9 +1,9 @@
+import { type QuoteRange, splitQuoteRange } from '@/model/quote-range';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView, QuoteRange } from '../contract';
+import type { ChatView } from '../contract';
 import { giveBack } from '../sends/send-message';
-import { splitQuoteRange } from '../text/quote-range';
 import { tellFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';

@@ -1,6 +1,6 @@
+import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatView, QuoteRange, ReplyTarget } from '../contract';
-import { locateQuote, sliceQuote, stripQuoteRange } from '../text/quote-range';
+import type { ChatView, ReplyTarget } from '../contract';
 import { authorLabel } from '../text/reply-quote';
 import { quotedTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { appendQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import { appendQuoteRange } from '../text/quote-range';
 import { emojiOnlyText } from './emoji-only';
 
 const row = (renderText: string, change: Partial<MessageRow> = {}) =>

@@ -2,13 +2,13 @@ import { View } from 'react-native';
 import type { NotBuilt } from '@/core/not-built';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { MESSAGE_KINDS, messageKind } from '@/model/message-content';
+import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
 import { messageTextMark } from '../actions/selected-text';
 import { useChatView } from '../contract';
 import { MessageText, type TextContext } from '../text/message-text';
-import { stripQuoteRange } from '../text/quote-range';
 import { useTextContext } from '../text/use-text-context';
 import type { ContentProps, ContentView } from './view';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
-import type { MessageAttachment } from '@/model/types/contents';
 import type { Space } from '@/model/types/spaces';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';

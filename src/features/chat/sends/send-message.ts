@@ -1,7 +1,7 @@
+import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
-import { appendQuoteRange } from '../text/quote-range';
 import { announce, isSpaceNotices } from './announce';
 import { announcementOf } from './slash-commands';
 

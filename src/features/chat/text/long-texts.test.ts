@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { applyCodeFences, splitCodeBlocks, splitQuoteBlocks } from '@/model/markup-render';
 import { mentionedNames } from '@/model/mentions';
+import { locateQuote, splitQuoteRange } from '@/model/quote-range';
 import { linkifyPastedText } from '@/model/rich-text-editing';
 import { checklistBoxes, continueList, toggleList } from '@/model/rich-text-lists';
 import { computingTime } from '../../../../tests/helpers/computing-time';
 import { docToHtml } from '../composer/doc-to-html';
 import { highlightCode } from './highlight-code';
-import { locateQuote, splitQuoteRange } from './quote-range';
 import { splitTextTokens } from './text-tokens';
 
 const LENGTH = 100_000;

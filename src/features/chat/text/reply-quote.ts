@@ -1,7 +1,7 @@
+import { quotedFragment } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatPeople } from '../contract';
-import { quotedFragment } from './quote-range';
 import { quotedTextOf } from './row-text';
 
 export interface ReplyQuote {

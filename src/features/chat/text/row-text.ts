@@ -1,7 +1,7 @@
 import { stripMarkup } from '@/model/markup';
 import { getSystemNoticeText } from '@/model/people';
+import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import { stripQuoteRange } from './quote-range';
 
 /** What a message says, without markup. Quotes count their place in this text, so it is not trimmed. */
 export function plainTextOf(row: MessageRow): string {

@@ -1,4 +1,8 @@
-import type { QuoteRange } from '../contract';
+/** Where a quoted fragment lies in the plain text of the message answered. */
+export interface QuoteRange {
+  start: number;
+  length: number;
+}
 
 /**
  * A reply that quotes a fragment carries the fragment's place at its end, in characters that nobody
