@@ -105,6 +105,26 @@ test('the whole history scrolls by without a jump or a blank', async ({ browser 
   expect(before[0]!.number).toBe(1);
 });
 
+test('older messages of the same day come in above without moving what is read', async ({ browser }) => {
+  const { page, chat } = await readerOf(browser, 200);
+  await page.route(/messages\?.*beforeSequence/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    await route.continue();
+  });
+  await chat.click();
+  await goToEnd(page);
+  const bodyOf = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
+  await log(page).hover();
+  await page.mouse.wheel(0, -100_000);
+  await expect(log(page).locator('[data-index="0"]')).toBeInViewport();
+  const [top] = await inView(page);
+  const text = `Сообщение ${top!.number}`;
+  const before = await bodyOf(text);
+  await expect(log(page).getByText(`Сообщение ${top!.number - 1}`, { exact: true })).toBeAttached();
+  await page.waitForTimeout(300);
+  expect(await bodyOf(text)).toEqual(before);
+});
+
 test('messages that arrive do not move who reads above, and an own one leads to the end', async ({
   browser,
 }) => {

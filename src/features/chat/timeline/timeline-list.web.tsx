@@ -13,6 +13,8 @@ const SETTLE_MS = 250;
 const START_SETTLES_MS = 4000;
 /** Of an entry that is taller than the view. */
 const TALL_ENTRY_TOP = 8;
+/** Until the rows that were just drawn have told their heights. */
+const REMEASURE_MS = 50;
 /** In views. A longer way is not scrolled but jumped. */
 const ANIMATED_WAY = 2;
 
@@ -126,10 +128,33 @@ export function TimelineList({
     if (firstNew > 0) slideIn(layer.current, firstNew);
   };
 
+  /** At the end the list stays there also when something comes above the newest message, as an own one that waits. */
+  const count = useRef(entries.length);
+  const followInsertion = () => {
+    const hasGrown = entries.length > count.current;
+    count.current = entries.length;
+    const wasAtEnd = last.current !== null && last.current.toEnd <= AT_END_PX;
+    if (hasGrown && followsEnd && wasAtEnd && !wanted.current) standAt('end');
+  };
+
+  /** Older messages of the same day take the date from the one that stood under it. Its text stays where it is. */
+  const holdTextUnderDate = () => {
+    const top = last.current?.visible[0]?.entry;
+    const now = top && entries.find((entry) => entry.key === top.key);
+    if (!now || (now.date === null) === (top.date === null)) return;
+    list.shouldAdjustScrollPositionOnItemSizeChange = (item) =>
+      item.key === top.key || item.start < (list.scrollOffset ?? 0);
+    setTimeout(() => {
+      list.shouldAdjustScrollPositionOnItemSizeChange = undefined;
+    }, REMEASURE_MS);
+  };
+
   // A place can be asked for before its entry is there: it is taken as soon as it is.
   const showEntries = useEffectEvent(() => {
     settle();
     slideNewIn();
+    followInsertion();
+    holdTextUnderDate();
     scheduleReport();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
