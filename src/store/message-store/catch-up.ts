@@ -21,7 +21,7 @@ import { readNewerRun } from './window';
 
 const log = createDevLogger('message-store');
 
-/** Fetches and shows everything above the newest shown message. False when the server did not answer. */
+/** Fetches and shows everything above the newest shown message. False when the server told nothing. */
 export async function catchUp(context: ConversationContext): Promise<boolean> {
   const { conversationId } = context;
   const timeline = timelineOf(conversationId);

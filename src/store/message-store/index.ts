@@ -10,7 +10,6 @@ import { openConversation, preloadConversation } from './open';
 import { flushPendingOutgoing } from './outbox';
 import { refreshConversationPreview } from './previews';
 import { clearReaction, setReaction } from './reactions';
-import { applyPeerReadCursors, loadReadCursors } from './read';
 import { searchConversationHistory } from './search';
 import { discardPendingMessage, retrySend, sendMessage } from './send';
 import { messageState } from './state';
@@ -34,8 +33,6 @@ export { isAppInFront } from './visibility';
 const verbs = {
   setActiveConversation,
   setActiveConversationAtBottom,
-  loadReadCursors,
-  applyPeerReadCursors,
 
   preloadConversation,
   openConversation,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { useMessageStore } from '.';
-import { isOwnReadEcho, noteOwnRead } from './read';
+import { applyPeerReadCursors, isOwnReadEcho, loadReadCursors, noteOwnRead } from './read';
 
 test('what one account has read is still to be told for the next one', () => {
   setActiveAccountScope('anna');
@@ -20,7 +20,6 @@ test('what somebody reads while the cursors are asked for stays read', async () 
     sequence,
     readAt,
   });
-  const { applyPeerReadCursors, loadReadCursors } = useMessageStore.getState();
   applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
   vi.stubGlobal('fetch', async () => {
     applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);
