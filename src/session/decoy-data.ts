@@ -4,6 +4,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageRow } from '@/model/types/timeline';
+import { EMPTY_CHAT } from '@/storage/fields';
 import type { LocalConversationRecord } from '@/storage/types';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
 
@@ -141,60 +142,24 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
     const last = scenario.messages.at(-1)!;
     const lastSentAt = sentAt(scenario, last);
     return {
+      ...EMPTY_CHAT,
       conversationId: DECOY_PREFIX + scenario.id,
       type: 'direct',
       spaceId: LEGACY_SPACE_ID,
-      title: null,
-      titleCiphertext: null,
-      metadataCryptoFormat: null,
-      metadataVersion: null,
-      titleUpdatedAt: null,
-      decryptedTitle: null,
-      decryptedTitleVersion: null,
-      unreadCount: 0,
-      hasUnreadMention: false,
-      hasUnreadReaction: false,
-      muted: false,
-      mutedUntil: null,
-      dndDays: null,
-      dndFromMinutes: null,
-      dndToMinutes: null,
-      dndTimezone: null,
-      autoDeleteSeconds: null,
-      pinned: false,
-      archived: false,
-      secret: false,
-      isChannel: false,
-      isSaved: false,
       participantId: decoyUserId(scenario),
       participantDisplayName: scenario.name,
       participantUsername: scenario.username,
       participantEmail: scenario.email,
-      participantAvatar: null,
-      participantAvatarUrl: null,
       participantIsOnline: true,
-      participantLastSeenAt: null,
-      participantIsBot: false,
-      avatarRef: null,
       createdBy: decoyUserId(scenario),
       createdAt: lastSentAt,
       updatedAt: lastSentAt,
-      groupStateVersion: null,
-      memberCount: null,
-      myRole: null,
       lastMessageAt: lastSentAt,
       lastMessageSequence: String(scenario.messages.length),
       lastMessageSenderId: last.fromMe ? ownUserId() : decoyUserId(scenario),
       lastPreviewText: last.text,
       lastPreviewStatus: 'decoded',
-      lastPreviewKind: null,
-      lastPreviewCallerId: null,
-      lastPreviewCallOutcome: null,
       lastSyncAt: new Date().toISOString(),
-      pinnedMessagesJson: null,
-      descriptionText: null,
-      discussionsEnabled: null,
-      topicsMode: null,
     };
   });
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { conversationDetailFromRecord } from './conversation-detail';
 import {
-  conversationDetailFromRecord,
   deleteLocalConversationsNotIn,
   getLocalConversation,
   getLocalConversationDetail,

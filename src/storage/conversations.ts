@@ -5,38 +5,30 @@ import type {
   PinnedMessage,
   TopicsLayout,
 } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlValue } from '@/platform/sql';
+import { conversationDetailFromRecord } from './conversation-detail';
 import { writeTransaction } from './db-queues';
+import { flagsOf, type NamesBy, namesBy } from './field-kinds';
+import { CHAT_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, parseList, takeIncoming } from './rows';
+import { flag, insertRows, LISTED, takeIncoming, takeKnown } from './rows';
 import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
 
-const FLAGS = [
-  'hasUnreadMention',
-  'hasUnreadReaction',
-  'muted',
-  'pinned',
-  'archived',
-  'secret',
-  'participantIsBot',
-  'isChannel',
-  'isSaved',
-] as const;
-type FlagColumn = (typeof FLAGS)[number] | 'participantIsOnline';
-type StoredConversation = Omit<LocalConversationRecord, FlagColumn> & Record<FlagColumn, number | null>;
+const FLAGS = flagsOf(CHAT_FIELDS);
 
-function toRecord(row: StoredConversation): LocalConversationRecord {
-  const flags = Object.fromEntries(FLAGS.map((name) => [name, row[name] === 1]));
-  const isOnline = row.participantIsOnline === null ? null : row.participantIsOnline === 1;
-  return { ...row, ...flags, participantIsOnline: isOnline } as unknown as LocalConversationRecord;
+/** In place: a list has many of them. */
+function toRecord(row: Record<string, unknown>): LocalConversationRecord {
+  for (const name of FLAGS) {
+    if (row[name] !== null) row[name] = row[name] === 1;
+  }
+  return row as unknown as LocalConversationRecord;
 }
 
 async function readConversations(rest: string): Promise<LocalConversationRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredConversation>(`SELECT * FROM local_conversations ${rest}`);
+  const rows = await db.getAll<Record<string, unknown>>(`SELECT * FROM local_conversations ${rest}`);
   return rows.map(toRecord);
 }
 
@@ -74,7 +66,7 @@ export async function listLocalConversationIds(): Promise<Set<string>> {
 
 export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {
   const db = await getLocalDb();
-  const row = await db.getFirst<StoredConversation>(
+  const row = await db.getFirst<Record<string, unknown>>(
     'SELECT * FROM local_conversations WHERE conversationId = ?',
     [conversationId],
   );
@@ -88,139 +80,36 @@ export async function getLocalConversationDetail(conversationId: string): Promis
   return conversationDetailFromRecord(record, members);
 }
 
-export function conversationDetailFromRecord(
-  record: LocalConversationRecord,
-  members: ConversationMember[],
-): ConversationDetail {
-  const { topicsMode, participantId } = record;
-  return {
-    id: record.conversationId,
-    type: record.type,
-    spaceId: record.spaceId ?? LEGACY_SPACE_ID,
-    createdBy: record.createdBy,
-    createdAt: record.createdAt,
-    updatedAt: record.updatedAt,
-    unreadCount: record.unreadCount,
-    hasUnreadReaction: record.hasUnreadReaction,
-    archived: record.archived,
-    secret: record.secret,
-    pinned: record.pinned,
-    muted: record.muted,
-    mutedUntil: record.mutedUntil,
-    dndDays: record.dndDays,
-    dndFromMinutes: record.dndFromMinutes,
-    dndToMinutes: record.dndToMinutes,
-    dndTimezone: record.dndTimezone,
-    autoDeleteSeconds: record.autoDeleteSeconds ?? null,
-    isMember: true,
-    title: record.title,
-    titleCiphertext: record.titleCiphertext,
-    metadataCryptoFormat: record.metadataCryptoFormat as ConversationDetail['metadataCryptoFormat'],
-    metadataVersion: record.metadataVersion ?? undefined,
-    titleUpdatedAt: record.titleUpdatedAt,
-    avatarRef: record.avatarRef,
-    groupStateVersion: record.groupStateVersion ?? undefined,
-    memberCount: record.memberCount ?? undefined,
-    myRole: record.myRole ?? undefined,
-    isChannel: record.isChannel,
-    isSaved: record.isSaved,
-    participant: participantId
-      ? {
-          id: participantId,
-          displayName: record.participantDisplayName,
-          username: record.participantUsername,
-          email: record.participantEmail ?? '',
-          avatar: record.participantAvatar,
-          avatarUrl: record.participantAvatarUrl,
-          isOnline: record.participantIsOnline ?? false,
-          lastSeenAt: record.participantLastSeenAt,
-          messagingReady: true,
-          readinessReason: 'READY',
-          isBot: record.participantIsBot,
-        }
-      : null,
-    members: members.length > 0 ? members : undefined,
-    pinnedMessages: parseList<PinnedMessage>(record.pinnedMessagesJson) ?? [],
-    discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
-    ...(topicsMode === null
-      ? {}
-      : { topicsEnabled: topicsMode !== '', topicsLayout: topicsMode === 'list' ? 'list' : 'tabs' }),
-  };
-}
-
 export async function getLocalConversationDescription(conversationId: string): Promise<string | null> {
   return (await getLocalConversation(conversationId))?.descriptionText ?? null;
 }
 
 // Writing
 
-/** Columns that follow the server, null included. */
-const FROM_SERVER = [
-  'type',
-  'title',
-  'titleCiphertext',
-  'metadataCryptoFormat',
-  'metadataVersion',
-  'titleUpdatedAt',
-  'unreadCount',
-  'muted',
-  'mutedUntil',
-  'autoDeleteSeconds',
-  'dndDays',
-  'dndFromMinutes',
-  'dndToMinutes',
-  'dndTimezone',
-  'pinned',
-  'archived',
-  'participantId',
-  'participantDisplayName',
-  'participantUsername',
-  'participantEmail',
-  'participantAvatar',
-  'participantAvatarUrl',
-  'participantIsOnline',
-  'participantLastSeenAt',
-  'participantIsBot',
-  'isChannel',
-  'isSaved',
-  'avatarRef',
-  'updatedAt',
-  'groupStateVersion',
-  'memberCount',
-  'myRole',
-  'lastSyncAt',
-] as const;
-export type ServerColumn = (typeof FROM_SERVER)[number];
-
-/** The last message as the device knows it gives way only to a newer one. */
-const LAST_MESSAGE = ['lastMessageSenderId', 'lastPreviewText', 'lastPreviewStatus'] as const;
-const INSERTED = [
-  'conversationId',
-  'createdBy',
-  'createdAt',
-  'secret',
-  'spaceId',
-  'decryptedTitle',
-  'decryptedTitleVersion',
-  'lastMessageAt',
-  'lastMessageSequence',
-  ...LAST_MESSAGE,
-  ...FROM_SERVER,
-] as const;
+const INSERTED = namesBy(CHAT_FIELDS, 'first', 'known', 'merged', 'latest', 'server', 'participant');
 
 const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
     CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
 
-const merge = (kept: readonly ServerColumn[]) => `ON CONFLICT(conversationId) DO UPDATE SET
-  ${takeIncoming(FROM_SERVER.filter((column) => !kept.includes(column)))},
-  spaceId = COALESCE(excluded.spaceId, spaceId),
-  decryptedTitleVersion = CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion
-    ELSE excluded.decryptedTitleVersion END,
-  decryptedTitle = COALESCE(excluded.decryptedTitle, decryptedTitle),
-  lastMessageAt = COALESCE(excluded.lastMessageAt, lastMessageAt),
-  ${LAST_MESSAGE.map((name) => `${name} = CASE WHEN ${isNewer('>=')} THEN excluded.${name} ELSE ${name} END`).join(',\n  ')},
-  lastMessageSequence = CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`;
+/** The last message as the device knows it gives way only to a newer one. */
+const ofLastMessage = (column: string) =>
+  `CASE WHEN ${isNewer('>=')} THEN excluded.${column} ELSE ${column} END`;
+
+const MERGED: Record<NamesBy<typeof CHAT_FIELDS, 'merged'>, string> = {
+  decryptedTitleVersion:
+    'CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion ELSE excluded.decryptedTitleVersion END',
+  lastMessageSequence: `CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`,
+  lastMessageSenderId: ofLastMessage('lastMessageSenderId'),
+  lastPreviewText: ofLastMessage('lastPreviewText'),
+  lastPreviewStatus: ofLastMessage('lastPreviewStatus'),
+};
+const MERGE = [
+  takeKnown(namesBy(CHAT_FIELDS, 'known')),
+  ...Object.entries(MERGED).map(([column, value]) => `${column} = ${value}`),
+].join(', ');
+const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'participant');
+export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server'>;
 
 function toSql(value: string | number | boolean | null | undefined): SqlValue {
   return typeof value === 'boolean' ? flag(value) : (value ?? null);
@@ -236,7 +125,9 @@ export async function upsertLocalConversations(
   kept: readonly ServerColumn[] = [],
 ): Promise<void> {
   const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
-  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, merge(kept));
+  const replaced = REPLACED.filter((column) => !kept.some((name) => name === column));
+  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${takeIncoming(replaced)}, ${MERGE}`;
+  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, ending);
 }
 
 async function update(

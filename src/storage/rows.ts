@@ -29,6 +29,11 @@ export function takeIncoming(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');
 }
 
+/** The same, but null leaves what is there. */
+export function takeKnown(columns: readonly string[]): string {
+  return columns.map((column) => `${column} = COALESCE(excluded.${column}, ${column})`).join(', ');
+}
+
 /** A list of texts as one bound value, however long it is: `id IN ${LISTED}` with `JSON.stringify(ids)`. */
 export const LISTED = '(SELECT value FROM json_each(?))';
 

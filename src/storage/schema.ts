@@ -1,119 +1,23 @@
 import { createDevLogger } from '@/core/dev-logger';
 import type { RawDb } from '@/platform/sql';
+import { columnsOf } from './field-kinds';
+import { CHAT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS } from './fields';
 
 /**
- * Every table of an account's database. The schema only grows: a new table is one more entry, a new
- * column one more line and its name in `added`. No version is stored: each open compares what is
- * there with what is listed here.
+ * Every table of an account's database. The schema only grows: a new table is one more entry, a new column one more
+ * line, with a default or able to be null. No version is stored: each open compares what is there with what is listed
+ * here.
  */
 interface Table {
   name: string;
   /** One declaration a line. */
   columns: string;
-  /** Columns that older databases may lack, in the order they came. They need a default or allow null. */
-  added?: string;
   constraint?: string;
 }
 
 const TABLES: Table[] = [
-  {
-    name: 'local_conversations',
-    columns: `
-      conversationId TEXT PRIMARY KEY NOT NULL
-      type TEXT NOT NULL
-      title TEXT
-      titleCiphertext TEXT
-      metadataCryptoFormat TEXT
-      metadataVersion INTEGER
-      titleUpdatedAt TEXT
-      decryptedTitle TEXT
-      decryptedTitleVersion INTEGER
-      spaceId TEXT
-      unreadCount INTEGER NOT NULL DEFAULT 0
-      hasUnreadMention INTEGER NOT NULL DEFAULT 0
-      hasUnreadReaction INTEGER NOT NULL DEFAULT 0
-      muted INTEGER NOT NULL DEFAULT 0
-      pinned INTEGER NOT NULL DEFAULT 0
-      participantId TEXT
-      participantDisplayName TEXT
-      participantUsername TEXT
-      participantEmail TEXT
-      participantAvatar TEXT
-      participantIsOnline INTEGER
-      participantLastSeenAt TEXT
-      avatarRef TEXT
-      createdBy TEXT NOT NULL
-      createdAt TEXT NOT NULL
-      updatedAt TEXT NOT NULL
-      groupStateVersion INTEGER
-      memberCount INTEGER
-      myRole TEXT
-      lastMessageAt TEXT
-      lastMessageSequence TEXT
-      lastPreviewText TEXT
-      lastPreviewStatus TEXT
-      lastSyncAt TEXT
-      archived INTEGER NOT NULL DEFAULT 0
-      secret INTEGER NOT NULL DEFAULT 0
-      lastMessageSenderId TEXT
-      lastPreviewKind TEXT
-      lastPreviewCallerId TEXT
-      lastPreviewCallOutcome TEXT
-      participantAvatarUrl TEXT
-      mutedUntil TEXT
-      pinnedMessagesJson TEXT
-      descriptionText TEXT
-      discussionsEnabled INTEGER
-      topicsMode TEXT
-      autoDeleteSeconds INTEGER
-      dndDays INTEGER
-      dndFromMinutes INTEGER
-      dndToMinutes INTEGER
-      dndTimezone TEXT
-      participantIsBot INTEGER NOT NULL DEFAULT 0
-      isChannel INTEGER NOT NULL DEFAULT 0
-      isSaved INTEGER NOT NULL DEFAULT 0`,
-    added: `titleCiphertext metadataCryptoFormat metadataVersion titleUpdatedAt decryptedTitle
-      decryptedTitleVersion unreadCount hasUnreadMention hasUnreadReaction spaceId archived muted pinned
-      secret lastMessageSenderId lastPreviewKind lastPreviewCallerId lastPreviewCallOutcome
-      participantAvatarUrl mutedUntil pinnedMessagesJson descriptionText discussionsEnabled topicsMode
-      autoDeleteSeconds dndDays dndFromMinutes dndToMinutes dndTimezone participantIsBot isChannel isSaved`,
-  },
-  {
-    name: 'local_messages',
-    columns: `
-      messageId TEXT PRIMARY KEY NOT NULL
-      conversationId TEXT NOT NULL
-      sequence TEXT NOT NULL
-      senderId TEXT
-      senderDeviceId TEXT
-      clientMessageId TEXT NOT NULL
-      contentKind TEXT NOT NULL
-      cryptoFormat TEXT NOT NULL DEFAULT 'STUB_V1'
-      keyVersion INTEGER
-      messageHeader TEXT
-      ciphertext TEXT
-      attachmentCipherRefs TEXT
-      systemNoticePayload TEXT
-      deliveryState TEXT NOT NULL
-      replyToMessageId TEXT
-      forwardedFromSenderId TEXT
-      groupStateVersionSnapshot INTEGER
-      createdAt TEXT NOT NULL
-      editedAt TEXT
-      deletedAt TEXT
-      discussionConversationId TEXT
-      discussionCommentCount INTEGER
-      discussionUnreadCount INTEGER
-      threadId TEXT
-      prevSequence TEXT
-      viaBotUserId TEXT
-      viaBotKind TEXT
-      hiddenLocally INTEGER NOT NULL DEFAULT 0
-      expiresAt TEXT`,
-    added: `systemNoticePayload forwardedFromSenderId threadId prevSequence viaBotUserId viaBotKind
-      discussionConversationId discussionCommentCount discussionUnreadCount hiddenLocally expiresAt`,
-  },
+  { name: 'local_conversations', columns: columnsOf(CHAT_FIELDS) },
+  { name: 'local_messages', columns: columnsOf(MESSAGE_FIELDS) },
   {
     name: 'local_message_views',
     columns: `
@@ -150,38 +54,8 @@ const TABLES: Table[] = [
       hasMoreHistory INTEGER NOT NULL DEFAULT 1
       lastSyncedAt TEXT
       changeRevision TEXT`,
-    added: 'changeRevision',
   },
-  {
-    name: 'pending_outgoing_messages',
-    columns: `
-      localPendingId TEXT PRIMARY KEY NOT NULL
-      conversationId TEXT NOT NULL
-      clientMessageId TEXT NOT NULL
-      draftText TEXT NOT NULL
-      replyToMessageId TEXT
-      sendStatus TEXT NOT NULL
-      retryCount INTEGER NOT NULL DEFAULT 0
-      createdAt TEXT NOT NULL
-      lastErrorMessage TEXT
-      threadId TEXT
-      attachmentTransferId TEXT
-      attachmentLocalUri TEXT
-      attachmentName TEXT
-      attachmentMime TEXT
-      attachmentKind TEXT
-      attachmentWidth INTEGER
-      attachmentHeight INTEGER
-      attachmentsJson TEXT
-      conversationType TEXT
-      groupStateVersion INTEGER
-      peerUserId TEXT
-      optionsJson TEXT
-      contentText TEXT`,
-    added: `threadId attachmentTransferId attachmentLocalUri attachmentName attachmentMime attachmentKind
-      attachmentWidth attachmentHeight attachmentsJson conversationType groupStateVersion peerUserId
-      optionsJson contentText`,
-  },
+  { name: 'pending_outgoing_messages', columns: columnsOf(OUTGOING_FIELDS) },
   {
     name: 'local_group_key_state',
     columns: `
@@ -261,7 +135,6 @@ const TABLES: Table[] = [
       photoCiphertext TEXT
       photoVersion INTEGER NOT NULL DEFAULT 0
       avatarUrl TEXT`,
-    added: 'noteCiphertext noteVersion customPhotoUri avatarUrl photoCiphertext photoVersion',
   },
   {
     name: 'local_attachment_transfers',
@@ -316,9 +189,6 @@ const TABLES: Table[] = [
       linkPreviews TEXT
       replyKeyboards TEXT
       contactSpaces TEXT`,
-    added: `syncContactsEnabled frequentContactsHintEnabled callsSeenAt birthdayReminderDismissed
-      phoneReminderDismissed birthdayReminderDismissedAt phoneReminderDismissedAt botCards miniAppConsents
-      linkPreviews replyKeyboards contactSpaces`,
   },
   {
     name: 'claimed_notification_replies',
@@ -360,7 +230,6 @@ const TABLES: Table[] = [
       dndFromMinutes INTEGER
       dndToMinutes INTEGER
       dndTimezone TEXT`,
-    added: 'descriptionCiphertext muted mutedUntil dndDays dndFromMinutes dndToMinutes dndTimezone',
   },
   {
     name: 'local_space_member_tags',
@@ -386,7 +255,6 @@ const TABLES: Table[] = [
       lastSeenAt TEXT
       avatarUrl TEXT
       tag TEXT`,
-    added: 'avatarUrl tag',
     constraint: 'PRIMARY KEY (conversationId, userId)',
   },
   {
@@ -477,15 +345,10 @@ function declarations(table: Table): string[] {
     .map((line) => line.trim());
 }
 
-function missingColumns(table: Table, existing: Set<string>): string[] {
-  const lines = declarations(table);
-  return (table.added?.split(/\s+/) ?? [])
-    .filter((column) => !existing.has(`${table.name}.${column}`))
-    .map(
-      (column) =>
-        `ALTER TABLE ${table.name} ADD COLUMN ${lines.find((line) => line.startsWith(`${column} `))}`,
-    );
-}
+const missingColumns = (table: Table, existing: Set<string>) =>
+  declarations(table)
+    .filter((declaration) => !existing.has(`${table.name}.${declaration.split(' ')[0]}`))
+    .map((declaration) => `ALTER TABLE ${table.name} ADD COLUMN ${declaration}`);
 
 function missingStatements(existing: Set<string>): string[] {
   const tables = TABLES.flatMap((table) => {
@@ -508,6 +371,8 @@ export async function initializeSchema(db: RawDb): Promise<void> {
     try {
       await db.withTransaction(() => db.exec(`${missing.join(';\n')};`));
     } catch (error) {
+      // Another connection has brought it up to date since the look.
+      if (String(error).includes('duplicate column name')) return initializeSchema(db);
       log('schema step failed', { error: String(error) });
       throw error;
     }

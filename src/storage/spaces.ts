@@ -1,6 +1,6 @@
 import type { Space } from '@/model/types/spaces';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, takeIncoming } from './rows';
+import { flag, insertRows, LISTED, takeIncoming, takeKnown } from './rows';
 import type { LocalSpaceRecord } from './types';
 
 type StoredSpace = Omit<LocalSpaceRecord, 'isLegacy' | 'muted'> & { isLegacy: number; muted: number };
@@ -60,8 +60,7 @@ export async function upsertLocalSpaces(
     space.dndTimezone ?? null,
     names[space.id] ?? null,
   ]);
-  const keepsName = 'decryptedName = COALESCE(excluded.decryptedName, decryptedName)';
-  const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(REPLACED)}, ${keepsName}`;
+  const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(REPLACED)}, ${takeKnown(['decryptedName'])}`;
   await insertRows(await getLocalDb(), 'local_spaces', COLUMNS, rows, ending);
 }
 

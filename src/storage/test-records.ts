@@ -1,4 +1,7 @@
 import { setActiveAccountScope } from '@/core/account-scope';
+import { emptyOf } from './field-kinds';
+import { EMPTY_CHAT, EMPTY_MESSAGE, OUTGOING_FIELDS } from './fields';
+import { toPendingOutgoing } from './messages/outbox';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from './types';
 
 /** Records for tests: whole ones, of which a test names only what matters to it. */
@@ -15,112 +18,43 @@ export function signInSomebodyNew(): string {
 
 const TIME = '2026-03-01T10:00:00.000Z';
 
-export function chat(fields: Partial<LocalConversationRecord> = {}): LocalConversationRecord {
-  return {
-    conversationId: 'chat',
-    type: 'direct',
-    title: null,
-    titleCiphertext: null,
-    metadataCryptoFormat: null,
-    metadataVersion: null,
-    titleUpdatedAt: null,
-    decryptedTitle: null,
-    decryptedTitleVersion: null,
-    spaceId: null,
-    unreadCount: 0,
-    hasUnreadMention: false,
-    hasUnreadReaction: false,
-    muted: false,
-    mutedUntil: null,
-    autoDeleteSeconds: null,
-    dndDays: null,
-    dndFromMinutes: null,
-    dndToMinutes: null,
-    dndTimezone: null,
-    pinned: false,
-    archived: false,
-    secret: false,
-    participantId: null,
-    participantDisplayName: null,
-    participantUsername: null,
-    participantEmail: null,
-    participantAvatar: null,
-    participantAvatarUrl: null,
-    participantIsOnline: null,
-    participantLastSeenAt: null,
-    participantIsBot: false,
-    isChannel: false,
-    isSaved: false,
-    avatarRef: null,
-    createdBy: '',
-    createdAt: TIME,
-    updatedAt: TIME,
-    groupStateVersion: null,
-    memberCount: null,
-    myRole: null,
-    lastMessageAt: null,
-    lastMessageSequence: null,
-    lastMessageSenderId: null,
-    lastPreviewText: null,
-    lastPreviewStatus: null,
-    lastPreviewKind: null,
-    lastPreviewCallerId: null,
-    lastPreviewCallOutcome: null,
-    lastSyncAt: null,
-    pinnedMessagesJson: null,
-    descriptionText: null,
-    discussionsEnabled: null,
-    topicsMode: null,
-    ...fields,
-  };
-}
+export const chat = (fields: Partial<LocalConversationRecord> = {}): LocalConversationRecord => ({
+  ...EMPTY_CHAT,
+  conversationId: 'chat',
+  type: 'direct',
+  createdBy: '',
+  createdAt: TIME,
+  updatedAt: TIME,
+  ...fields,
+});
 
-export function message(sequence: number, fields: Partial<LocalMessageRecord> = {}): LocalMessageRecord {
-  return {
-    messageId: `message-${sequence}`,
-    conversationId: 'chat',
-    sequence: String(sequence),
-    senderId: 'anna',
-    senderDeviceId: null,
-    clientMessageId: `client-${sequence}`,
-    contentKind: 'STANDARD',
-    cryptoFormat: 'KEY_V2',
-    keyVersion: 1,
-    messageHeader: null,
-    ciphertext: `sealed ${sequence}`,
-    attachmentCipherRefs: null,
-    systemNoticePayload: null,
-    deliveryState: 'SENT',
-    replyToMessageId: null,
-    forwardedFromSenderId: null,
-    groupStateVersionSnapshot: null,
-    createdAt: TIME,
-    editedAt: null,
-    deletedAt: null,
-    discussionConversationId: null,
-    discussionCommentCount: null,
-    discussionUnreadCount: null,
-    ...fields,
-  };
-}
+export const message = (sequence: number, fields: Partial<LocalMessageRecord> = {}): LocalMessageRecord => ({
+  ...EMPTY_MESSAGE,
+  messageId: `message-${sequence}`,
+  conversationId: 'chat',
+  sequence: String(sequence),
+  senderId: 'anna',
+  clientMessageId: `client-${sequence}`,
+  contentKind: 'STANDARD',
+  cryptoFormat: 'KEY_V2',
+  keyVersion: 1,
+  ciphertext: `sealed ${sequence}`,
+  deliveryState: 'SENT',
+  createdAt: TIME,
+  ...fields,
+});
 
-export function unsent(id: string, fields: Partial<PendingOutgoingMessage> = {}): PendingOutgoingMessage {
-  return {
+export const unsent = (id: string, fields: Partial<PendingOutgoingMessage> = {}): PendingOutgoingMessage => ({
+  ...toPendingOutgoing({
+    ...emptyOf(OUTGOING_FIELDS),
     localPendingId: `local-${id}`,
     conversationId: 'chat',
     clientMessageId: id,
     draftText: 'Привет',
-    replyToMessageId: null,
-    threadId: null,
     sendStatus: 'pending',
-    retryCount: 0,
     createdAt: TIME,
-    lastErrorMessage: null,
-    attachmentTransferIds: [],
-    attachments: [],
     conversationType: 'direct',
-    groupStateVersion: null,
     peerUserId: 'anna',
-    ...fields,
-  };
-}
+  }),
+  ...fields,
+});

@@ -1,78 +1,16 @@
-import type {
-  ConversationMember,
-  ConversationType,
-  MemberRole,
-  NotificationSchedule,
-} from '@/model/types/chats';
+import type { ConversationMember, MemberRole, NotificationSchedule } from '@/model/types/chats';
 import type { OutgoingAttachment } from '@/model/types/contents';
-import type { ContentKind, CryptoFormat, MessageReaction } from '@/model/types/messages';
+import type { MessageReaction } from '@/model/types/messages';
 import type { ReadinessReason } from '@/model/types/people';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
+import type { RecordOf } from './field-kinds';
+import type { CHAT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS } from './fields';
 
 /** The records of the account's database, as the repositories return them. Only types. */
 
 export type { ConversationMember, MessageDecodeStatus, MessageReaction };
 
-export interface LocalConversationRecord extends NotificationSchedule {
-  conversationId: string;
-  type: ConversationType;
-  title: string | null;
-  titleCiphertext: string | null;
-  metadataCryptoFormat: string | null;
-  metadataVersion: number | null;
-  titleUpdatedAt: string | null;
-  /** The opened title and the metadata version it belongs to. */
-  decryptedTitle: string | null;
-  decryptedTitleVersion: number | null;
-  /** Null is the global space. */
-  spaceId: string | null;
-  unreadCount: number;
-  hasUnreadMention: boolean;
-  hasUnreadReaction: boolean;
-  muted: boolean;
-  mutedUntil: string | null;
-  autoDeleteSeconds: number | null;
-  pinned: boolean;
-  archived: boolean;
-  /** In the hidden folder. */
-  secret: boolean;
-  participantId: string | null;
-  participantDisplayName: string | null;
-  participantUsername: string | null;
-  participantEmail: string | null;
-  participantAvatar: string | null;
-  participantAvatarUrl: string | null;
-  /** Null: the server did not say. */
-  participantIsOnline: boolean | null;
-  participantLastSeenAt: string | null;
-  participantIsBot: boolean;
-  isChannel: boolean;
-  isSaved: boolean;
-  avatarRef: string | null;
-  createdBy: string;
-  createdAt: string;
-  updatedAt: string;
-  groupStateVersion: number | null;
-  memberCount: number | null;
-  myRole: MemberRole | null;
-  lastMessageAt: string | null;
-  lastMessageSequence: string | null;
-  lastMessageSenderId: string | null;
-  lastPreviewText: string | null;
-  /** The decode status of that message's view. */
-  lastPreviewStatus: string | null;
-  /** "call" for a call notice. */
-  lastPreviewKind: string | null;
-  lastPreviewCallerId: string | null;
-  lastPreviewCallOutcome: string | null;
-  lastSyncAt: string | null;
-  pinnedMessagesJson: string | null;
-  descriptionText: string | null;
-  /** 0 or 1; null until the server has told. */
-  discussionsEnabled: number | null;
-  /** "tabs" or "list", empty for topics switched off; null until the server has told. */
-  topicsMode: string | null;
-}
+export interface LocalConversationRecord extends RecordOf<typeof CHAT_FIELDS> {}
 
 /** The newest message of a chat, as its line in the chat list shows it. */
 export interface ConversationTouch {
@@ -108,44 +46,7 @@ export interface MemberProfile {
 }
 
 /** A message as it was received: its body is still encrypted. */
-export interface LocalMessageRecord {
-  messageId: string;
-  conversationId: string;
-  /** Decimal text; compare as an integer. */
-  sequence: string;
-  senderId: string | null;
-  senderDeviceId: string | null;
-  clientMessageId: string;
-  contentKind: ContentKind;
-  cryptoFormat: CryptoFormat;
-  keyVersion: number | null;
-  /** JSON */
-  messageHeader: string | null;
-  /** Null once deleted or expired. */
-  ciphertext: string | null;
-  /** JSON */
-  attachmentCipherRefs: string | null;
-  /** Compact JSON */
-  systemNoticePayload: string | null;
-  deliveryState: string;
-  replyToMessageId: string | null;
-  forwardedFromSenderId: string | null;
-  groupStateVersionSnapshot: number | null;
-  createdAt: string;
-  editedAt: string | null;
-  deletedAt: string | null;
-  expiresAt?: string | null;
-  discussionConversationId: string | null;
-  discussionCommentCount: number | null;
-  discussionUnreadCount: number | null;
-  threadId?: string | null;
-  viaBotUserId?: string | null;
-  viaBotKind?: string | null;
-  /** The sequence of the chat's message before this one. */
-  prevSequence?: string | null;
-  /** 1: hidden on this device. Never written by an upsert. */
-  hiddenLocally?: number;
-}
+export interface LocalMessageRecord extends RecordOf<typeof MESSAGE_FIELDS> {}
 
 /** The opened text of one message. */
 export interface MessageView {
@@ -183,33 +84,15 @@ export interface ConversationSyncState {
   changeRevision?: string | null;
 }
 
-export type PendingSendStatus = 'pending' | 'failed' | 'sent';
-
 /** A message that the server has not accepted yet. */
-export interface PendingOutgoingMessage {
-  localPendingId: string;
-  conversationId: string;
-  clientMessageId: string;
-  /** Markup, possibly with a content tag. */
-  draftText: string;
-  replyToMessageId: string | null;
-  threadId: string | null;
-  sendStatus: PendingSendStatus;
-  retryCount: number;
-  createdAt: string;
-  /** Shown to the user. */
-  lastErrorMessage: string | null;
+export interface PendingOutgoingMessage
+  extends Omit<RecordOf<typeof OUTGOING_FIELDS>, `attachment${string}`> {
   /** In the order of the attachments. */
   attachmentTransferIds: string[];
   attachments: OutgoingAttachment[];
-  conversationType: ConversationType | null;
-  groupStateVersion: number | null;
-  peerUserId: string | null;
-  /** JSON of what else the send needs: audience, inline bot, forwarded author. */
-  optionsJson?: string | null;
-  /** The finished text, once all uploads are done. */
-  contentText?: string | null;
 }
+
+export type PendingSendStatus = PendingOutgoingMessage['sendStatus'];
 
 /** Exactly one of the three lists is there; a list may repeat an id. */
 export type LocalMessagesChange =

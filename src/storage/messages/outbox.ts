@@ -1,6 +1,8 @@
 import { pendingRowKey } from '@/model/row-keys';
-import type { AttachmentKind, OutgoingAttachment } from '@/model/types/contents';
+import type { OutgoingAttachment } from '@/model/types/contents';
 import { flushFallbackSavesNow } from '../fallback-db';
+import { namesBy, type RecordOf } from '../field-kinds';
+import { OUTGOING_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
 import { insertRows, parseList, takeIncoming } from '../rows';
 import type { PendingOutgoingMessage, PendingSendStatus } from '../types';
@@ -8,35 +10,10 @@ import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. */
 
-const AS_THEY_ARE = [
-  'localPendingId',
-  'conversationId',
-  'clientMessageId',
-  'draftText',
-  'replyToMessageId',
-  'threadId',
-  'createdAt',
-  'conversationType',
-  'groupStateVersion',
-  'peerUserId',
-  'optionsJson',
-  'contentText',
-] as const;
-const STATUS = ['sendStatus', 'retryCount', 'lastErrorMessage'] as const;
-const COLUMNS = [...AS_THEY_ARE, ...STATUS, 'attachmentTransferId', 'attachmentsJson'] as const;
+const COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
+const RENEW = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(namesBy(OUTGOING_FIELDS, 'latest'))}`;
 
-type StoredOutgoing = Omit<PendingOutgoingMessage, 'attachmentTransferIds' | 'attachments'> & {
-  /** A JSON list; older versions stored one id as it is. */
-  attachmentTransferId: string | null;
-  attachmentsJson: string | null;
-  /** Where older versions kept the only attachment. */
-  attachmentLocalUri: string | null;
-  attachmentName: string | null;
-  attachmentMime: string | null;
-  attachmentKind: AttachmentKind | null;
-  attachmentWidth: number | null;
-  attachmentHeight: number | null;
-};
+type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
 const listOrNull = (values: unknown[]) => (values.length > 0 ? JSON.stringify(values) : null);
 
@@ -47,9 +24,8 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
     attachmentTransferId: listOrNull(message.attachmentTransferIds),
     attachmentsJson: listOrNull(message.attachments),
   };
-  const ending = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(STATUS)}`;
   const values = COLUMNS.map((column) => row[column] ?? null);
-  await insertRows(await getLocalDb(), 'pending_outgoing_messages', COLUMNS, [values], ending);
+  await insertRows(await getLocalDb(), 'pending_outgoing_messages', COLUMNS, [values], RENEW);
   // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
   await flushFallbackSavesNow();
   notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
@@ -74,7 +50,7 @@ export async function getPendingOutgoingByClientMessageId(
   return (await readOutgoing('WHERE clientMessageId = ?', [clientMessageId]))[0] ?? null;
 }
 
-function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {
+export function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {
   const {
     attachmentTransferId,
     attachmentsJson,

@@ -1,47 +1,32 @@
+import type { MessageEnvelope } from '@/model/types/messages';
 import { writeTransaction } from '../db-queues';
+import { fill, namesBy } from '../field-kinds';
+import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { insertRows, LISTED, takeIncoming } from '../rows';
+import { insertRows, LISTED, takeIncoming, takeKnown } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages as they were received. Their sequences are decimal texts: only as integers do they have an order. */
 
-const KEPT = [
-  'messageId',
-  'conversationId',
-  'senderId',
-  'senderDeviceId',
-  'clientMessageId',
-  'contentKind',
-  'cryptoFormat',
-  'keyVersion',
-  'messageHeader',
-  'attachmentCipherRefs',
-  'systemNoticePayload',
-  'replyToMessageId',
-  'forwardedFromSenderId',
-  'groupStateVersionSnapshot',
-  'createdAt',
-  'threadId',
-  'viaBotUserId',
-  'viaBotKind',
-] as const;
-/** What the server may change of a message. */
-const REPLACED = [
-  'sequence',
-  'ciphertext',
-  'deliveryState',
-  'editedAt',
-  'deletedAt',
-  'expiresAt',
-  'discussionConversationId',
-  'discussionCommentCount',
-  'discussionUnreadCount',
-] as const;
-const COLUMNS = [...KEPT, ...REPLACED, 'prevSequence'] as const;
-const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(REPLACED)},
-  prevSequence = COALESCE(excluded.prevSequence, prevSequence)
+const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
+const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(namesBy(MESSAGE_FIELDS, 'latest'))},
+  ${takeKnown(namesBy(MESSAGE_FIELDS, 'known'))}
   ON CONFLICT DO NOTHING`; // the same text under a second id: the first one stays
+
+const jsonOrNull = (value: unknown) =>
+  value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
+
+export function messageRecordFromEnvelope(envelope: MessageEnvelope): LocalMessageRecord {
+  const told = {
+    ...envelope,
+    messageId: envelope.id,
+    messageHeader: jsonOrNull(envelope.messageHeader),
+    attachmentCipherRefs: jsonOrNull(envelope.attachmentCipherRefs),
+    systemNoticePayload: jsonOrNull(envelope.systemNoticePayload),
+  };
+  return fill(EMPTY_MESSAGE, told, COLUMNS);
+}
 
 /** All of them or none. A message that is hidden on this device stays hidden. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {

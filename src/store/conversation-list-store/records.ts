@@ -1,6 +1,7 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { conversationRecordFromDetail } from '@/storage/conversation-detail';
 import type { ArchivedInSpace } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 
@@ -16,63 +17,7 @@ interface ServerChat {
 
 /** The server's chat as the device stores it. What only the device knows stays when it is written. */
 export async function toLocalRecord({ detail, known, archived }: ServerChat): Promise<Chat> {
-  const { participant } = detail;
-  const updatedAt = detail.updatedAt ?? new Date().toISOString();
-  return {
-    conversationId: detail.id,
-    type: detail.type,
-    title: detail.title ?? null,
-    titleCiphertext: detail.titleCiphertext ?? null,
-    metadataCryptoFormat: detail.metadataCryptoFormat ?? null,
-    metadataVersion: detail.metadataVersion ?? null,
-    titleUpdatedAt: detail.titleUpdatedAt ?? null,
-    ...(await openTitle(detail, known)),
-    spaceId: detail.spaceId ?? null,
-    unreadCount: detail.unreadCount ?? 0,
-    hasUnreadMention: known?.hasUnreadMention ?? false,
-    hasUnreadReaction: detail.hasUnreadReaction ?? known?.hasUnreadReaction ?? false,
-    muted: detail.muted ?? false,
-    mutedUntil: detail.mutedUntil ?? null,
-    dndDays: detail.dndDays ?? null,
-    dndFromMinutes: detail.dndFromMinutes ?? null,
-    dndToMinutes: detail.dndToMinutes ?? null,
-    dndTimezone: detail.dndTimezone ?? null,
-    autoDeleteSeconds: detail.autoDeleteSeconds ?? null,
-    pinned: detail.pinned ?? false,
-    archived,
-    secret: detail.secret ?? false,
-    participantId: participant?.id ?? null,
-    participantDisplayName: participant?.displayName ?? null,
-    participantUsername: participant?.username ?? null,
-    participantEmail: participant?.email ?? null,
-    participantAvatar: participant?.avatar ?? null,
-    participantAvatarUrl: participant?.avatarUrl ?? null,
-    participantIsOnline: participant?.isOnline ?? null,
-    participantLastSeenAt: participant?.lastSeenAt ?? null,
-    participantIsBot: participant?.isBot ?? false,
-    isChannel: detail.isChannel ?? false,
-    isSaved: detail.isSaved ?? false,
-    avatarRef: detail.avatarRef ?? null,
-    createdBy: '',
-    createdAt: updatedAt,
-    updatedAt,
-    groupStateVersion: detail.groupStateVersion ?? null,
-    memberCount: detail.memberCount ?? null,
-    myRole: detail.myRole ?? null,
-    lastMessageAt: null,
-    lastMessageSequence: null,
-    lastMessageSenderId: null,
-    lastPreviewText: null,
-    lastPreviewStatus: null,
-    lastPreviewKind: null,
-    lastPreviewCallerId: null,
-    lastPreviewCallOutcome: null,
-    lastSyncAt: new Date().toISOString(),
-    pinnedMessagesJson: null,
-    descriptionText: null,
-    discussionsEnabled: null,
-    topicsMode: null,
-  };
+  return { ...conversationRecordFromDetail(detail), ...(await openTitle(detail, known)), archived };
 }
 
 async function openTitle(

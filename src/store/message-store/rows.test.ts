@@ -1,34 +1,16 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
+import { message } from '@/storage/test-records';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
 
-const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}): LocalMessageRecord => ({
-  messageId: `m${sequence}`,
-  conversationId: 'chat',
-  sequence,
-  senderId: 'me',
-  senderDeviceId: null,
-  clientMessageId: `c${sequence}`,
-  contentKind: 'STANDARD',
-  cryptoFormat: 'KEY_V2',
-  keyVersion: 1,
-  messageHeader: null,
-  ciphertext: 'x',
-  attachmentCipherRefs: null,
-  systemNoticePayload: null,
-  deliveryState: 'SENT',
-  replyToMessageId: null,
-  forwardedFromSenderId: null,
-  groupStateVersionSnapshot: null,
-  createdAt: '2026-01-01T00:00:00.000Z',
-  editedAt: null,
-  deletedAt: null,
-  discussionConversationId: null,
-  discussionCommentCount: null,
-  discussionUnreadCount: null,
-  ...changes,
-});
+const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}) =>
+  message(Number(sequence), {
+    messageId: `m${sequence}`,
+    clientMessageId: `c${sequence}`,
+    senderId: 'me',
+    ...changes,
+  });
 
 const row = (sequence: string, text = sequence, changes: Partial<LocalMessageRecord> = {}) =>
   toRowFromMessage(record(sequence, changes), { renderText: text, decodeStatus: 'decoded' }, 'me');

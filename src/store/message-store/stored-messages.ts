@@ -4,7 +4,12 @@ import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
-import { deleteMessageViews, replaceReactionsForMessage, upsertMessages } from '@/storage/messages';
+import {
+  deleteMessageViews,
+  messageRecordFromEnvelope,
+  replaceReactionsForMessage,
+  upsertMessages,
+} from '@/storage/messages';
 import { readReactions, readStoredMessages, type StoredMessage } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
@@ -18,42 +23,6 @@ import type { DecodeResult } from './types';
 
 const log = createDevLogger('message-store');
 
-const jsonOrNull = (value: unknown) =>
-  value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
-
-function toRecord(envelope: MessageEnvelope): LocalMessageRecord {
-  return {
-    messageId: envelope.id,
-    conversationId: envelope.conversationId,
-    sequence: envelope.sequence,
-    prevSequence: envelope.prevSequence ?? null,
-    senderId: envelope.senderId,
-    senderDeviceId: envelope.senderDeviceId,
-    clientMessageId: envelope.clientMessageId,
-    contentKind: envelope.contentKind,
-    cryptoFormat: envelope.cryptoFormat,
-    keyVersion: envelope.keyVersion,
-    messageHeader: jsonOrNull(envelope.messageHeader),
-    ciphertext: envelope.ciphertext,
-    attachmentCipherRefs: jsonOrNull(envelope.attachmentCipherRefs),
-    systemNoticePayload: jsonOrNull(envelope.systemNoticePayload),
-    deliveryState: envelope.deliveryState,
-    replyToMessageId: envelope.replyToMessageId,
-    forwardedFromSenderId: envelope.forwardedFromSenderId,
-    threadId: envelope.threadId ?? null,
-    viaBotUserId: envelope.viaBotUserId ?? null,
-    viaBotKind: envelope.viaBotKind ?? null,
-    groupStateVersionSnapshot: envelope.groupStateVersionSnapshot,
-    createdAt: envelope.createdAt,
-    editedAt: envelope.editedAt,
-    deletedAt: envelope.deletedAt,
-    expiresAt: envelope.expiresAt ?? null,
-    discussionConversationId: envelope.discussionConversationId,
-    discussionCommentCount: envelope.discussionCommentCount,
-    discussionUnreadCount: envelope.discussionUnreadCount,
-  };
-}
-
 /** The records to store. What the envelopes carry beside the messages goes to the stores that show it. */
 export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
   useChannelViewsStore.getState().recordFromEnvelopes(envelopes);
@@ -61,7 +30,7 @@ export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessage
   for (const { id, feedAt } of envelopes) {
     if (feedAt !== undefined) setFlag(id, Boolean(feedAt));
   }
-  return envelopes.map(toRecord);
+  return envelopes.map(messageRecordFromEnvelope);
 }
 
 /** What the user has changed and the server has not confirmed. */

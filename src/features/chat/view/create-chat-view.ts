@@ -3,7 +3,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
-import { conversationDetailFromRecord } from '@/storage/conversations';
+import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../bars/floating-composer';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';

@@ -1,0 +1,78 @@
+import type { ConversationDetail, ConversationMember, PinnedMessage } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { fill, type NamesBy, namesBy } from './field-kinds';
+import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
+import { parseList } from './rows';
+import type { LocalConversationRecord } from './types';
+
+/** A chat as the server tells it, and as the device stores it. What has one name in both needs no line here. */
+
+const SERVER = namesBy(CHAT_FIELDS, 'server');
+
+type ParticipantColumn = NamesBy<typeof CHAT_FIELDS, 'participant'>;
+type ParticipantColumns = Pick<LocalConversationRecord, ParticipantColumn>;
+type InPerson<Column> = Column extends `participant${infer Name}` ? Uncapitalize<Name> : never;
+const PARTICIPANT = namesBy(CHAT_FIELDS, 'participant').map((column) => {
+  const name = column.slice('participant'.length);
+  return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as InPerson<ParticipantColumn> };
+});
+
+const TOLD = [...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'), 'spaceId'] as const;
+
+/** What only the device knows is empty. */
+export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {
+  const now = new Date().toISOString();
+  const updatedAt = detail.updatedAt ?? now;
+  const participant = PARTICIPANT.map(({ column, name }) => [column, detail.participant?.[name]]);
+  const told = {
+    ...detail,
+    ...(Object.fromEntries(participant) as Partial<ParticipantColumns>),
+    conversationId: detail.id,
+    createdBy: '',
+    createdAt: updatedAt,
+    updatedAt,
+    lastSyncAt: now,
+  };
+  return fill(EMPTY_CHAT, told, TOLD);
+}
+
+export function conversationDetailFromRecord(
+  record: LocalConversationRecord,
+  members: ConversationMember[],
+): ConversationDetail {
+  const { topicsMode } = record;
+  const direct = SERVER.map((name) => [name, record[name]]);
+  return {
+    ...(Object.fromEntries(direct) as Pick<LocalConversationRecord, (typeof SERVER)[number]>),
+    id: record.conversationId,
+    spaceId: record.spaceId ?? LEGACY_SPACE_ID,
+    createdBy: record.createdBy,
+    createdAt: record.createdAt,
+    hasUnreadReaction: record.hasUnreadReaction,
+    secret: record.secret,
+    isMember: true,
+    metadataVersion: record.metadataVersion ?? undefined,
+    groupStateVersion: record.groupStateVersion ?? undefined,
+    memberCount: record.memberCount ?? undefined,
+    myRole: record.myRole ?? undefined,
+    participant: record.participantId ? participantOf(record) : null,
+    members: members.length > 0 ? members : undefined,
+    pinnedMessages: parseList<PinnedMessage>(record.pinnedMessagesJson) ?? [],
+    discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
+    ...(topicsMode === null
+      ? {}
+      : { topicsEnabled: topicsMode !== '', topicsLayout: topicsMode === 'list' ? 'list' : 'tabs' }),
+  };
+}
+
+function participantOf(record: LocalConversationRecord): UserSummary {
+  const person = Object.fromEntries(PARTICIPANT.map(({ column, name }) => [name, record[column]]));
+  return {
+    ...(person as unknown as UserSummary),
+    email: record.participantEmail ?? '',
+    isOnline: record.participantIsOnline ?? false,
+    messagingReady: true,
+    readinessReason: 'READY',
+  };
+}

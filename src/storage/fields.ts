@@ -1,0 +1,169 @@
+import type { ConversationType, MemberRole } from '@/model/types/chats';
+import type { AttachmentKind } from '@/model/types/contents';
+import type { ContentKind, CryptoFormat } from '@/model/types/messages';
+import { emptyOf, fieldsWritten } from './field-kinds';
+
+/**
+ * The fields of chats and messages as the device stores them, in the order of their columns. A new one is a line at
+ * the end: table, record type, statements and empty values follow from it. Devices gain its column when they next open
+ * their database; so none is ever renamed or taken away.
+ */
+
+/** What is written last stands, null included. */
+const latest = fieldsWritten('latest');
+/** What was written first stands. */
+const first = fieldsWritten('first');
+/** Like `latest`, but null leaves what is known. */
+const known = fieldsWritten('known');
+/** New and old row decide together, by a rule beside the table's other statements. */
+const merged = fieldsWritten('merged');
+/** Stays when the record is written anew: it has statements of its own. */
+const apart = fieldsWritten('apart');
+
+/** Like `latest`, and taken from the field of the same name in the server's chat. */
+const server = fieldsWritten('server');
+/** The same of the other person of a direct chat: `participantEmail` is his `email`. */
+const participant = fieldsWritten('participant');
+
+export const CHAT_FIELDS = {
+  conversationId: first.key(),
+  type: server.required<ConversationType>(),
+  title: server.text(),
+  titleCiphertext: server.text(),
+  metadataCryptoFormat: server.text<'KEY_V2' | 'STUB_V1'>(),
+  metadataVersion: server.integer(),
+  titleUpdatedAt: server.text(),
+  /** The opened title and the metadata version it belongs to. */
+  decryptedTitle: known.text(),
+  decryptedTitleVersion: merged.integer(),
+  /** Null is the global space. */
+  spaceId: known.text(),
+  unreadCount: server.count(),
+  hasUnreadMention: apart.flag(),
+  hasUnreadReaction: apart.flag(),
+  muted: server.flag(),
+  pinned: server.flag(),
+  participantId: participant.text(),
+  participantDisplayName: participant.text(),
+  participantUsername: participant.text(),
+  participantEmail: participant.text(),
+  participantAvatar: participant.text(),
+  participantIsOnline: participant.openFlag(),
+  participantLastSeenAt: participant.text(),
+  avatarRef: server.text(),
+  createdBy: first.required(),
+  createdAt: first.required(),
+  updatedAt: server.required(),
+  groupStateVersion: server.integer(),
+  memberCount: server.integer(),
+  myRole: server.text<MemberRole>(),
+  lastMessageAt: known.text(),
+  lastMessageSequence: merged.text(),
+  lastPreviewText: merged.text(),
+  /** The decode status of that message's view. */
+  lastPreviewStatus: merged.text(),
+  lastSyncAt: latest.text(),
+  archived: server.flag(),
+  /** In the hidden folder. */
+  secret: first.flag(),
+  lastMessageSenderId: merged.text(),
+  /** "call" for a call notice. */
+  lastPreviewKind: apart.text(),
+  lastPreviewCallerId: apart.text(),
+  lastPreviewCallOutcome: apart.text(),
+  participantAvatarUrl: participant.text(),
+  mutedUntil: server.text(),
+  pinnedMessagesJson: apart.text(),
+  descriptionText: apart.text(),
+  /** 0 or 1; null until the server has told. */
+  discussionsEnabled: apart.integer(),
+  /** "tabs" or "list", empty for topics switched off; null until the server has told. */
+  topicsMode: apart.text(),
+  autoDeleteSeconds: server.integer(),
+  /** As in `NotificationSchedule`. */
+  dndDays: server.integer(),
+  dndFromMinutes: server.integer(),
+  dndToMinutes: server.integer(),
+  dndTimezone: server.text(),
+  participantIsBot: participant.flag(),
+  isChannel: server.flag(),
+  isSaved: server.flag(),
+};
+
+export const EMPTY_CHAT = emptyOf(CHAT_FIELDS);
+
+/** A message as it was received: its body is still encrypted. */
+export const MESSAGE_FIELDS = {
+  messageId: first.key(),
+  conversationId: first.required(),
+  /** Decimal text; compare as an integer. */
+  sequence: latest.required(),
+  senderId: first.text(),
+  senderDeviceId: first.text(),
+  clientMessageId: first.required(),
+  contentKind: first.required<ContentKind>(),
+  cryptoFormat: { ...first.required<CryptoFormat>(), column: "TEXT NOT NULL DEFAULT 'STUB_V1'" },
+  keyVersion: first.integer(),
+  /** JSON */
+  messageHeader: first.text(),
+  /** Null once deleted or expired. */
+  ciphertext: latest.text(),
+  /** JSON */
+  attachmentCipherRefs: first.text(),
+  /** Compact JSON */
+  systemNoticePayload: first.text(),
+  deliveryState: latest.required(),
+  replyToMessageId: first.text(),
+  forwardedFromSenderId: first.text(),
+  groupStateVersionSnapshot: first.integer(),
+  createdAt: first.required(),
+  editedAt: latest.text(),
+  deletedAt: latest.text(),
+  discussionConversationId: latest.text(),
+  discussionCommentCount: latest.integer(),
+  discussionUnreadCount: latest.integer(),
+  threadId: first.text(),
+  /** The sequence of the chat's message before this one. */
+  prevSequence: known.text(),
+  viaBotUserId: first.text(),
+  viaBotKind: first.text(),
+  /** 1: hidden on this device. */
+  hiddenLocally: apart.count(),
+  expiresAt: latest.text(),
+};
+
+export const EMPTY_MESSAGE = emptyOf(MESSAGE_FIELDS);
+
+/** A message that the server has not accepted yet. */
+export const OUTGOING_FIELDS = {
+  localPendingId: first.key(),
+  conversationId: first.required(),
+  clientMessageId: first.required(),
+  /** Markup, possibly with a content tag. */
+  draftText: first.required(),
+  replyToMessageId: first.text(),
+  sendStatus: latest.required<'pending' | 'failed' | 'sent'>(),
+  retryCount: latest.count(),
+  createdAt: first.required(),
+  /** Shown to the user. */
+  lastErrorMessage: latest.text(),
+  threadId: first.text(),
+  /** A JSON list; older versions stored one id as it is. */
+  attachmentTransferId: first.text(),
+  /** Here and in the next five older versions kept the only attachment. */
+  attachmentLocalUri: apart.text(),
+  attachmentName: apart.text(),
+  attachmentMime: apart.text(),
+  attachmentKind: apart.text<AttachmentKind>(),
+  attachmentWidth: apart.integer(),
+  attachmentHeight: apart.integer(),
+  /** A JSON list */
+  attachmentsJson: first.text(),
+  conversationType: first.text<ConversationType>(),
+  groupStateVersion: first.integer(),
+  peerUserId: first.text(),
+  /** JSON of what else the send needs: audience, inline bot, forwarded author. */
+  optionsJson: first.text(),
+  /** The finished text, once all uploads are done. */
+  contentText: first.text(),
+};
