@@ -29,7 +29,7 @@ test('a background connection is confirmed, makes nobody online and gets no chat
   const anna = await signIn(server);
   await anna.connect({ background: true });
   await anna.event('connection.background');
-  expect(server.core.events.isOnline(anna.id)).toBe(false);
+  expect(server.core.events.isConnected(anna.id)).toBe(false);
   for (const event of ['typing.update', 'message.new']) {
     await server.control('POST', '/events', { to: anna.username, event, payload: {} });
   }
@@ -61,6 +61,34 @@ test('people who share a chat see each other come, type and go; strangers see no
   const { lastSeenAt } = await boris.event('presence.offline');
   expect(Date.parse(lastSeenAt)).toBeGreaterThan(Date.now() - 10_000);
   expect(eve.received.filter(({ event }) => event !== 'presence.snapshot')).toEqual([]);
+});
+
+test('after a moment without network people see each other as before, but for who stays away', async () => {
+  const [anna, boris, eva] = [await signIn(server), await signIn(server), await signIn(server)];
+  for (const other of [boris, eva]) await anna.call('POST', '/conversations/direct', { userId: other.id });
+  for (const user of [anna, boris, eva]) await user.connect();
+  await server.control('POST', '/drop-connections');
+  await expect.poll(() => server.core.events.connections.size).toBe(0);
+  anna.received.length = 0;
+  await anna.connect();
+  await boris.connect();
+  const shown = () => {
+    const online = new Set<string>();
+    for (const { event, payload } of anna.received) {
+      if (event === 'presence.snapshot') for (const id of payload.onlineUserIds) online.add(id);
+      if (event === 'presence.online') online.add(payload.userId);
+      if (event === 'presence.offline') online.delete(payload.userId);
+    }
+    return [...online];
+  };
+  await expect.poll(shown, { timeout: 3000 }).toEqual([boris.id]);
+  for (const [person, isOnline] of [
+    [boris, true],
+    [eva, false],
+  ] as const) {
+    const { body } = await anna.call('GET', `/users/${person.id}/public-profile`);
+    expect(body.user.isOnline).toBe(isOnline);
+  }
 });
 
 test('an unknown event does no harm, and whoever asks for an acknowledgement gets one', async () => {

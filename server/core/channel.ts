@@ -31,7 +31,7 @@ export function openChannel(core: Core, server: HttpServer, clientOrigins: strin
   // A tab that was put to sleep keeps its connection but sends no heartbeat.
   core.clock.every(10_000, () => {
     for (const userId of new Set([...core.events.connections].map((connection) => connection.userId))) {
-      if (!core.events.isOnline(userId)) presenceChanged(core, userId);
+      if (!core.events.isConnected(userId)) presenceChanged(core, userId);
     }
   });
   return {

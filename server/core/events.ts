@@ -7,7 +7,6 @@
  *   core.events.sendToAccount(userId, 'conversation.cleared', { conversationId }, { exceptDeviceId });
  *   core.events.sendToDevice(deviceId, 'conversation.e2e_updated', { conversationId });
  *   core.events.inboxChanged(userId);   // "inbox.changed": last of a change, at most one per 300 ms
- *   core.events.isOnline(userId);
  *
  * A payload's `conversationId` keeps the event away from devices that hide the chat's space.
  * Connections themselves are looked after in channel.ts.
@@ -47,8 +46,8 @@ const ONLINE_MS = 60_000;
 
 export class Events {
   readonly connections = new Set<Connection>();
-  /** Demo people that the control port shows as online. */
-  readonly shownOnline = new Set<string>();
+  /** Demo people whom the control port has made online. */
+  readonly madeOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
   readonly #requests = new AsyncLocalStorage<Held>();
   readonly #waiting: (() => void)[] = [];
@@ -94,17 +93,13 @@ export class Events {
     });
   }
 
-  isOnline(userId: string) {
-    return this.onlineUserIds().has(userId);
-  }
-
-  onlineUserIds() {
-    const online = new Set(this.shownOnline);
+  /** Right now. What others see of it stands in presence.ts. */
+  isConnected(userId: string) {
+    if (this.madeOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;
-    for (const { userId, background, heardAt } of this.connections) {
-      if (!background && heardAt >= since) online.add(userId);
-    }
-    return online;
+    return [...this.connections].some(
+      (connection) => connection.userId === userId && !connection.background && connection.heardAt >= since,
+    );
   }
 
   closeSession(sessionId: string) {

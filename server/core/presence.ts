@@ -6,18 +6,24 @@ import { perServer } from './memory.ts';
 /** A client that renews its connection is not offline meanwhile. */
 const OFFLINE_GRACE_MS = 1500;
 
-const toldOnline = perServer(() => new Set<string>());
+/** Who is online as the others were told it last. */
+const shownOnline = perServer(() => new Set<string>());
+
+/** Also those who are just renewing their connection. */
+export function onlineUserIds(core: Core): ReadonlySet<string> {
+  return shownOnline(core);
+}
 
 /** Call it after anything that may have changed whether the person is online. */
 export function presenceChanged(core: Core, userId: string) {
-  if (core.events.isOnline(userId)) {
-    if (toldOnline(core).has(userId)) return;
-    toldOnline(core).add(userId);
+  if (core.events.isConnected(userId)) {
+    if (shownOnline(core).has(userId)) return;
+    shownOnline(core).add(userId);
     core.events.sendToAccounts(witnessIds(core, userId), 'presence.online', { userId });
     return;
   }
   const timer = setTimeout(() => {
-    if (core.isClosed || core.events.isOnline(userId) || !toldOnline(core).delete(userId)) return;
+    if (core.isClosed || core.events.isConnected(userId) || !shownOnline(core).delete(userId)) return;
     const lastSeenAt = findAccount(core, userId)?.lastSeenAt ?? null;
     core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
   }, OFFLINE_GRACE_MS);
@@ -31,7 +37,7 @@ function witnessIds(core: Core, userId: string) {
 
 /** The people whose coming and going the viewer is told: strangers are nobody's list. */
 export function onlineFor(core: Core, viewerId: string) {
-  const others = [...core.events.onlineUserIds()].filter((userId) => userId !== viewerId);
+  const others = [...onlineUserIds(core)].filter((userId) => userId !== viewerId);
   return core.directory.knownPresenceIds(viewerId, others);
 }
 

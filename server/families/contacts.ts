@@ -5,6 +5,7 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { optionalText, records, text } from '../core/input.ts';
+import { onlineUserIds } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterChat } from './chats.ts';
 import { findMessage } from './messages-store.ts';
@@ -145,7 +146,7 @@ export const contactRoutes = defineRoutes((api) => {
 });
 
 function seesOnline(core: Core, viewerId: string, userId: string) {
-  return core.events.isOnline(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);
+  return onlineUserIds(core).has(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);
 }
 
 function listContacts(core: Core, ownerId: string): Contact[] {

@@ -7,6 +7,7 @@
 import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/model/types/people';
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
+import { onlineUserIds } from '../core/presence.ts';
 
 /** What strangers could misuse is shown to contacts only, until the person says otherwise. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
@@ -70,7 +71,7 @@ export function readPeople(core: Core, askerId: string, userIds: Iterable<string
 }
 
 export function summarizePeople(core: Core, askerId: string, userIds: Iterable<string>) {
-  const online = core.events.onlineUserIds();
+  const online = onlineUserIds(core);
   return new Map(
     readPeople(core, askerId, userIds).map((person) => [
       person.id,

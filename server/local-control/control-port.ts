@@ -133,8 +133,8 @@ export async function openControlPort(options: ControlOptions) {
   });
   on('POST', '/presence', (body) => {
     const { id } = person(body, 'as');
-    if (flag(body, 'online')) core.events.shownOnline.add(id);
-    else core.events.shownOnline.delete(id);
+    if (flag(body, 'online')) core.events.madeOnline.add(id);
+    else core.events.madeOnline.delete(id);
     wasSeen(core, id);
     presenceChanged(core, id);
   });
@@ -165,7 +165,7 @@ export async function openControlPort(options: ControlOptions) {
   on('POST', '/reset', async (body) => {
     const data = text(body, 'data', { form: /^(demo|empty)$/ });
     for (const connection of [...core.events.connections]) connection.close();
-    core.events.shownOnline.clear();
+    core.events.madeOnline.clear();
     core.db.clear();
     core.files.clear();
     core.memory.clear();
