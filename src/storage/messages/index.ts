@@ -1,4 +1,5 @@
 export { notifyLocalMessagesChanged, onLocalMessagesChanged } from './changes';
+export * from './history';
 export * from './outbox';
 export * from './reactions';
 export * from './records';

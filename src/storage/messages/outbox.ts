@@ -106,6 +106,18 @@ export async function updatePendingOutgoingStatus(
   tellRow(localPendingId);
 }
 
+/** The finished text of a message with files; from now on it is sent like any other. */
+export async function storeFinishedContent(localPendingId: string, contentText: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(
+    `UPDATE pending_outgoing_messages
+      SET contentText = ?, attachmentTransferId = NULL, sendStatus = 'pending', lastErrorMessage = NULL
+      WHERE localPendingId = ?`,
+    [contentText, localPendingId],
+  );
+  tellRow(localPendingId);
+}
+
 /** Its uploads have ended; what they gave lies with the message. */
 export async function clearPendingAttachmentTransferId(localPendingId: string): Promise<void> {
   const db = await getLocalDb();

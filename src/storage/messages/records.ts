@@ -7,7 +7,7 @@ import { insertRows, LISTED, takeIncoming, takeKnown } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** Messages as they were received. Their sequences are decimal texts: only as integers do they have an order. */
+/** Messages as they were received. */
 
 const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
 const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(namesBy(MESSAGE_FIELDS, 'latest'))},
@@ -60,35 +60,6 @@ export const getLatestNonDeletedMessage = (conversationId: string) =>
       ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1`,
     [conversationId],
   );
-
-/** Newest first, deleted ones included. A negative limit reads everything. */
-export async function listMessagesDesc(
-  conversationId: string,
-  { beforeSequence, limit }: { beforeSequence?: string; limit: number },
-): Promise<LocalMessageRecord[]> {
-  const db = await getLocalDb();
-  const older = beforeSequence ? 'AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)' : '';
-  return db.getAll<LocalMessageRecord>(
-    `SELECT * FROM local_messages WHERE conversationId = ? AND hiddenLocally = 0 ${older}
-      ORDER BY CAST(sequence AS INTEGER) DESC LIMIT ?`,
-    beforeSequence ? [conversationId, beforeSequence, limit] : [conversationId, limit],
-  );
-}
-
-/** Oldest first, after the given place. */
-export async function listMessagesFromSequenceAsc(
-  conversationId: string,
-  fromSequence: string,
-  { limit, inclusive }: { limit: number; inclusive: boolean },
-): Promise<LocalMessageRecord[]> {
-  const db = await getLocalDb();
-  return db.getAll<LocalMessageRecord>(
-    `SELECT * FROM local_messages WHERE conversationId = ? AND hiddenLocally = 0
-      AND CAST(sequence AS INTEGER) ${inclusive ? '>=' : '>'} CAST(? AS INTEGER)
-      ORDER BY CAST(sequence AS INTEGER) LIMIT ?`,
-    [conversationId, fromSequence, limit],
-  );
-}
 
 type Changes = Partial<Record<keyof LocalMessageRecord, string | number | null>>;
 

@@ -1,21 +1,23 @@
+import { writeTransaction } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { LISTED } from '../rows';
+import { insertRows, LISTED, takeIncoming } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** The opened text of each message, apart from the message: who replaces a body takes care of its text, too. */
 
-export async function upsertMessageView(view: MessageView): Promise<void> {
-  const { messageId, conversationId, renderText, decodeStatus, decodedAt } = view;
-  const db = await getLocalDb();
-  await db.run(
-    `INSERT INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
-      VALUES (?, ?, ?, ?, ?) ON CONFLICT(messageId) DO UPDATE SET
-      renderText = excluded.renderText, decodeStatus = excluded.decodeStatus, decodedAt = excluded.decodedAt`,
-    [messageId, conversationId, renderText, decodeStatus, decodedAt],
-  );
-  notifyLocalMessagesChanged({ messageIds: [messageId] });
+const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
+const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText', 'decodeStatus', 'decodedAt'])}`;
+
+/** One transaction and one notice for the texts of a whole page. */
+export async function writeViews(views: MessageView[]): Promise<void> {
+  if (views.length === 0) return;
+  const rows = views.map((view) => COLUMNS.map((column) => view[column]));
+  await writeTransaction((raw) => insertRows(raw, 'local_message_views', COLUMNS, rows, RENEW));
+  notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
+
+export const upsertMessageView = (view: MessageView) => writeViews([view]);
 
 /** Messages that were never opened are not in the map. */
 export async function getMessageViews(messageIds: string[]): Promise<Map<string, MessageView>> {
