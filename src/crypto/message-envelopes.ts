@@ -1,5 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { attachmentPreviewText, parseAttachmentMessage } from '@/model/message-content';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { botsToSealTo, type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';

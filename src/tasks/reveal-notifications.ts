@@ -1,5 +1,6 @@
 import { decodeIncomingEnvelope, decodeKeyV2Preview } from '@/crypto/message-envelopes';
-import { attachmentPreviewText, parseAttachmentMessage } from '@/model/message-content';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { revealMessage } from '@/session/native-push';
 import { getContactAliasCache } from '@/storage/contacts';
 import { getLocalConversation } from '@/storage/conversations';

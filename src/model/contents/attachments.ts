@@ -82,16 +82,19 @@ export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
       value: list.flatMap((file) => parseAttachment(file) ?? []),
     };
   },
-  notification: ({ caption, value: { length } }) => ({
-    body:
-      stripQuoteRange(caption ?? '') ||
-      (length === 1 ? 'Прислал файл' : `Прислал ${length} ${pluralizeFiles(length)}`),
+  notification: ({ caption, value }) => ({
+    body: stripQuoteRange(caption ?? '') || sentFilesText(value.length),
   }),
   can: { edit: true, quote: true, forward: true, copy: true },
 };
 
 export function encodeAttachmentMessage(caption: string, attachments: MessageAttachment[]): string {
   return TAG + JSON.stringify({ c: caption, a: attachments });
+}
+
+function sentFilesText(count: number): string {
+  if (count === 0) return '';
+  return count === 1 ? 'Прислал файл' : `Прислал ${count} ${pluralizeFiles(count)}`;
 }
 
 /** Also the picture of a poll or a quote. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { encodePollMessage, parseAttachmentMessage } from '@/model/message-content';
-import type { MessageAttachment } from '@/model/types/contents';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { encodePollMessage } from '@/model/contents/poll';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { buildAttachmentContent } from './attachments';
 
 const picture = (attachmentId: string): MessageAttachment => ({

@@ -2,12 +2,12 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import {
   encodeAttachmentMessage,
-  encodePollMessage,
-  parseAttachmentMessage,
-  parsePollMessage,
-} from '@/model/message-content';
+  type MessageAttachment,
+  type OutgoingAttachment,
+} from '@/model/contents/attachments';
+import { encodePollMessage, parsePollMessage } from '@/model/contents/poll';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
-import type { MessageAttachment, OutgoingAttachment } from '@/model/types/contents';
 import { getPendingOutgoingByClientMessageId, updatePendingOutgoingStatus } from '@/storage/messages';
 import { storeFinishedContent } from '@/storage/messages/history';
 import type { PendingOutgoingMessage } from '@/storage/types';

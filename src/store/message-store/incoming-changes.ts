@@ -1,5 +1,6 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { contentFields } from '@/model/message-content';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import {
@@ -18,7 +19,7 @@ import { newMessagesRead } from './new-messages';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { refreshPreviewAfterDeletion } from './previews';
 import { showStoredReactions } from './reactions';
-import { contentFields, tombstoneFields } from './rows';
+import { tombstoneFields } from './rows';
 import { messageState } from './state';
 import { changesUnderWay } from './stored-messages';
 import { updateRow } from './timelines';

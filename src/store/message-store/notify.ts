@@ -1,6 +1,6 @@
 import { getPublicProfile } from '@/api/users-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { parseAttachmentMessage, pluralizeFiles } from '@/model/message-content';
+import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
@@ -21,12 +21,6 @@ export interface MessageNotificationContent {
   /** Null outside groups. */
   groupTitle: string | null;
   conversationType: 'GROUP' | 'DIRECT';
-}
-
-function messageBody(caption: string | null, fileCount: number): string {
-  if (caption) return caption;
-  if (fileCount === 0) return '';
-  return fileCount === 1 ? 'Прислал файл' : `Прислал ${fileCount} ${pluralizeFiles(fileCount)}`;
 }
 
 /** What the notification of a new message says; null when its sender cannot be named. */
@@ -56,14 +50,10 @@ export async function resolveNotificationContent(
   if (!name) return null;
 
   const groupTitle = isGroup ? ownTitle || 'группе' : null;
-  const { caption, attachments, poll } = parseAttachmentMessage(text);
+  const { title, body } = notificationTexts(text);
   return {
-    title: poll
-      ? `Опрос: ${poll.question}`
-      : isGroup && !isChannel
-        ? `${name} пишет в «${groupTitle}»`
-        : name,
-    body: poll ? poll.description || name : messageBody(caption, attachments.length),
+    title: title ?? (isGroup && !isChannel ? `${name} пишет в «${groupTitle}»` : name),
+    body: body ?? name,
     avatarUrl,
     senderId,
     senderName: name,

@@ -1,6 +1,7 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
-import { attachmentPreviewText, parseAttachmentMessage } from '@/model/message-content';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import {
   getLocalConversation,

@@ -1,4 +1,4 @@
-import { parseAttachmentMessage } from '@/model/message-content';
+import { contentFields } from '@/model/message-content';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
@@ -28,22 +28,6 @@ export function parseSystemNoticePayload(
   } catch {
     return null;
   }
-}
-
-/** What a decoded text puts into its row. */
-export function contentFields(text: string | null) {
-  const content = parseAttachmentMessage(text);
-  return {
-    renderText: content.caption,
-    attachments: content.attachments,
-    botMarkup: content.bot ?? null,
-    poll: content.poll ?? null,
-    feedQuote: content.feedQuote ?? null,
-    contact: content.contact ?? null,
-    gifLink: content.gifLink ?? null,
-    sticker: content.sticker ?? null,
-    location: content.location ?? null,
-  };
 }
 
 export const tombstoneFields = {

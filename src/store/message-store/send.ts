@@ -1,8 +1,8 @@
 import { signInWatch } from '@/core/account-scope';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
-import type { OutgoingAttachment } from '@/model/types/contents';
 import type { ConversationContext, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';

@@ -1,11 +1,12 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
+import { contentFields } from '@/model/message-content';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import { readChainDesc, readStoredMessages } from '@/storage/messages/history';
 import { ensureDecodedViews } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { contentFields, FRESH_TIMELINE, shareUnchangedRows } from './rows';
+import { FRESH_TIMELINE, shareUnchangedRows } from './rows';
 import { messageState } from './state';
 import type { DecodeStatus } from './types';
 
