@@ -100,6 +100,3 @@ export function messageKind(row: KindOfRow): MessageKind {
   const held = TAGGED_NAMES.find((name) => isHeld(row[name]));
   return held ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
 }
-
-export { attachmentPreviewText, encodeAttachmentMessage, pluralizeFiles } from './contents/attachments';
-export { encodePollMessage, parsePollMessage } from './contents/poll';

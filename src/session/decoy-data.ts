@@ -1,4 +1,5 @@
 import { ownUserId } from '@/core/this-account';
+import { contentFields } from '@/model/message-content';
 import { pendingRowKey } from '@/model/row-keys';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
@@ -231,12 +232,12 @@ type RowCore = Pick<
 function toRow(core: RowCore): MessageRow {
   return {
     ...core,
+    ...contentFields(core.renderText),
     editedAt: null,
     isDeleted: false,
     decodeStatus: 'decoded',
     replyToMessageId: null,
     forwardedFromSenderId: null,
-    attachments: [],
     pendingAttachments: [],
     attachmentTransferIds: [],
     systemNoticeType: null,

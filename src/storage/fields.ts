@@ -1,5 +1,5 @@
+import type { AttachmentKind } from '@/model/contents/attachments';
 import type { ConversationType, MemberRole } from '@/model/types/chats';
-import type { AttachmentKind } from '@/model/types/contents';
 import type { ContentKind, CryptoFormat } from '@/model/types/messages';
 import { emptyOf, fieldsWritten } from './field-kinds';
 

@@ -1,5 +1,5 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { ConversationMember, MemberRole, NotificationSchedule } from '@/model/types/chats';
-import type { OutgoingAttachment } from '@/model/types/contents';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ReadinessReason } from '@/model/types/people';
 import type { MessageDecodeStatus } from '@/model/types/timeline';

@@ -1,5 +1,5 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
-import type { OutgoingAttachment } from '@/model/types/contents';
 import { flushFallbackSavesNow } from '../fallback-db';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';

@@ -1,1 +1,0 @@
-export type { AttachmentKind, MessageAttachment, OutgoingAttachment } from '../contents/attachments';
