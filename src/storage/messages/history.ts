@@ -103,7 +103,3 @@ export async function readDeliveredClientIds(
   );
   return new Set(records.map(({ clientMessageId }) => clientMessageId));
 }
-
-export { storeFinishedContent } from './outbox';
-export { getReactionsForMessages as readReactions } from './reactions';
-export { getMessageViews as readViews, writeViews } from './views';

@@ -8,7 +8,7 @@ import {
   setUnreadMention,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
-import { readChainDesc, readStoredMessages, type StoredMessage } from '@/storage/messages/history';
+import { readChainDesc, readStoredMessages, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';

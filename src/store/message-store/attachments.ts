@@ -8,8 +8,11 @@ import {
 import { encodePollMessage, parsePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
-import { getPendingOutgoingByClientMessageId, updatePendingOutgoingStatus } from '@/storage/messages';
-import { storeFinishedContent } from '@/storage/messages/history';
+import {
+  getPendingOutgoingByClientMessageId,
+  storeFinishedContent,
+  updatePendingOutgoingStatus,
+} from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { contextOfPending } from './deliver';

@@ -4,7 +4,7 @@ import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
 import { ApiError } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
-import { readChainAsc, readChainDesc } from '@/storage/messages/history';
+import { readChainAsc, readChainDesc } from '@/storage/messages';
 import { awayArrivalKeys } from './arrival-marks';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';

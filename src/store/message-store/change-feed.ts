@@ -5,8 +5,13 @@ import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { getChangeRevision, setChangeRevision } from '@/storage/messages';
-import { readChainDesc, readChainLinks, readStoredMessages } from '@/storage/messages/history';
+import {
+  getChangeRevision,
+  readChainDesc,
+  readChainLinks,
+  readStoredMessages,
+  setChangeRevision,
+} from '@/storage/messages';
 import { catchUp } from './catch-up';
 import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';

@@ -7,8 +7,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { deleteMessageViews } from '@/storage/messages';
-import { readViews, writeViews } from '@/storage/messages/history';
+import { deleteMessageViews, getMessageViews, writeViews } from '@/storage/messages';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
 import { bySequenceAscending } from './chain';
 import { parseSystemNoticePayload } from './rows';
@@ -73,7 +72,7 @@ const resultOf = (view: MessageView): DecodeResult => ({
 
 /** What a message that was opened before reads. */
 export async function readResult(messageId: string): Promise<DecodeResult | undefined> {
-  const view = (await readViews([messageId])).get(messageId);
+  const view = (await getMessageViews([messageId])).get(messageId);
   return view && resultOf(view);
 }
 
@@ -95,7 +94,7 @@ async function decodeChunk(
   pause: () => Promise<void>,
 ): Promise<void> {
   const checkSignIn = signInGuard();
-  const stored = await readViews(inputs.map((input) => input.messageId));
+  const stored = await getMessageViews(inputs.map((input) => input.messageId));
   let unwritten: MessageView[] = [];
   for (const input of inputs) {
     const known = stored.get(input.messageId);
@@ -170,7 +169,7 @@ export async function ensureDecodedViews(
   const results = new Map<string, DecodeResult>();
   if (records.length === 0) return results;
   const ordered = records.slice().sort(bySequenceAscending);
-  const views = await readViews(ordered.map((record) => record.messageId));
+  const views = await getMessageViews(ordered.map((record) => record.messageId));
   const retried = ordered
     .filter((record) => {
       const view = views.get(record.messageId);

@@ -16,9 +16,10 @@ import {
   deletePendingOutgoing,
   getMessageById,
   getPendingOutgoingByClientMessageId,
+  getReactionsForMessages,
   updatePendingOutgoingStatus,
+  writeViews,
 } from '@/storage/messages';
-import { readReactions, writeViews } from '@/storage/messages/history';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
@@ -145,7 +146,7 @@ async function settleDelivered(
   }
   await deletePendingOutgoing(record.localPendingId);
   await touchPreview(message, result);
-  const reactions = (await readReactions([message.messageId])).get(message.messageId);
+  const reactions = (await getReactionsForMessages([message.messageId])).get(message.messageId);
   const row = toRowFromMessage(message, result, ownUserId(), reactions);
   const missedSome = replacePendingRow(pendingRowKey(record.localPendingId), message, row);
   useConversationListStore

@@ -4,8 +4,12 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { getMessageById, getReactionsForMessages } from '@/storage/messages';
-import { countStoredNewer, readStoredMessages } from '@/storage/messages/history';
+import {
+  countStoredNewer,
+  getMessageById,
+  getReactionsForMessages,
+  readStoredMessages,
+} from '@/storage/messages';
 import { compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import { decodeAndCacheMessage } from './decode';

@@ -9,8 +9,8 @@ import {
   setLocalReaction,
   updateMessageDeleted,
   updateMessageEdited,
+  writeViews,
 } from '@/storage/messages';
-import { writeViews } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { unreadReactionMessageIds } from './arrival-marks';

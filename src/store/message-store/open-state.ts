@@ -1,5 +1,5 @@
 import { getLocalConversation } from '@/storage/conversations';
-import { readChainLinks, type StoredLink } from '@/storage/messages/history';
+import { readChainLinks, type StoredLink } from '@/storage/messages';
 import { compareSequences, parseSequence } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_ANCHOR_MAX, UNREAD_SCAN_LIMIT } from './constants';
 import { ownReadMark } from './read';

@@ -1,8 +1,14 @@
 import { signInGuard } from '@/core/this-account';
 import { inChangeOrder } from '@/messaging/pending-operations';
 import type { MessageRow } from '@/model/types/timeline';
-import { deleteMessageViews, upsertMessages } from '@/storage/messages';
-import { readStoredMessages, readViews, type StoredMessage, writeViews } from '@/storage/messages/history';
+import {
+  deleteMessageViews,
+  getMessageViews,
+  readStoredMessages,
+  type StoredMessage,
+  upsertMessages,
+  writeViews,
+} from '@/storage/messages';
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { rowsOf, updateRow } from './timelines';
@@ -17,7 +23,7 @@ export interface Before {
 }
 
 export async function remember(conversationId: string, messageIds: string[]): Promise<Map<string, Before>> {
-  const [records, views] = await Promise.all([readStoredMessages(messageIds), readViews(messageIds)]);
+  const [records, views] = await Promise.all([readStoredMessages(messageIds), getMessageViews(messageIds)]);
   const rows = new Map(rowsOf(conversationId).map((row) => [row.messageId, row]));
   return new Map(
     messageIds.map((id) => [id, { record: records.get(id), view: views.get(id), row: rows.get(id) }]),

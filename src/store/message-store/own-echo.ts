@@ -1,5 +1,4 @@
-import { deletePendingOutgoing, listPendingOutgoing } from '@/storage/messages';
-import { writeViews } from '@/storage/messages/history';
+import { deletePendingOutgoing, listPendingOutgoing, writeViews } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { viewOf } from './decode';
 import type { DecodeResult } from './types';

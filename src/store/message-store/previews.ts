@@ -5,8 +5,12 @@ import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation, setConversationPreview } from '@/storage/conversations';
-import { getLatestNonDeletedMessage, getMessageById, hideCallNoticesLocally } from '@/storage/messages';
-import { readViews } from '@/storage/messages/history';
+import {
+  getLatestNonDeletedMessage,
+  getMessageById,
+  getMessageViews,
+  hideCallNoticesLocally,
+} from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { bySequenceDescending } from './chain';
@@ -41,7 +45,7 @@ async function latestMessage(conversationId: string) {
 /** Lets the chat list show the newest message that is left of a chat. */
 export async function resetPreviewToLatestLocal(conversationId: string): Promise<void> {
   const message = await latestMessage(conversationId);
-  const view = message && (await readViews([message.messageId])).get(message.messageId);
+  const view = message && (await getMessageViews([message.messageId])).get(message.messageId);
   const call = callPreviewFields({ systemNoticePayload: message && parseSystemNoticePayload(message) });
   await setConversationPreview({
     conversationId,

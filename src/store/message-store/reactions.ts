@@ -4,14 +4,18 @@ import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { queueReactionClear, queueReactionSet } from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { removeLocalReaction, replaceReactionsForMessage, setLocalReaction } from '@/storage/messages';
-import { readReactions } from '@/storage/messages/history';
+import {
+  getReactionsForMessages,
+  removeLocalReaction,
+  replaceReactionsForMessage,
+  setLocalReaction,
+} from '@/storage/messages';
 import type { PendingOperation } from '@/storage/types';
 import { sendInOrder } from './own-changes';
 import { updateRow } from './timelines';
 
 export async function showStoredReactions(conversationId: string, messageId: string): Promise<void> {
-  const reactions = (await readReactions([messageId])).get(messageId) ?? [];
+  const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
   updateRow(conversationId, messageId, { reactions });
 }
 
@@ -67,7 +71,7 @@ interface ReactionChange {
 
 async function changeReaction(change: ReactionChange): Promise<void> {
   const { conversationId, messageId, attachmentId, changeLocally, request, queue } = change;
-  const before = (await readReactions([messageId])).get(messageId) ?? [];
+  const before = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
   const latest = latestChanges();
   latest.any.set(messageId, change);
   if (!attachmentId) latest.ofMessage.set(messageId, change);

@@ -2,8 +2,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { listMessagesDesc } from '@/storage/messages';
-import { readChainLinks, readStoredMessages, readViews } from '@/storage/messages/history';
+import { getMessageViews, listMessagesDesc, readChainLinks, readStoredMessages } from '@/storage/messages';
 import { areNeighbours, compareSequences, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews } from './decode';
@@ -37,7 +36,7 @@ export async function searchConversationHistory(
   const userId = ownUserId();
   const local = await listMessagesDesc(conversationId, { limit: -1 });
   const ids = local.map((record) => record.messageId);
-  let views = await readViews(ids);
+  let views = await getMessageViews(ids);
   if (cancelToken.cancelled) return;
   let matches = findSearchMatches(local, views, query, userId);
   report(matches, true);
@@ -47,7 +46,7 @@ export async function searchConversationHistory(
   if (unread.length > 0) {
     await ensureDecodedViews(unread, context.conversationType, userId);
     if (cancelToken.cancelled) return;
-    views = await readViews(ids);
+    views = await getMessageViews(ids);
     if (cancelToken.cancelled) return;
     matches = findSearchMatches(local, views, query, userId);
     report(matches, true);
@@ -62,7 +61,12 @@ export async function searchConversationHistory(
       searched.add(id);
       return record;
     });
-    return findSearchMatches(fresh, await readViews(fresh.map(({ messageId }) => messageId)), query, userId);
+    return findSearchMatches(
+      fresh,
+      await getMessageViews(fresh.map(({ messageId }) => messageId)),
+      query,
+      userId,
+    );
   };
 
   let moreToCome = true;

@@ -6,11 +6,13 @@ import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
 import {
   deleteMessageViews,
+  getReactionsForMessages,
   messageRecordFromEnvelope,
+  readStoredMessages,
   replaceReactionsForMessage,
+  type StoredMessage,
   upsertMessages,
 } from '@/storage/messages';
-import { readReactions, readStoredMessages, type StoredMessage } from '@/storage/messages/history';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
@@ -114,7 +116,7 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
   if (envelopes.length === 0) return;
   const userId = ownUserId();
   const [stored, waiting] = await Promise.all([
-    readReactions(envelopes.map((envelope) => envelope.id)),
+    getReactionsForMessages(envelopes.map((envelope) => envelope.id)),
     listPendingOperations(),
   ]);
   await Promise.all(

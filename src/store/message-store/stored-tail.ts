@@ -1,6 +1,6 @@
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { countStoredNewer } from '@/storage/messages/history';
+import { countStoredNewer } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { overtakeOpening } from './openings';
 import { newestDelivered } from './rows';

@@ -1,6 +1,5 @@
 import type { MessagePage } from '@/model/types/messages';
-import { getSyncState } from '@/storage/messages';
-import { readChainAsc } from '@/storage/messages/history';
+import { getSyncState, readChainAsc } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { highestSequence, lowestSequence } from './chain';
 

@@ -3,7 +3,7 @@ import { ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
-import { readChainDesc, readStoredMessages } from '@/storage/messages/history';
+import { readChainDesc, readStoredMessages } from '@/storage/messages';
 import { ensureDecodedViews } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { FRESH_TIMELINE, shareUnchangedRows } from './rows';

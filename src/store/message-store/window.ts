@@ -1,14 +1,15 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { deletePendingOutgoing, listPendingOutgoing } from '@/storage/messages';
 import {
   countStoredNewer,
+  deletePendingOutgoing,
+  getMessageViews,
+  getReactionsForMessages,
+  listPendingOutgoing,
   readChainAsc,
   readChainDesc,
   readDeliveredClientIds,
-  readReactions,
-  readViews,
   type StoredMessage,
-} from '@/storage/messages/history';
+} from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { areNeighbours, compareSequences } from './chain';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
@@ -82,7 +83,7 @@ export async function rowsFromRecords(
   ownUserId: string | null,
 ): Promise<MessageRow[]> {
   const ids = records.map((record) => record.messageId);
-  const [views, reactions] = await Promise.all([readViews(ids), readReactions(ids)]);
+  const [views, reactions] = await Promise.all([getMessageViews(ids), getReactionsForMessages(ids)]);
   return records.map((record) =>
     toRowFromMessage(record, views.get(record.messageId), ownUserId, reactions.get(record.messageId)),
   );
