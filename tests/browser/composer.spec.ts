@@ -89,6 +89,19 @@ test('a word that is being composed is neither sent nor lost', async ({ page }) 
   await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
 });
 
+test('a word sent while it is being composed leaves a field that works', async ({ page }) => {
+  const input = await page.context().newCDPSession(page);
+  await expect(composer(page)).toHaveAttribute('data-empty', 'true');
+  await input.send('Input.imeSetComposition', { text: 'при', selectionStart: 3, selectionEnd: 3 });
+  await expect(composer(page)).toHaveAttribute('data-empty', 'false');
+  await page.getByRole('button', { name: 'Отправить' }).click();
+  await expect(log(page).getByText('при', { exact: true })).toBeVisible();
+  await page.keyboard.type('да нет');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+B');
+  expect(await runs(page)).toEqual(['да нет:bold']);
+});
+
 test('pastes keep styles, or the white space of plain text', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(async () => {
@@ -120,10 +133,14 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await expect(log(page).getByText('Сообщение с опечатк')).toBeVisible();
   await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
   await page.keyboard.type('Начатая мысль');
+  await log(page).getByText('Привет!').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await page.getByRole('button', { name: /Соня Климова/ }).click();
   await expect(composer(page)).not.toHaveText('Начатая мысль');
+  await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await expect(composer(page)).toHaveText('Начатая мысль');
+  await page.getByRole('button', { name: 'Не отвечать' }).click();
 
   const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
   await page.route(/\/messages\/[^/]+$/, (route) =>
@@ -134,6 +151,12 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await expect(composer(page)).toHaveText('Сообщение с опечатк');
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type('ой');
+  await page.setViewportSize({ width: 390, height: 800 });
+  await expect(page).toHaveURL(/chats\/./);
+  await expect(composer(page)).toHaveText('Сообщение с опечаткой');
+  await page.setViewportSize(WIDE.viewport);
+  await expect(composer(page)).toHaveText('Сообщение с опечаткой');
+  await composer(page).focus();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alert')).toBeVisible();
   await expect(composer(page)).toHaveText('Сообщение с опечаткой');

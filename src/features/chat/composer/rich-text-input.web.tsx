@@ -27,13 +27,17 @@ export function RichTextInput({
 
   const hasFocus = () => document.activeElement === element.current;
 
+  const showHint = () => {
+    if (element.current) element.current.dataset.empty = String(message.doc.text === '');
+  };
+
   /** Draws the document, and the selection where ours counts and not the browser's. */
   const draw = useEffectEvent((imposeSelection: boolean) => {
     const input = editable.current;
     const box = element.current;
     if (!input || !box) return;
     const redrawn = input.draw(message.doc);
-    box.dataset.empty = String(message.doc.text === '');
+    showHint();
     if (hasFocus() && (redrawn || imposeSelection)) input.writeSelection(message.selection);
   });
 
@@ -43,7 +47,9 @@ export function RichTextInput({
     draw(false);
     return message.subscribe(({ selectionMoved, fromOutside }) => {
       // A word that is being composed is left alone, unless its text was sent or taken back.
-      if (!composing.current || fromOutside) draw(selectionMoved || fromOutside);
+      if (composing.current && !fromOutside) return;
+      composing.current = false; // the browser does not tell of a composition whose word is gone
+      draw(selectionMoved || fromOutside);
     });
   }, [message]);
 
@@ -52,7 +58,8 @@ export function RichTextInput({
     if (!input) return;
     const caret = input.readSelection();
     message.changeText(input.readText(), caret?.end);
-    if (!composing.current) draw(false);
+    if (composing.current) showHint();
+    else draw(false);
   });
 
   /** The browser tells of a moved caret only later: whoever needs the selection at once reads it first. */
@@ -148,7 +155,11 @@ export function RichTextInput({
       readBack();
     };
     box.addEventListener('beforeinput', (event) => beforeInput(event), { signal });
-    box.addEventListener('input', () => readBack(), { signal });
+    const readInput = (event: Event) => {
+      composing.current = (event as InputEvent).isComposing;
+      readBack();
+    };
+    box.addEventListener('input', readInput, { signal });
     box.addEventListener('keydown', (event) => keyDown(event), { signal });
     box.addEventListener('compositionstart', startComposing, { signal });
     box.addEventListener('compositionend', stopComposing, { signal });

@@ -6,6 +6,7 @@ import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../bars/floating-composer';
+import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 
 export interface ChatViewInputs {
@@ -29,8 +30,7 @@ export function createChatView({ chatId, embedded, initialUnreadCount }: ChatVie
     isOpened: false,
     isLeaving: false,
     discussionParent: null,
-    replyTarget: null,
-    editTarget: null,
+    ...unfinishedIn(chatId),
     composerHeight: lastComposerHeight(),
     menu: null,
     selectedIds: null,
@@ -39,6 +39,7 @@ export function createChatView({ chatId, embedded, initialUnreadCount }: ChatVie
     unreadAnchorKey: null,
     unreadBelow: 0,
   }));
+  store.subscribe((state) => keepUnfinished(chatId, state));
   return {
     chatId,
     embedded,
