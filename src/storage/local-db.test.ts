@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
@@ -8,7 +8,12 @@ import { listLocalConversations, upsertLocalConversation } from './conversations
 import { isDatabaseCorruptError } from './db-errors';
 import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';
-import { listAllUnsentPendingOutgoing, upsertMessages, upsertPendingOutgoing } from './messages';
+import {
+  getMessageById,
+  listAllUnsentPendingOutgoing,
+  upsertMessages,
+  upsertPendingOutgoing,
+} from './messages';
 import { initializeSchema } from './schema';
 import { chat, message, signInSomebodyNew, unsent } from './test-records';
 
@@ -40,6 +45,74 @@ test('a database of an earlier version gains what it lacks and keeps its rows', 
   await initializeSchema(old);
   expect(await schema()).toEqual(first);
   await old.close();
+});
+
+/** The order of columns may differ. */
+const readColumns = (db: RawDb) =>
+  db.getAll(
+    `SELECT tables.name AS "table", columns.name, columns.type, "notnull", dflt_value, pk
+      FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
+      WHERE tables.type = 'table' ORDER BY 1, 2`,
+  );
+
+test('the first databases open with all that is in them, and have what new ones have', async () => {
+  const scope = signInSomebodyNew();
+  const first = await openDatabase(`brantlow-${scope}.db`);
+  await first.exec(readFileSync(path.join(import.meta.dirname, 'first-database.sql'), 'utf8'));
+  expect(await listLocalConversations()).toEqual([
+    chat({
+      participantId: 'anna',
+      participantIsOnline: true,
+      unreadCount: 2,
+      muted: true,
+      createdBy: 'anna',
+      createdAt: 'created',
+      updatedAt: 'updated',
+      lastMessageSequence: '10',
+      pinnedMessagesJson: '[]',
+    }),
+  ]);
+  const stored = message(10, {
+    messageId: 'first',
+    clientMessageId: 'client',
+    cryptoFormat: 'STUB_V1',
+    keyVersion: null,
+    ciphertext: 'sealed',
+    createdAt: 'created',
+    prevSequence: '9',
+    hiddenLocally: 1,
+  });
+  expect(await getMessageById('first')).toEqual(stored);
+  expect(await listAllUnsentPendingOutgoing()).toEqual([
+    unsent('1', {
+      sendStatus: 'failed',
+      createdAt: 'created',
+      attachmentTransferIds: ['upload'],
+      optionsJson: '{}',
+      conversationType: null,
+      peerUserId: null,
+    }),
+  ]);
+  const fresh = await openMemoryDatabase();
+  await initializeSchema(fresh);
+  expect(await readColumns(first)).toEqual(await readColumns(fresh));
+  await first.close();
+});
+
+test('two that bring a database up to date at once do not disturb each other', async () => {
+  const name = 'brantlow-two-at-once.db';
+  const [one, other] = [await openDatabase(name), await openDatabase(name)];
+  await initializeSchema(one);
+  await one.exec('ALTER TABLE local_conversations DROP COLUMN archived');
+  const { getAll } = other;
+  vi.spyOn(other, 'getAll').mockImplementationOnce(async (...query) => {
+    const rows = await getAll.apply(other, query);
+    await initializeSchema(one);
+    return rows;
+  });
+  await initializeSchema(other);
+  expect(await other.getAll('SELECT archived FROM local_conversations')).toEqual([]);
+  await Promise.all([one.close(), other.close()]);
 });
 
 test.each([

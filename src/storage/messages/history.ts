@@ -7,6 +7,7 @@ import type { LocalMessageRecord } from '../types';
  * index. The chain has all messages, also those that are hidden on this device: they are links of it.
  */
 
+/** A message as it lies here, where another may just have come. */
 export type StoredMessage = LocalMessageRecord;
 
 const VISIBLE = 'AND hiddenLocally = 0';
