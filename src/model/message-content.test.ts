@@ -13,7 +13,7 @@ import { encodeGifLinkMessage, isAllowedGifLinkUrl } from './contents/gif-link';
 import { encodeLocationMessage } from './contents/location';
 import { encodePollMessage } from './contents/poll';
 import { encodeStickerMessage, parseStickerMessage } from './contents/sticker';
-import { type ParsedMessageContent, parseAttachmentMessage } from './message-content';
+import { notificationTexts, type ParsedMessageContent, parseAttachmentMessage } from './message-content';
 import { appendQuoteRange } from './quote-range';
 
 const file = (fields: Partial<MessageAttachment> = {}): MessageAttachment => ({
@@ -192,6 +192,18 @@ test.each<[string, string | null, MessageAttachment[]]>([
   ['📎 21 файл', null, Array(21).fill(file())],
 ])('preview "%s"', (preview, caption, attachments) => {
   expect(attachmentPreviewText(caption, attachments)).toBe(preview);
+});
+
+test.each([
+  ['[b]hi[/b]', { body: '[b]hi[/b]' }],
+  [encodeAttachmentMessage('', [photo]), { body: 'Прислал файл' }],
+  [encodeAttachmentMessage('', [photo, file()]), { body: 'Прислал 2 файла' }],
+  [encodeAttachmentMessage('look', [photo]), { body: 'look' }],
+  [encodeFeedReplyMessage(' ', quote), { body: '' }],
+  [encodeContactMessage(contact), { body: '👤 Ann' }],
+  [encodePollMessage(poll), { title: 'Опрос: Where?', body: null }],
+])('the notification of %s', (text, texts) => {
+  expect(notificationTexts(text)).toEqual(texts);
 });
 
 test.each([

@@ -25,7 +25,7 @@ const TAGGED_KINDS = {
   botMarkup: botMarkupKind,
 };
 
-export const MESSAGE_KINDS = { text: textKind, notice: noticeKind, call: callKind, ...TAGGED_KINDS };
+const MESSAGE_KINDS = { text: textKind, notice: noticeKind, call: callKind, ...TAGGED_KINDS };
 
 export type MessageKind = keyof typeof MESSAGE_KINDS;
 
@@ -100,3 +100,6 @@ export function messageKind(row: KindOfRow): MessageKind {
   const held = TAGGED_NAMES.find((name) => isHeld(row[name]));
   return held ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
 }
+
+/** What the kind of a message allows to do with it. */
+export const kindAllows = (row: KindOfRow) => MESSAGE_KINDS[messageKind(row)].can;

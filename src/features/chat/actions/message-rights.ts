@@ -1,12 +1,12 @@
 import { canPostInChannel } from '@/features/groups/channel-rights';
-import { MESSAGE_KINDS, messageKind } from '@/model/message-content';
+import { kindAllows } from '@/model/message-content';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
 const EDITABLE_MS = 86_400_000;
 
 export function canReply(row: MessageRow, detail: ConversationDetail | null): boolean {
-  if (!MESSAGE_KINDS[messageKind(row)].can.quote || detail?.type === 'system') return false;
+  if (!kindAllows(row).quote || detail?.type === 'system') return false;
   return !detail?.isChannel || canPostInChannel(detail.myRole);
 }
 
@@ -17,15 +17,15 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
   const sent = row.messageId !== null && !row.isDeleted;
   const isGroup = detail?.type === 'group';
   const isAdmin = isGroup && (detail.myRole === 'OWNER' || detail.myRole === 'ADMIN');
-  const { can } = MESSAGE_KINDS[messageKind(row)];
+  const allows = kindAllows(row);
   const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
   const hasThread = row.discussionConversationId !== null;
   return {
     reply: canReply(row, detail),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
-    copy: can.copy,
-    edit: sent && row.isOwn && can.edit && isFresh,
+    copy: allows.copy,
+    edit: sent && row.isOwn && allows.edit && isFresh,
     delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
     report: sent && !row.isOwn && !isNotice && !detail?.isSaved,
     closeComments: hasThread && (row.isOwn || isAdmin),

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import type { NotBuilt } from '@/core/not-built';
 import { attachmentPreviewText } from '@/model/contents/attachments';
-import { MESSAGE_KINDS, messageKind } from '@/model/message-content';
+import { kindAllows } from '@/model/message-content';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -31,7 +31,7 @@ function shownText(row: MessageRow): string {
 export function TextLines({ row, ownSide }: ContentProps) {
   const view = useChatView();
   const { colors } = useTheme();
-  const canTick = row.isOwn && row.messageId !== null && MESSAGE_KINDS[messageKind(row)].can.edit;
+  const canTick = row.isOwn && row.messageId !== null && kindAllows(row).edit;
   const context: TextContext = {
     ...useTextContext(),
     onToggleCheck: canTick ? (box) => void toggleChecklistBox(view, row, box) : undefined,
