@@ -1,5 +1,6 @@
 import { ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
+import { PLAIN_ROW } from '@/model/plain-row';
 import { pendingRowKey } from '@/model/row-keys';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
@@ -229,27 +230,7 @@ type RowCore = Pick<
   | 'sendStatus'
 >;
 
-function toRow(core: RowCore): MessageRow {
-  return {
-    ...core,
-    ...contentFields(core.renderText),
-    editedAt: null,
-    isDeleted: false,
-    decodeStatus: 'decoded',
-    replyToMessageId: null,
-    forwardedFromSenderId: null,
-    pendingAttachments: [],
-    attachmentTransferIds: [],
-    systemNoticeType: null,
-    systemNoticePayload: null,
-    retryCount: 0,
-    errorMessage: null,
-    reactions: [],
-    discussionConversationId: null,
-    discussionCommentCount: null,
-    discussionUnreadCount: null,
-  };
-}
+const toRow = (core: RowCore): MessageRow => ({ ...PLAIN_ROW, ...core, ...contentFields(core.renderText) });
 
 /** Newest first. */
 export function getDecoyRows(conversationId: string): MessageRow[] {

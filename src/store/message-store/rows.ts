@@ -1,4 +1,5 @@
 import { contentFields } from '@/model/message-content';
+import { PLAIN_ROW } from '@/model/plain-row';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
@@ -62,9 +63,9 @@ export function toRowFromMessage(
     ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
     replyToMessageId: record.replyToMessageId,
     forwardedFromSenderId: record.forwardedFromSenderId,
-    threadId: record.threadId ?? null,
-    viaBotUserId: record.viaBotUserId ?? null,
-    viaBotKind: record.viaBotKind ?? null,
+    threadId: record.threadId,
+    viaBotUserId: record.viaBotUserId,
+    viaBotKind: record.viaBotKind,
     pendingAttachments: [],
     attachmentTransferIds: [],
     systemNoticeType: notice?.type ?? null,
@@ -81,6 +82,7 @@ export function toRowFromMessage(
 
 export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: string | null): MessageRow {
   return {
+    ...PLAIN_ROW,
     key: pendingRowKey(record.localPendingId),
     messageId: null,
     clientMessageId: record.clientMessageId,
@@ -88,24 +90,14 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
     senderId: ownUserId ?? '',
     isOwn: true,
     createdAt: record.createdAt,
-    editedAt: null,
-    isDeleted: false,
-    decodeStatus: 'decoded',
     ...contentFields(record.draftText),
     replyToMessageId: record.replyToMessageId,
-    forwardedFromSenderId: null,
-    threadId: record.threadId ?? null,
+    threadId: record.threadId,
     pendingAttachments: record.attachments,
     attachmentTransferIds: record.attachmentTransferIds,
-    systemNoticeType: null,
-    systemNoticePayload: null,
     sendStatus: record.sendStatus === 'sent' ? 'delivered' : record.sendStatus,
     retryCount: record.retryCount,
     errorMessage: record.lastErrorMessage,
-    reactions: [],
-    discussionConversationId: null,
-    discussionCommentCount: null,
-    discussionUnreadCount: null,
   };
 }
 

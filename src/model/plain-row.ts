@@ -1,0 +1,20 @@
+import type { MessageRow } from './types/timeline';
+
+/** What a row of a chat says of a message that is nothing but a text. */
+export const PLAIN_ROW = {
+  editedAt: null,
+  isDeleted: false,
+  decodeStatus: 'decoded',
+  replyToMessageId: null,
+  forwardedFromSenderId: null,
+  pendingAttachments: [],
+  attachmentTransferIds: [],
+  systemNoticeType: null,
+  systemNoticePayload: null,
+  retryCount: 0,
+  errorMessage: null,
+  reactions: [],
+  discussionConversationId: null,
+  discussionCommentCount: null,
+  discussionUnreadCount: null,
+} satisfies Partial<MessageRow>;
