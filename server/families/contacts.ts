@@ -4,7 +4,7 @@ import type { Contact } from '../../src/model/types/people';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { optionalText, records, text } from '../core/input.ts';
+import { flag, optionalText, records, text } from '../core/input.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterChat } from './chats.ts';
@@ -31,7 +31,7 @@ export const contactRoutes = defineRoutes((api) => {
          ON CONFLICT (ownerId, userId) DO UPDATE SET isImported = min(isImported, excluded.isImported)`,
       account.id,
       person.id,
-      body.imported === true,
+      flag(body, 'imported', false),
     );
     return {};
   });
@@ -71,7 +71,7 @@ export const contactRoutes = defineRoutes((api) => {
       phone: text(entry, 'phone', { max: 100 }),
       nameCiphertext: text(entry, 'nameCiphertext', { min: 0, max: 5000 }),
     }));
-    if (entries.length === 0 && body.allowEmpty !== true) return;
+    if (!flag(body, 'allowEmpty', false) && entries.length === 0) return;
     core.db.transaction(() => {
       core.db.run('DELETE FROM phonebook_entries WHERE ownerId = ?', account.id);
       for (const [position, { phone, nameCiphertext }] of entries.entries()) {

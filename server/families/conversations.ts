@@ -17,7 +17,7 @@ import {
 } from './chats.ts';
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
 import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
-import { checkBotAccess, checkMayWrite } from './messages-rights.ts';
+import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
 import { findMessage, pinsChanged, postNotice, purgeHistory } from './messages-store.ts';
 import { setHistoryExpiry } from './messages-sweep.ts';
 import { type Preferences, readMute, readSchedule } from './preferences.ts';
@@ -75,6 +75,7 @@ export const conversationRoutes = defineRoutes((api) => {
   api.patch('/conversations/:id/auto-delete', ({ core, account, params, body }) => {
     const seat = enterChat(core, params.id, account.id);
     const { chat } = seat;
+    checkMayAct(core, seat);
     if (chat.kind === 'direct') checkMayWrite(core, seat);
     else if (chat.kind === 'group' || chat.kind === 'saved') checkLeads(seat);
     else throw fail(403, 'messages of this chat stay');
@@ -187,6 +188,7 @@ function answerWith(core: Core, account: Account, chat: Chat) {
 function enterToPin(core: Core, conversationId: string, userId: string) {
   const seat = enterChat(core, conversationId, userId);
   if (seat.chat.kind === 'notices') throw fail(403, 'nothing is pinned here');
+  checkMayAct(core, seat);
   if (seat.chat.kind !== 'direct') checkLeads(seat, 'pin_messages');
   return seat;
 }

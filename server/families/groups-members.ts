@@ -17,7 +17,7 @@ import {
   spaceRole,
   tellMembers,
 } from './membership.ts';
-import { checkBotAccess } from './messages-rights.ts';
+import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { isAllowed } from './people-summaries.ts';
 
 const MAX_TAG = 16;
@@ -118,7 +118,7 @@ export const memberRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/topics', ({ core, account, params, body }) => {
     const seat = enterChat(core, params.id, account.id);
     if (seat.chat.kind !== 'group' || !seat.chat.topicsEnabled) throw fail(400, 'this chat has no topics');
-    if (seat.isBanned) throw fail(403, 'CONVERSATION_BANNED');
+    checkMayAct(core, seat);
     const id = randomUUID();
     core.db.run(
       `INSERT INTO topics (id, conversationId, titleCiphertext, iconEmoji, createdBy, createdAt)
@@ -177,6 +177,7 @@ function findTopic(core: Core, conversationId: string, topicId: string) {
 function enterTopic(core: Core, seat: Seat, topicId: string) {
   const topic = findTopic(core, seat.chat.id, topicId);
   if (!topic) throw fail(404, 'no such topic');
+  checkMayAct(core, seat);
   if (topic.createdBy !== seat.userId && !leads(seat, 'manage_topics')) throw fail(403, 'not your topic');
   return topic;
 }

@@ -29,7 +29,7 @@ import {
   lookIntoChat,
   spaceRole,
 } from './membership.ts';
-import { checkBotAccess } from './messages-rights.ts';
+import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 
@@ -228,6 +228,7 @@ export const groupRoutes = defineRoutes((api) => {
 export function enterGroup(core: Core, conversationId: string, userId: string, right?: string): Seat {
   const seat = enterChat(core, conversationId, userId);
   if (!isGroup(seat.chat)) throw fail(400, 'not a group');
+  checkMayAct(core, seat);
   checkLeads(seat, right);
   return seat;
 }
@@ -262,6 +263,7 @@ function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
 
 /** The client sealed the title for the version after the present one, so every change raises it by one. */
 function changeMetadata(core: Core, chat: Chat, body: Fields) {
+  const isSilent = flag(body, 'reencryptOnly', false);
   const changes: Record<string, string | number | null> = {};
   if (body.titleCiphertext !== undefined) {
     changes.titleCiphertext = text(body, 'titleCiphertext', { max: MAX_SEALED_TEXT });
@@ -295,7 +297,7 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
   const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
   const isNews = isRenamed || (body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef);
-  if (isNews && chat.kind === 'group' && body.reencryptOnly !== true) {
+  if (isNews && chat.kind === 'group' && !isSilent) {
     postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED' });
   }
 }

@@ -7,7 +7,7 @@ import type { Account } from '../core/accounts.ts';
 import { type CodePurpose, checkCode, sendCode } from '../core/codes.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { type Fields, optionalText, record, records, text, texts } from '../core/input.ts';
+import { type Fields, flag, optionalText, record, records, text, texts } from '../core/input.ts';
 import { deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
 import type { MailKind } from '../core/mails.ts';
 import { perServer } from '../core/memory.ts';
@@ -130,7 +130,7 @@ export const hidingRoutes = defineRoutes((api) => {
   );
 
   api.post('/spaces/visibility/hidden-chats/confirm', ({ core, account, body }) => {
-    const verifier = body.remove === true ? null : readVerifier(body);
+    const verifier = flag(body, 'remove', false) ? null : readVerifier(body);
     findRequest(core, account.id, body, ['phrase']);
     spendCode(core, account.id, 'phrase', body);
     saveSecret(core, account.id, 'hiddenChatsVerifier', verifier);

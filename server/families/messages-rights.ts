@@ -4,9 +4,18 @@ import { fail, Refusal } from '../core/errors.ts';
 import { findMember, findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
 
+/** For whatever others will see of the person. Who may not write may still react or pin, but not after a ban or block. */
+export function checkMayAct(core: Core, { chat, userId, isBanned }: Seat) {
+  if (isBanned) throw fail(403, 'CONVERSATION_BANNED');
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (!partnerId) return;
+  if (hasBlocked(core, userId, partnerId)) throw fail(403, 'YOU_BLOCKED_USER');
+  if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+}
+
 export function checkMayWrite(core: Core, seat: Seat, threadId?: string | null) {
+  checkMayAct(core, seat);
   const { chat, userId } = seat;
-  if (seat.isBanned) throw fail(403, 'CONVERSATION_BANNED');
   if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
   if (chat.kind === 'channel' && !leads(seat, 'post_messages')) {
     throw fail(403, 'only the owner and administrators write here');
@@ -40,12 +49,12 @@ function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
 }
 
 function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string) {
-  if (hasBlocked(core, userId, partnerId)) throw fail(403, 'YOU_BLOCKED_USER');
   const [partner] = readPeople(core, userId, [partnerId]);
   if (!partner) throw fail(404, 'no such person');
   // Whoever was written to may answer, so the rule holds only for the first message.
-  const isRefused = !isOpenTo(partner, userId, 'messages') && !hasMessages(core, chat.id);
-  if (partner.hasBlockedAsker || isRefused) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+  if (!isOpenTo(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
+    throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+  }
   if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = readinessOf(partner);
   if (!messagingReady) {

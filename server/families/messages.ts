@@ -24,7 +24,7 @@ import {
 import { ownDevice } from './devices.ts';
 import { deleteChat } from './membership.ts';
 import { describeMessage, describeMessages, type StoredMessage } from './messages-envelopes.ts';
-import { checkMayWrite } from './messages-rights.ts';
+import { checkMayAct, checkMayWrite } from './messages-rights.ts';
 import {
   deleteMessages,
   discussionChanged,
@@ -117,6 +117,7 @@ export const messageRoutes = defineRoutes((api) => {
   api.put('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, body }) => {
     const seat = enterChat(core, params.id, account.id);
     const message = seenMessage(core, seat, params.messageId);
+    checkMayAct(core, seat);
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
     react(core, seat, message, attachmentId, text(body, 'emoji', { max: 100 }));
     return { reactions: describeMessage(core, seat, message).reactions };
@@ -143,6 +144,7 @@ export const messageRoutes = defineRoutes((api) => {
     const seat = enterChat(core, params.id, account.id);
     const message = seenMessage(core, seat, params.messageId, { isAlive: true });
     if (message.discussionConversationId) return { conversationId: message.discussionConversationId };
+    checkMayAct(core, seat);
     const { chat } = seat;
     if ((chat.kind !== 'group' && chat.kind !== 'channel') || !chat.discussionsEnabled) {
       throw fail(403, 'there are no comments here');

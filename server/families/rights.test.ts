@@ -1,0 +1,186 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+beforeAll(async () => {
+  server = await startServer();
+  [anna, boris] = [await signIn(server), await signIn(server)];
+});
+afterAll(() => server.close());
+
+const draft = (text = 'x') => ({ clientMessageId: randomUUID(), ciphertext: text, cryptoFormat: 'STUB_V1' });
+async function ask(user: ApiUser, line: string, body?: object) {
+  const [method, path] = line.split(' ');
+  const answer = await user.call(method!, path!, body);
+  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
+  return answer.body;
+}
+const say = async (user: ApiUser, chatId: string) =>
+  (await ask(user, `POST /conversations/${chatId}/messages`, draft())).message;
+const openDirect = async (user: ApiUser, other: ApiUser): Promise<string> =>
+  (await ask(user, 'POST /conversations/direct', { userId: other.id })).conversation.id;
+const openGroup = async (members: ApiUser[], more: object = {}): Promise<string> =>
+  (await ask(anna, 'POST /conversations/group', { memberIds: members.map(({ id }) => id), ...more }))
+    .conversation.id;
+
+type Row = [line: string, body?: object];
+/** What each row answers to the person. */
+async function tryAll(user: ApiUser, rows: Row[]) {
+  const answers: string[] = [];
+  for (const [line, body] of rows) {
+    const [method, path] = line.split(' ');
+    const { status, body: answer } = await user.call(method!, path!, body);
+    answers.push(`${line}: ${status < 300 ? 'done' : `${status} ${answer.message}`}`);
+  }
+  return answers;
+}
+const all = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
+
+test('between two people with a block nothing is written, changed or shown', async () => {
+  const chat = `/conversations/${await openDirect(anna, boris)}`;
+  const chatId = chat.split('/')[2]!;
+  const [own, other] = [await say(boris, chatId), await say(anna, chatId)];
+  const { attachmentId } = await ask(boris, `POST ${chat}/attachments`, { size: 0 });
+  await ask(boris, `POST /attachments/${attachmentId}/complete`);
+  const rows: Row[] = [
+    [`POST ${chat}/messages`, draft()],
+    [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
+    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
+    [`POST ${chat}/attachments`, { size: 1 }],
+    [`POST /attachments/${attachmentId}/forward`, { targetConversationId: chatId }],
+    [`POST ${chat}/pin`, { messageId: own.id }],
+    [`POST ${chat}/unpin-all`],
+    [`PATCH ${chat}/auto-delete`, { seconds: 60, applyToHistory: true }],
+  ];
+  await ask(anna, `POST /blocks/${boris.id}`);
+  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
+  await ask(anna, `DELETE /blocks/${boris.id}`);
+  await ask(boris, `POST /blocks/${anna.id}`);
+  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 YOU_BLOCKED_USER'));
+  await ask(boris, `DELETE /blocks/${anna.id}`);
+  expect(await tryAll(boris, rows)).toEqual(all(rows, 'done'));
+});
+
+test('whoever is banned in a group reads there and writes nothing, whatever his role', async () => {
+  const chatId = await openGroup([boris]);
+  const chat = `/conversations/${chatId}`;
+  await ask(anna, `PATCH ${chat}/members/${boris.id}/role`, { role: 'ADMIN' });
+  await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true, topicsEnabled: true });
+  const [own, other] = [await say(boris, chatId), await say(anna, chatId)];
+  const thread = (await ask(anna, `POST ${chat}/messages/${other.id}/discussion`)).conversationId;
+  const comment = await say(boris, thread);
+  const { topic } = await ask(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
+  const rows: Row[] = [
+    [`POST ${chat}/messages`, draft()],
+    [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
+    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
+    [`POST /conversations/${thread}/messages`, draft()],
+    [`PATCH /conversations/${thread}/messages/${comment.id}`, { ciphertext: 'y' }],
+    [`PUT /conversations/${thread}/messages/${comment.id}/reactions`, { emoji: '👍' }],
+    [`POST ${chat}/messages/${own.id}/discussion`],
+    [`POST ${chat}/topics`, { titleCiphertext: 'x' }],
+    [`PATCH ${chat}/topics/${topic.id}`, { titleCiphertext: 'y' }],
+    [`POST ${chat}/attachments`, { size: 1 }],
+    [`POST ${chat}/pin`, { messageId: own.id }],
+    [`PATCH ${chat}/metadata`, { titleCiphertext: 'x' }],
+    [`PATCH ${chat}/auto-delete`, { seconds: 60 }],
+  ];
+  const ban = (isBanned: number) =>
+    server.core.db.run('UPDATE conversation_members SET isBanned = ? WHERE userId = ?', isBanned, boris.id);
+  ban(1);
+  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 CONVERSATION_BANNED'));
+  await ask(boris, `GET ${chat}/messages`);
+  ban(0);
+  expect(await tryAll(boris, rows)).toEqual(all(rows, 'done'));
+});
+
+test.each(['/conversations', '/spaces'])(
+  'in %s an administrator can do nothing to the owner',
+  async (kind) => {
+    const isSpace = kind === '/spaces';
+    const id = isSpace ? (await ask(anna, 'POST /spaces', {})).id : await openGroup([boris]);
+    if (isSpace) {
+      const { token } = await ask(anna, `GET /spaces/${id}/invite-link`);
+      await ask(boris, `POST /space-invite-links/${token}/accept`);
+    }
+    const path = `${kind}/${id}`;
+    await ask(anna, `PATCH ${path}/members/${boris.id}/role`, { role: 'ADMIN' });
+    const against = (user: ApiUser): Row[] => [
+      [`PATCH ${path}/members/${user.id}/role`, { role: 'MEMBER' }],
+      [`PATCH ${path}/members/${user.id}/role`, { role: 'ADMIN' }],
+      [`DELETE ${path}/members/${user.id}`],
+    ];
+    const answers = [...(await tryAll(boris, against(anna))), ...(await tryAll(boris, [[`DELETE ${path}`]]))];
+    expect(answers.map((answer) => answer.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
+    expect((await boris.call('PATCH', `${path}/members/${boris.id}/role`, { role: 'OWNER' })).status).toBe(
+      400,
+    );
+    expect(await tryAll(anna, against(boris))).toEqual(all(against(boris), 'done'));
+  },
+);
+
+test('a newcomer reads from the first message of his time, not the one before', async () => {
+  const eva = await signIn(server);
+  const chatId = await openGroup([boris]);
+  const chat = `/conversations/${chatId}`;
+  await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true });
+  const last = await say(anna, chatId);
+  const open = async (messageId: string) =>
+    (await ask(anna, `POST ${chat}/messages/${messageId}/discussion`)).conversationId;
+  const lastThread = await open(last.id);
+  // A channel makes no notice of her joining, so that the messages on either side are ordinary ones.
+  server.core.db.run("UPDATE conversations SET kind = 'channel' WHERE id = ?", chatId);
+  await ask(anna, `PATCH ${chat}/metadata`, { historyVisibleToNewMembers: false });
+  await ask(anna, `POST ${chat}/members`, { userId: eva.id });
+  await ask(anna, `PATCH ${chat}/members/${eva.id}/role`, { role: 'ADMIN' });
+  const { revision } = await ask(eva, `GET ${chat}/messages/changes`);
+  await eva.connect();
+  const first = await say(anna, chatId);
+  const firstThread = await open(first.id);
+  for (const { id } of [last, first]) {
+    await ask(anna, `POST ${chat}/pin`, { messageId: id });
+    await ask(anna, `PATCH ${chat}/messages/${id}`, { ciphertext: 'y' });
+    await ask(boris, `PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' });
+  }
+
+  const withId = (id: string, thread: string): Row[] => [
+    [`GET ${chat}/messages/${id}`],
+    [`GET ${chat}/messages?aroundMessageId=${id}`],
+    [`PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' }],
+    [`DELETE ${chat}/messages/${id}/reactions`],
+    [`POST ${chat}/messages/${id}/discussion`],
+    [`GET /conversations/${thread}/messages`],
+    [`POST /conversations/${thread}/messages`, draft()],
+    [`POST ${chat}/pin`, { messageId: id }],
+    [`POST ${chat}/read`, { messageId: id }],
+    ['POST /reports', { reason: 'SPAM', conversationId: chatId, messageId: id }],
+    [`DELETE ${chat}/messages/${id}`],
+  ];
+  const refused = (await tryAll(eva, withId(last.id, lastThread))).filter(
+    (answer) => !answer.includes(': 404 '),
+  );
+  expect(refused).toEqual([]);
+
+  const idsOf = (messages: { id?: string; messageId?: string }[]) =>
+    messages.map(({ id, messageId }) => id ?? messageId);
+  const lists = [
+    (await ask(eva, `GET ${chat}/messages`)).messages,
+    (await ask(eva, `GET ${chat}/messages?beforeSequence=${Number(first.sequence) + 1}`)).messages,
+    (await ask(eva, `GET ${chat}/messages?aroundMessageId=${first.id}`)).messages,
+    (await ask(eva, `GET ${chat}/messages/changes?since=${revision}`)).messages,
+    (await ask(eva, `GET ${chat}`)).conversation.pinnedMessages,
+    (await ask(eva, 'GET /inbox/delta?since=0&include=last')).conversations[0].messages,
+  ];
+  expect(lists.map(idsOf)).toEqual(lists.map(() => [first.id]));
+  expect(lists[0][0].prevSequence).toBeNull();
+  await eva.event('message.reaction_changed');
+  expect(JSON.stringify(eva.received)).not.toContain(last.id);
+  expect(await tryAll(eva, withId(first.id, firstThread))).toEqual(
+    all(withId(first.id, firstThread), 'done'),
+  );
+});
