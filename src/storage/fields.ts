@@ -4,9 +4,9 @@ import type { ContentKind, CryptoFormat } from '@/model/types/messages';
 import { emptyOf, fieldsWritten } from './field-kinds';
 
 /**
- * The fields of chats and messages as the device stores them, in the order of their columns. A new one is a line at
- * the end: table, record type, statements and empty values follow from it. Devices gain its column when they next open
- * their database; so none is ever renamed or taken away.
+ * What the device stores of chats and messages, in the order of the columns. A new field is one line at the end of its
+ * list: table, record type, statements and empty value follow from it, and devices gain its column when they next open
+ * their database. There the older ones stay for good, so none is renamed or taken away.
  */
 
 /** What is written last stands, null included. */

@@ -1,6 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { expireLocalMessages, upsertMessageView } from '@/storage/messages';
+import { expireLocalMessages, writeViews } from '@/storage/messages';
 import { resetPreviewToLatestLocal } from './previews';
 import { tombstoneFields } from './rows';
 import { updateRows } from './timelines';
@@ -13,15 +13,10 @@ const SWEEP_INTERVAL_MS = 60_000;
 export async function purgeExpiredLocalMessages(): Promise<void> {
   const now = new Date().toISOString();
   const expired = await expireLocalMessages(now);
+  const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
+  await writeViews(expired.map((location) => ({ ...location, ...emptied })));
   const idsByChat = new Map<string, Set<string>>();
   for (const { messageId, conversationId } of expired) {
-    await upsertMessageView({
-      messageId,
-      conversationId,
-      renderText: null,
-      decodeStatus: 'tombstoned',
-      decodedAt: now,
-    });
     idsByChat.set(conversationId, (idsByChat.get(conversationId) ?? new Set()).add(messageId));
   }
   for (const [conversationId, messageIds] of idsByChat) {
