@@ -5,7 +5,7 @@ import type { Core } from './core.ts';
 import { fail } from './errors.ts';
 import type { Connection } from './events.ts';
 import { isRecord } from './input.ts';
-import { onlineFor, presenceChanged, sendTyping, wasSeen } from './presence.ts';
+import { onlineFor, presenceChanged, startTyping, stopTyping, wasSeen } from './presence.ts';
 import { authenticate, touchDevice } from './tokens.ts';
 
 export function openChannel(core: Core, server: HttpServer, clientOrigins: string[]) {
@@ -69,18 +69,12 @@ function acceptConnection(core: Core, socket: Socket): Connection {
 
 function serveRegular(core: Core, socket: Socket, connection: Connection) {
   const { userId } = connection;
-  const typingIn = new Set<string>();
   const seen = () => {
     wasSeen(core, userId);
     if (connection.deviceId) touchDevice(core, connection.deviceId);
   };
-  const setTyping = (payload: unknown, isTyping: boolean) => {
-    if (!isRecord(payload) || typeof payload.conversationId !== 'string') return false;
-    if (!sendTyping(core, userId, payload.conversationId, isTyping)) return false;
-    if (isTyping) typingIn.add(payload.conversationId);
-    else typingIn.delete(payload.conversationId);
-    return true;
-  };
+  const chatOf = (payload: unknown) =>
+    isRecord(payload) && typeof payload.conversationId === 'string' && payload.conversationId;
   /** Each tells whether it understood the payload. */
   const handlers: Record<string, (payload: unknown) => boolean> = {
     'presence.heartbeat': () => {
@@ -89,8 +83,15 @@ function serveRegular(core: Core, socket: Socket, connection: Connection) {
       presenceChanged(core, userId);
       return true;
     },
-    'typing.start': (payload) => setTyping(payload, true),
-    'typing.stop': (payload) => setTyping(payload, false),
+    'typing.start': (payload) => {
+      const conversationId = chatOf(payload);
+      return !!conversationId && startTyping(core, userId, conversationId);
+    },
+    'typing.stop': (payload) => {
+      const conversationId = chatOf(payload);
+      if (conversationId) stopTyping(core, userId, conversationId);
+      return !!conversationId;
+    },
   };
 
   socket.onAny((event: string, ...values: unknown[]) => {
@@ -102,7 +103,7 @@ function serveRegular(core: Core, socket: Socket, connection: Connection) {
   });
   socket.on('disconnect', () => {
     if (core.isClosed) return;
-    for (const conversationId of typingIn) sendTyping(core, userId, conversationId, false);
+    stopTyping(core, userId);
     seen();
     presenceChanged(core, userId);
   });

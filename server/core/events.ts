@@ -6,7 +6,8 @@
  *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
  *   core.events.sendToAccount(userId, 'conversation.cleared', { conversationId }, { exceptDeviceId });
  *   core.events.sendToDevice(deviceId, 'conversation.e2e_updated', { conversationId });
- *   core.events.inboxChanged(userId);   // "inbox.changed": last of a change, at most one per 300 ms
+ *   core.events.unreadChanged(userId, conversationId, unreadCount);
+ *   core.events.inboxChanged(userId);   // the last event of a change
  *
  * A payload's `conversationId` keeps the event away from devices that hide the chat's space.
  * Connections themselves are looked after in channel.ts.
@@ -38,7 +39,8 @@ type Held = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
-const INBOX_INTERVAL_MS = 300;
+/** Clients ask for more after each of these, so that a burst of messages tells them only now and then. */
+const PAUSE_MS = 300;
 /** Events to many people at once leave in slices of this time: others get their answers in between. */
 const SLICE_MS = 5;
 /** Clients send a heartbeat every 20 s while somebody looks at them. */
@@ -52,8 +54,7 @@ export class Events {
   readonly #requests = new AsyncLocalStorage<Held>();
   readonly #waiting: (() => void)[] = [];
   #slice: NodeJS.Immediate | undefined;
-  readonly #inboxSentAt = new Map<string, number>();
-  readonly #inboxTimers = new Map<string, NodeJS.Timeout>();
+  readonly #paced = new Map<string, { newest?: () => void; timer?: NodeJS.Timeout }>();
 
   constructor(facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog }) {
     this.#facts = facts;
@@ -79,18 +80,15 @@ export class Events {
     this.#send(event, payload, ({ deviceId }) => deviceId !== null && receivers.has(deviceId));
   }
 
+  unreadChanged(userId: string, conversationId: string, unreadCount: number) {
+    const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
+    this.#afterAnswer(() => this.#pace(`${userId} ${conversationId}`, send));
+  }
+
   inboxChanged(userId: string) {
-    this.#afterAnswer(() => {
-      if (this.#inboxTimers.has(userId)) return;
-      const waitMs = (this.#inboxSentAt.get(userId) ?? 0) + INBOX_INTERVAL_MS - Date.now();
-      const send = () => {
-        this.#inboxTimers.delete(userId);
-        this.#inboxSentAt.set(userId, Date.now());
-        this.sendToAccount(userId, 'inbox.changed', {});
-      };
-      // Even the first one waits a moment, so that it comes after everything else of the same change.
-      this.#inboxTimers.set(userId, setTimeout(send, Math.max(0, waitMs)));
-    });
+    const send = () => this.sendToAccount(userId, 'inbox.changed', {});
+    // Queued anew, it comes after everything else of the same change.
+    this.#afterAnswer(() => this.#queue(() => this.#pace(userId, send)));
   }
 
   /** Right now. What others see of it stands in presence.ts. */
@@ -125,7 +123,25 @@ export class Events {
 
   stop() {
     clearImmediate(this.#slice);
-    for (const timer of this.#inboxTimers.values()) clearTimeout(timer);
+    for (const { timer } of this.#paced.values()) clearTimeout(timer);
+  }
+
+  /** Of several with the same name within a pause only the newest is sent. */
+  #pace(name: string, send: () => void) {
+    const waiting = this.#paced.get(name);
+    if (waiting) {
+      waiting.newest = send;
+      return;
+    }
+    const paced: { newest?: () => void; timer?: NodeJS.Timeout } = { newest: send };
+    this.#paced.set(name, paced);
+    const sendNewest = () => {
+      if (!paced.newest) return this.#paced.delete(name);
+      paced.newest();
+      paced.newest = undefined;
+      paced.timer = setTimeout(sendNewest, PAUSE_MS).unref();
+    };
+    this.#queue(sendNewest);
   }
 
   #afterAnswer(send: () => void) {

@@ -45,14 +45,30 @@ export function wasSeen(core: Core, userId: string) {
   core.db.run('UPDATE accounts SET lastSeenAt = ? WHERE id = ?', core.clock.iso(), userId);
 }
 
-/** Ignored unless the person may write there. */
-export function sendTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
-  const chat = core.directory.chat(conversationId);
-  if (!chat || chat.kind === 'notices' || !core.directory.mayWrite(conversationId, userId)) return false;
+/** The chats in which each person was last told to be typing. */
+const typingIn = perServer(() => new Map<string, Set<string>>());
+
+/** false when the person may not write there. */
+export function startTyping(core: Core, userId: string, conversationId: string) {
+  if (!core.directory.mayWrite(conversationId, userId)) return false;
+  const chats = typingIn(core).get(userId) ?? new Set<string>();
+  typingIn(core).set(userId, chats.add(conversationId));
+  tellTyping(core, userId, conversationId, true);
+  return true;
+}
+
+/** In one chat, or in all. */
+export function stopTyping(core: Core, userId: string, conversationId?: string) {
+  const chats = typingIn(core).get(userId);
+  for (const id of conversationId ? [conversationId] : (chats ?? [])) {
+    if (chats?.delete(id)) tellTyping(core, userId, id, false);
+  }
+}
+
+function tellTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
   core.events.sendToAccounts(
     core.directory.memberIds(conversationId).filter((id) => id !== userId),
     'typing.update',
     { conversationId, userId, isTyping },
   );
-  return true;
 }

@@ -8,7 +8,7 @@
 import { randomUUID } from 'node:crypto';
 import type { SystemNoticePayload } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
-import { sendTyping } from '../core/presence.ts';
+import { stopTyping } from '../core/presence.ts';
 import { type Chat, connectedMembers, findChat, openSoleChat, raiseInbox, viewerIds } from './chats.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 
@@ -18,7 +18,7 @@ export type NewMessage = Sent & Partial<StoredMessage>;
 export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
   const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...draft });
   if (chat.kind === 'thread') discussionChanged(core, chat);
-  sendTyping(core, draft.senderId, chat.id, false);
+  stopTyping(core, draft.senderId, chat.id);
   return message;
 }
 
@@ -111,7 +111,7 @@ function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boo
   if (!isCounted) return;
   for (const { userId, unreadCount } of members) {
     if (userId === message.senderId) continue;
-    core.events.sendToAccount(userId, 'unread_count_changed', { conversationId: chat.id, unreadCount });
+    core.events.unreadChanged(userId, chat.id, unreadCount);
   }
 }
 

@@ -90,6 +90,16 @@ test('a message posted again after a lost answer is stored and sent once', async
   expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 2 });
 });
 
+test('a burst of messages tells the reader his unread count now and then, the last one truly', async () => {
+  await boris.connect();
+  await Promise.all(Array.from({ length: 20 }, (_, index) => say(anna, String(index))));
+  const heard = (name: string) => boris.received.filter(({ event }) => event === name);
+  await expect.poll(() => heard('message.new')).toHaveLength(20);
+  await expect.poll(() => heard('unread_count_changed').at(-1)?.payload.unreadCount).toBe(20);
+  expect(heard('unread_count_changed').length).toBeLessThan(20);
+  expect(heard('typing.update')).toEqual([]);
+});
+
 test('history comes in pages, and around a message', async () => {
   const sent = [];
   for (let number = 1; number <= 9; number += 1) sent.push(await say(anna, String(number)));

@@ -395,7 +395,7 @@ function moveReadMark(core: Core, { chat, userId }: Seat, wanted: number) {
     conversationId,
     sequence: String(sequence),
   });
-  core.events.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
+  core.events.unreadChanged(userId, conversationId, unreadCount);
   core.events.sendToAccounts(witnessIds(core, chat.id, chat.kind === 'channel', userId), 'message.ack', {
     conversationId,
     userId,

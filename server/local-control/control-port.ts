@@ -18,7 +18,7 @@ import {
   text,
   UUID_FORM,
 } from '../core/input.ts';
-import { presenceChanged, sendTyping, wasSeen } from '../core/presence.ts';
+import { presenceChanged, startTyping, stopTyping, wasSeen } from '../core/presence.ts';
 import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
 import { type Answer, act, say } from '../demo/act.ts';
 import type { DemoPeople } from '../demo/demo-people.ts';
@@ -129,7 +129,8 @@ export async function openControlPort(options: ControlOptions) {
     );
   });
   on('POST', '/typing', (body) => {
-    sendTyping(core, person(body, 'as').id, text(body, 'conversationId'), flag(body, 'isTyping'));
+    const tell = flag(body, 'isTyping') ? startTyping : stopTyping;
+    tell(core, person(body, 'as').id, text(body, 'conversationId'));
   });
   on('POST', '/presence', (body) => {
     const { id } = person(body, 'as');
