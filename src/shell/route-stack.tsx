@@ -1,4 +1,6 @@
 import { Stack } from 'expo-router';
+import { View } from 'react-native';
+import { BackButton, useGoBack } from '@/ui/back-button';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
@@ -83,6 +85,15 @@ const POPUP_SCREENS: Record<string, Options> = {
   'stickers/settings': BARE,
 };
 
+/** The library's own button speaks English. */
+function HeaderBack() {
+  return (
+    <View style={{ paddingHorizontal: 16 }}>
+      <BackButton onPress={useGoBack()} room={10} />
+    </View>
+  );
+}
+
 /** How each route is presented; routes that are not named here get a header with their own title. */
 export function RouteStack() {
   const { colors } = useTheme();
@@ -94,6 +105,7 @@ export function RouteStack() {
         headerTintColor: colors.text,
         headerTitleStyle: { color: colors.text },
         contentStyle: { backgroundColor: colors.background },
+        headerLeft: ({ canGoBack }) => (canGoBack ? <HeaderBack /> : null),
       }}
     >
       {Object.entries(SCREENS).map(([name, options]) => (

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { outOfReach } from './out-of-reach';
 import { swipesSideways } from './sideways-swipes';
 
 const COMMIT_DISTANCE = 60;
@@ -64,6 +65,7 @@ export function SwipePages({ index, count, width, onChange, renderPage }: SwipeP
               // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
               key={page}
               style={[styles.page, { left: page * width, width }]}
+              ref={outOfReach(page !== index)}
               aria-hidden={page !== index}
             >
               {Math.abs(page - index) <= 1 ? renderPage(page) : null}

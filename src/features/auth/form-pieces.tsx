@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
+import { leadsToNextField } from '@/ui/next-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { BrandLockup } from './brand-lockup';
@@ -69,6 +70,7 @@ export function AuthTextField({
         <TextInput
           accessibilityLabel={input.placeholder}
           placeholderTextColor={colors.textSecondary}
+          {...(input.multiline || input.onSubmitEditing ? null : leadsToNextField)}
           {...input}
           secureTextEntry={secureToggle ? hidden : input.secureTextEntry}
           style={[styles.input, { borderBottomColor: underline }, input.style]}

@@ -35,6 +35,8 @@ export function LoginScreen() {
   const errors = pressed ? checkLoginForm(form) : {};
   // Whoever comes here signed in is led on; whoever signs in here is led on by that.
   const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
+  // A registration above this screen has ended: on the way to the chats the old form must not flash up.
+  const isLeftBehind = useAuthStore((state) => state.status === 'authenticated') && !busy;
 
   const submit = async () => {
     setPressed(true);
@@ -47,12 +49,12 @@ export function LoginScreen() {
       startAfresh('/chats');
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
-    } finally {
       setBusy(false);
     }
   };
 
   if (isSignedIn) return <Redirect href="/chats" />;
+  if (isLeftBehind) return <AuthPage>{null}</AuthPage>;
   if (byQr) {
     return (
       <AuthPage>

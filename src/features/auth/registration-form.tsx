@@ -140,6 +140,7 @@ export function RegistrationForm({ email }: { email: string }) {
             value={values[name]}
             onChangeText={(text) => change(name, text)}
             error={errors[name]}
+            onSubmitEditing={name === 'passwordConfirmation' ? submit : undefined}
             divider={index < names.length - 1}
           />
         );

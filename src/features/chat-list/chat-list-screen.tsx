@@ -5,6 +5,7 @@ import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import { ProfileReminderBanners } from '@/features/auth/profile-reminder-banners';
 import type { LocalConversationRecord } from '@/storage/types';
 import { ConnectionBanner } from '@/ui/connection-banner';
+import { outOfReach } from '@/ui/out-of-reach';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
@@ -36,7 +37,11 @@ export function ChatListScreen() {
   }, [wide, folder]);
   return (
     <View style={styles.screen}>
-      <View style={styles.screen} aria-hidden={wide && folder !== null}>
+      <View
+        style={styles.screen}
+        ref={outOfReach(wide && folder !== null)}
+        aria-hidden={wide && folder !== null}
+      >
         <ChatListColumn />
       </View>
       {wide && folder ? (

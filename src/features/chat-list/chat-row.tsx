@@ -10,6 +10,7 @@ import { formatConversationListTime, getAvatarColor, resolveAvatarUri } from '@/
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { useMessageStore } from '@/store/message-store';
@@ -211,8 +212,9 @@ function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const names = chat.type === 'group' && !chat.isChannel;
   const onItsWay = useTextOnItsWay(chat);
   const sender = useSenderName(chat);
+  const isComplete = useConversationListStore((state) => state.isComplete);
   if (onItsWay !== null) return <PreviewText>{names ? `Вы: ${onItsWay}` : onItsWay}</PreviewText>;
-  return <PreviewText>{previewText(chat, names ? sender : null)}</PreviewText>;
+  return <PreviewText>{previewText(chat, names ? sender : null, isComplete)}</PreviewText>;
 }
 
 function useSenderName(chat: LocalConversationRecord): string | null {

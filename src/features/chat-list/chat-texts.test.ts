@@ -8,6 +8,7 @@ const chat = (fields: Partial<LocalConversationRecord>) =>
     title: null,
     decryptedTitle: null,
     lastPreviewText: null,
+    lastMessageSequence: null,
     ...fields,
   }) as LocalConversationRecord;
 
@@ -33,6 +34,7 @@ test.each([
   [{ lastPreviewText: '[b]Ура[/b]' }, 'Вы', 'Вы: Ура'],
   [{ lastPreviewStatus: 'missing_session' }, null, '🔒 Ждём ключ шифрования…'],
   [{ type: 'direct' }, null, 'Нет сообщений'],
+  [{ type: 'direct', lastMessageSequence: '3' }, null, ''],
   [{ type: 'system', lastPreviewText: '[b]Вход[/b]' }, 'Вы', '[b]Вход[/b]'],
 ] as const)('the preview of %o', (fields, sender, expected) => {
   expect(previewText(chat(fields), sender)).toBe(expected);

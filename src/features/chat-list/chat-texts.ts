@@ -30,13 +30,16 @@ export function chatName(chat: LocalConversationRecord, alias: string | null | u
   return chat.decryptedTitle ?? chat.title ?? 'Группа';
 }
 
-/** The last message of a chat, or what stands for it. `sender` is who wrote it, where that has to be said. */
-export function previewText(chat: LocalConversationRecord, sender: string | null): string {
+/**
+ * The last message of a chat, or what stands for it. `sender` is who wrote it, where that has to be said. Before the
+ * list is complete nobody knows which chats are empty.
+ */
+export function previewText(chat: LocalConversationRecord, sender: string | null, isComplete = true): string {
   if (chat.type === 'system') return chat.lastPreviewText ?? 'Системные уведомления';
   const text = decodedPreview(chat);
   if (text !== null) return sender ? `${sender}: ${text}` : text;
-  // Unread messages whose text has not come yet are no empty chat.
-  if (chat.unreadCount > 0) return '';
+  // Messages whose text has not come yet are no empty chat.
+  if (!isComplete || chat.lastMessageSequence !== null || chat.unreadCount > 0) return '';
   if (chat.type === 'direct' || chat.isSaved) return 'Нет сообщений';
   return formatMemberCount(chat.memberCount ?? 0);
 }

@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { outOfReach } from '@/ui/out-of-reach';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { swipesSideways } from '@/ui/sideways-swipes';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -33,10 +34,11 @@ export function useCarousel(focused: boolean, header: ScrollAwayHeader) {
     if (focused) resnap();
   }, [focused]);
 
-  // The search row stands as the list that comes into view has left it.
+  // The search row stands as the list that comes into view has left it. Noted in the layout phase: a list that is
+  // put away with this change says afterwards that it will begin at its top.
   const { reset, getOffset } = header;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the space
-  useEffect(() => {
+  useLayoutEffect(() => {
     const offsets = restOffsets.current;
     reset(offsets.get(activeSpaceId));
     // Browsers do not tell when a list has come to rest.
@@ -59,7 +61,9 @@ interface SpaceListsProps {
 export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: SpaceListsProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isLoading = useConversationListStore((state) => state.isLoadingInitial);
+  // The chips of the spaces stand above the chats: coming later they would push them down.
+  const hasSpaces = useSpacesStore((state) => state.isLoaded);
+  const isLoading = useConversationListStore((state) => state.isLoadingInitial) || !hasSpaces;
   const selectedChatId = useWidePaneStore((state) => state.chatId);
   const bySpace = useChatsBySpace();
   const openChat = useLatest(onOpenChat);
@@ -75,7 +79,11 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
       <GestureDetector gesture={carousel.pan}>
         <Animated.View style={[styles.row, carousel.rowStyle]}>
           {carousel.pages.map(({ spaceId, place }) => (
-            <View key={spaceId} style={[styles.page, { left: place * width, width }]}>
+            <View
+              key={spaceId}
+              ref={outOfReach(spaceId !== carousel.shown)}
+              style={[styles.page, { left: place * width, width }]}
+            >
               <SpaceChatList
                 spaceId={spaceId}
                 conversations={bySpace.get(spaceId) ?? NO_CHATS}

@@ -5,6 +5,7 @@ import { Animated, Pressable, Text, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useTypedDigits } from '@/ui/typed-digits';
 
 const KEY_SIZE = 72;
 const ROWS = [
@@ -23,6 +24,9 @@ interface KeypadProps {
 
 export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: KeypadProps) {
   const styles = useStyles();
+  useTypedDigits((digit) => {
+    if (!disabled) onPressDigit(digit);
+  });
   const digit = (name: string) => (
     <DigitButton key={name} digit={name} onPress={onPressDigit} disabled={disabled} />
   );

@@ -156,7 +156,11 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (isDecoyMode()) return showDecoy();
     void get().refreshSecretFromLocal();
     try {
-      show(await forThisAccount(listLocalConversations()));
+      // Counted first: the archive's row stands above the chats and would push them down.
+      const [chats] = await forThisAccount(
+        Promise.all([listLocalConversations(), countArchive().catch(() => {})]),
+      );
+      show(chats);
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });
@@ -166,7 +170,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     for (const chat of get().conversations) {
       if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
     }
-    await countArchive().catch(() => {}); // the next sync counts again
   }
 
   async function syncOnce(full: boolean) {

@@ -5,6 +5,7 @@ import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -120,6 +121,7 @@ export function SearchField({ search }: { search: ListSearch }) {
 
 /** A phone's back button closes the search first, then the app. */
 export function useBackButton(focused: boolean, { isOpen, close }: ListSearch) {
+  useEscapeKey(focused && isOpen, close);
   useEffect(() => {
     if (!focused) return;
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => {

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { type UserSearchState, useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { listOr } from '@/model/readers/reader';
+import { readSpaceMember } from '@/model/readers/spaces';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import { listDecodedMessageTexts } from '@/storage/messages';
 import type { DecodedMessageText } from '@/storage/types';
@@ -23,7 +25,7 @@ export function useSpaceMembers(): SpaceMember[] {
     };
     const load = async () => {
       const key = `members:${spaceId}`;
-      show(await readSpaceData<SpaceMember[]>(key));
+      show(listOr(null, readSpaceMember)(await readSpaceData(key)));
       show(await refreshSpaceData(key, () => getSpaceMembers(spaceId)));
     };
     load().catch(() => {}); // the other results stand without the members

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react';
 import { Pressable, View } from 'react-native';
+import { formatClockTime } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
+import { authorLabel } from '../text/reply-quote';
 import { ROW_PADDING } from './bubble-width';
 import { SelectionMark, SelectionShift } from './selection-mark';
 import { useRowPresses } from './use-row-presses';
@@ -20,8 +22,16 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
   const presses = useRowPresses(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
+  const author = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   return (
-    <Pressable accessible={false} tabIndex={selecting ? 0 : -1} {...presses}>
+    // Read aloud, a message is one item, and its buttons belong to it.
+    <Pressable
+      role="article"
+      aria-label={`${author}, ${formatClockTime(row.createdAt)}`}
+      accessible={false}
+      tabIndex={selecting ? 0 : -1}
+      {...presses}
+    >
       <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
         <View style={[styles.line, ownSide ? styles.own : styles.other]}>
           {avatar}

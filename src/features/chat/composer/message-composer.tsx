@@ -4,6 +4,7 @@ import { Pressable, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
@@ -54,8 +55,9 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     };
   }, [view, message]);
   useEffect(() => {
-    if (isEditing) input.current?.focus();
-  }, [isEditing]);
+    // Beside the list a chat is chosen to write in it; on a phone the keyboard would cover it.
+    if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
+  }, [isEditing, view]);
 
   // Selecting messages puts the composer away for a while: the edit goes on with what was typed.
   useEffect(() => {

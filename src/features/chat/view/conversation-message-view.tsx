@@ -1,8 +1,9 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useLayoutEffect, useState } from 'react';
+import { type ComponentRef, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
+import { useLayerFocus } from '@/ui/back-press';
 import { ConnectionBanner } from '@/ui/connection-banner';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -73,9 +74,11 @@ function ShownChat({
   useChatSurroundings();
   useHardwareBack(origin);
   useHiddenChatGuard();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(layer);
 
   return (
-    <View style={styles.view}>
+    <View ref={layer} style={styles.view}>
       <ChatWallpaper />
       <HeaderBlock origin={origin} />
       <ConnectionBanner />
