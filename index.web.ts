@@ -1,3 +1,4 @@
 import 'expo-router/entry';
-// What is around every screen comes with the first script, not in many pieces after it.
-import '@/shell/root-layout';
+// What every start needs comes with the first script, not in many pieces after it.
+import './src/routes/_layout';
+import './src/routes/index';
