@@ -36,8 +36,11 @@ export function useBackHaptics() {
 /** Escape alone, for layers whose owner answers to the back button of a phone. */
 export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
 
-/** Brings the keyboard's focus into a layer while it is open, and back where it was. */
-export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>) {}
+/**
+ * Brings the keyboard's focus into a layer while it is open, and back where it was. `openerId` finds what had opened it
+ * when that has been drawn anew meanwhile.
+ */
+export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>, _openerId?: string) {}
 
 /** Tab and the arrows go round the buttons of a layer and do not leave it. */
 export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>) {}

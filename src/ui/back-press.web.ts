@@ -47,7 +47,7 @@ export function useBackHaptics() {}
 
 export const useEscapeKey = useBackPress;
 
-export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>) {
+export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>, openerId?: string) {
   useEffect(() => {
     const before = document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
@@ -55,12 +55,12 @@ export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>
     return () => {
       // Later, because a modal window around the layer still holds the focus. Whoever took it meanwhile keeps it.
       setTimeout(() => {
-        if (document.activeElement === document.body && before instanceof HTMLElement) {
-          before.focus({ preventScroll: true });
-        }
+        if (document.activeElement !== document.body) return;
+        const opener = before?.isConnected ? before : openerId && document.getElementById(openerId);
+        if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
       });
     };
-  }, [layer]);
+  }, [layer, openerId]);
 }
 
 const STEPS: Record<string, 1 | -1> = { Tab: 1, ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };

@@ -61,6 +61,7 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
   return (
     <Pressable
+      id={`chat-row-${chat.conversationId}`}
       style={({ pressed }) => [styles.row, (pressed || selected) && styles.highlighted]}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}

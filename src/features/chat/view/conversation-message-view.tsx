@@ -55,7 +55,7 @@ function ShownChat({
   onInitialPositionReady,
 }: ConversationMessageViewProps) {
   const styles = useStyles();
-  const { store } = useChatView();
+  const { store, chatId } = useChatView();
   useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
   const params = useLocalSearchParams<ChatRouteParams>();
   const unreadAtOpen = useChatState((state) => state.unreadAtOpen);
@@ -75,7 +75,7 @@ function ShownChat({
   useHardwareBack(origin);
   useHiddenChatGuard();
   const layer = useRef<ComponentRef<typeof View>>(null);
-  useLayerFocus(layer);
+  useLayerFocus(layer, `chat-row-${chatId}`);
 
   return (
     <View ref={layer} style={styles.view}>
