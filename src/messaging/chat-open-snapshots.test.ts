@@ -5,7 +5,6 @@ import {
   getChatOpenSnapshot,
   hydrateChatOpenSnapshots,
   putChatOpenSnapshot,
-  resetChatOpenSnapshots,
 } from './chat-open-snapshots';
 
 const paint = {
@@ -19,7 +18,8 @@ const paint = {
 test('snapshots stay with their account, also when it ends while they are read', async () => {
   setActiveAccountScope('anna');
   await putChatOpenSnapshot('chat', 'key', paint, beginChatOpenSnapshot('chat'));
-  resetChatOpenSnapshots();
+  setActiveAccountScope(null);
+  setActiveAccountScope('anna');
   const reading = hydrateChatOpenSnapshots();
   setActiveAccountScope(null);
   await reading;

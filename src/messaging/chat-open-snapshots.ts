@@ -36,7 +36,8 @@ const SNAPSHOT_FORMAT_VERSION = 1;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
-const newMemory = () => ({
+/** The stored snapshots stay with their account. */
+const worldMemory = perWorld(() => ({
   epoch: ++lastEpoch,
   entries: new Map<string, Entry>(),
   /** Row key or message id to the chat whose snapshot shows it. */
@@ -45,9 +46,7 @@ const newMemory = () => ({
   droppedBeforeHydration: new Set<string>(),
   hydration: null as Promise<void> | null,
   hydrated: false,
-});
-/** The stored snapshots stay with their account. */
-const worldMemory = perWorld(newMemory);
+}));
 let invalidated: (conversationIds: string[]) => void = () => {};
 
 const rowNames = (paint: SnapshotPaint) =>
@@ -159,11 +158,6 @@ export async function putChatOpenSnapshot(
 
 export function setChatOpenSnapshotsInvalidatedListener(listener: (conversationIds: string[]) => void): void {
   invalidated = listener;
-}
-
-/** Forgets everything in memory; the stored snapshots stay with their account. */
-export function resetChatOpenSnapshots(): void {
-  Object.assign(worldMemory(), newMemory());
 }
 
 function chatsTouchedBy(change: LocalMessagesChange): Set<string> {
