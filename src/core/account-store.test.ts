@@ -85,17 +85,18 @@ test('what the last person asked for changes nothing for the next, who waits for
   expect(useNews.getState().text).toBe('Борису');
 });
 
-test('a store that cannot end keeps nobody else from it', () => {
-  const useBroken = createAccountStore(() => ({ text: '' }), {
-    end: () => {
+test('what fails to end keeps no store full', () => {
+  const broken = perAccount(
+    () => ({}),
+    () => {
       throw new Error('broken');
     },
-  });
+  );
   const useLast = createAccountStore(() => ({ text: '' }));
-  useBroken.setState({ text: 'Анне' });
+  broken();
   useLast.setState({ text: 'Анне' });
   setActiveAccountScope('boris');
-  expect([useBroken.getState().text, useLast.getState().text]).toEqual(['', '']);
+  expect(useLast.getState().text).toBe('');
 });
 
 test('an answer is late once the account or the world has changed, even if it has changed back', () => {

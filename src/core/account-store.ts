@@ -10,8 +10,6 @@ interface AccountStoreOptions<State> {
   load?(store: StoreApi<State>): unknown;
   /** Fields that exist nowhere else: set aside while the made-up chats are shown, and back with the real ones. */
   keep?: readonly (keyof State)[];
-  /** Stops timers and the like, before the store is emptied. */
-  end?(state: State): void;
 }
 
 interface Belonging {
@@ -54,7 +52,7 @@ const takeAll = (step: keyof Belonging) => {
  */
 export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
-  { load, keep = [], end }: AccountStoreOptions<State> = {},
+  { load, keep = [] }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
   /** The store as the present account and world may change it. */
   let open: StoreApi<State>;
@@ -73,13 +71,7 @@ export function createAccountStore<State extends object>(
   };
   const store = create<State>()((_set, _get, api) => begin(api));
 
-  const empty = () => {
-    try {
-      end?.(store.getState());
-    } finally {
-      store.setState(begin(store), true);
-    }
-  };
+  const empty = () => store.setState(begin(store), true);
 
   add({
     empty() {
