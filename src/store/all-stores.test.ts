@@ -5,8 +5,8 @@ import type { StoreApi } from 'zustand';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/this-account';
 
-/** They belong to the device, or to the session itself. Everything else is seen by one person only. */
-const OF_THE_DEVICE = new Set([
+/** They belong to the device, or are the session itself. What one person sees stands in a `createAccountStore`. */
+const OF_THE_DEVICE = [
   'useAppLockStore',
   'useAppUpdateStore',
   'useAuthStore',
@@ -14,33 +14,31 @@ const OF_THE_DEVICE = new Set([
   'useMediaToastStore',
   'useThemeStore',
   'useWideListWidthStore',
-]);
+];
 
-type State = Record<string, unknown>;
-type Store = StoreApi<State>;
-
-const SOURCES = path.resolve(import.meta.dirname, '..');
-const MAKES_A_STORE = /import [^;]*\bcreate(AccountStore)?\b[^;]* from '(zustand|@\/core\/account-store)'/;
+type Store = StoreApi<Record<string, unknown>>;
 
 const isStore = (value: unknown): value is Store =>
   typeof value === 'function' && 'getState' in value && 'setState' in value;
 
-/** Every store of the app, also those that nobody has thought of here. */
-async function findStores(): Promise<[name: string, store: Store][]> {
-  const files = readdirSync(SOURCES, { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !/\.(test|web)\.tsx?$/.test(file) && !file.startsWith('core'))
-    .map((file) => path.join(SOURCES, file))
-    .filter((file) => MAKES_A_STORE.test(readFileSync(file, 'utf8')));
-  const modules: Record<string, unknown>[] = await Promise.all(files.map((file) => import(file)));
-  return modules
-    .flatMap((module) => Object.entries(module))
-    .filter((entry): entry is [string, Store] => isStore(entry[1]) && !OF_THE_DEVICE.has(entry[0]));
-}
+const folder = path.resolve(import.meta.dirname, '..');
+const modules = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  .filter((file) => /\.tsx?$/.test(file) && !/\.(test|web)\.tsx?$/.test(file) && !file.startsWith('core'))
+  .map((file) => ({ file: path.join(folder, file), text: readFileSync(path.join(folder, file), 'utf8') }));
+const importing = (name: string, from: string) =>
+  modules.filter(({ text }) => new RegExp(`import [^;]*\\b${name}\\b[^;]* from '${from}'`).test(text));
+
+test('no store but the device’s outlives its person', () => {
+  const names = importing('create', 'zustand').flatMap(({ text }) =>
+    [...text.matchAll(/(\w+) = create\b/g)].map(([, name]) => name),
+  );
+  expect(names.sort()).toEqual(OF_THE_DEVICE);
+});
 
 const dataOf = ({ getState }: Store) =>
   Object.fromEntries(Object.entries(getState()).filter(([, value]) => typeof value !== 'function'));
 
-/** Something in the place of each value, of its kind. */
+/** Puts a trace in the place of each value, of the same kind. */
 function fill(store: Store, trace: string) {
   const traceLike = (value: unknown) => {
     if (typeof value === 'boolean') return !value;
@@ -56,18 +54,25 @@ function fill(store: Store, trace: string) {
 }
 
 test('nothing that one person has seen is there for the next, or with the other PIN', async () => {
-  const stores = await findStores();
-  expect(stores.length).toBeGreaterThan(15);
-  const empty = new Map(stores.map(([name, store]) => [name, dataOf(store)]));
+  const files = importing('createAccountStore', '@/core/account-store').map(({ file }) => file);
+  const exported = (await Promise.all(files.map((file) => import(file)))).flatMap(Object.entries<unknown>);
+  const stores = exported.filter(
+    (entry): entry is [string, Store] => isStore(entry[1]) && !OF_THE_DEVICE.includes(entry[0]),
+  );
+  const fillAll = (trace: string) => {
+    for (const [, store] of stores) fill(store, trace);
+  };
   const look = () => new Map(stores.map(([name, store]) => [name, dataOf(store)]));
+  const empty = look();
+  expect(empty.size).toBeGreaterThan(15);
 
   setActiveAccountScope('anna');
-  for (const [, store] of stores) fill(store, 'real');
+  fillAll('real');
   const real = look();
   setDecoyMode(true);
   expect(look()).toEqual(empty);
 
-  for (const [, store] of stores) fill(store, 'made-up');
+  fillAll('made-up');
   setDecoyMode(false);
   for (const [name, data] of look()) {
     for (const [field, value] of Object.entries(data)) {
@@ -75,7 +80,7 @@ test('nothing that one person has seen is there for the next, or with the other 
     }
   }
 
-  for (const [, store] of stores) fill(store, 'real');
+  fillAll('real');
   setActiveAccountScope('boris');
   expect(look()).toEqual(empty);
   setDecoyMode(true);
