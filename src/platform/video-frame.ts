@@ -1,0 +1,51 @@
+import { File } from 'expo-file-system';
+import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
+import { createVideoPlayer, type VideoPlayer, type VideoThumbnail } from 'expo-video';
+import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './video-frame-types';
+
+/** Null when the video has no picture there; fails when it cannot be played, or not in time. */
+export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
+  const player = createVideoPlayer(uri);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('video frame timed out')), VIDEO_FRAME_TIMEOUT_MS);
+  });
+  try {
+    return await Promise.race([takeFrom(player, wish), timeout]);
+  } finally {
+    clearTimeout(timer);
+    player.release();
+  }
+}
+
+async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: VideoFrameWish) {
+  await untilLoaded(player);
+  const durationSeconds = Math.max(0, player.duration || 0);
+  const hasSound = player.availableAudioTracks.length > 0;
+  const [picture] = await player.generateThumbnailsAsync([Math.min(atSeconds, durationSeconds / 2)], {
+    maxWidth: maxSide,
+    maxHeight: maxSide,
+  });
+  const jpegB64 = picture && (await encode(picture, quality));
+  return jpegB64
+    ? { jpegB64, width: picture.width, height: picture.height, durationSeconds, hasSound }
+    : null;
+}
+
+function untilLoaded(player: VideoPlayer): Promise<void> {
+  if (player.status === 'readyToPlay') return Promise.resolve();
+  return new Promise((resolve) => {
+    const subscription = player.addListener('statusChange', ({ status }) => {
+      if (status !== 'readyToPlay' && status !== 'error') return;
+      subscription.remove();
+      resolve();
+    });
+  });
+}
+
+async function encode(picture: VideoThumbnail, quality: number): Promise<string | undefined> {
+  const image = await ImageManipulator.manipulate(picture).renderAsync();
+  const { uri, base64 } = await image.saveAsync({ base64: true, compress: quality, format: SaveFormat.JPEG });
+  new File(uri).delete();
+  return base64;
+}
