@@ -13,6 +13,7 @@ const SOURCES = [
   'app.config.ts',
   'babel.config.js',
   'metro.config.js',
+  'index.ts',
   'index.web.ts',
   'package-lock.json',
 ];
