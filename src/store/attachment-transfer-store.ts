@@ -1,6 +1,7 @@
 import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 import { standsInFor } from '@/core/not-built';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
@@ -21,6 +22,7 @@ export interface AttachmentTransfer {
   height: number | null;
   /** The stored, encrypted size. */
   totalBytes: number | null;
+  completedBytes: number;
   plainSize: number | null;
   errorMessage: string | null;
 }
@@ -39,8 +41,12 @@ export interface UploadRequest {
 
 interface AttachmentTransferState {
   transfers: Record<string, AttachmentTransfer>;
+  /** Videos that are being compressed before their upload. */
+  prepare: Record<string, { stage: 'compressing'; progress: number }>;
   startUpload(request: UploadRequest): Promise<void>;
   retryUpload(transferId: string): Promise<void>;
+  startDownload(request: { attachment: MessageAttachment; conversationId: string }): void;
+  retryDownload(attachmentId: string): void;
   cancelTransfer(transferId: string): void;
   dismissTransfer(transferId: string): Promise<void>;
 }
@@ -50,6 +56,9 @@ const UPLOADS_UNAVAILABLE = 'Отправка файлов пока недост
 
 const initialize: StateCreator<AttachmentTransferState> = (set, get) => ({
   transfers: {},
+  prepare: {},
+  startDownload() {},
+  retryDownload() {},
   async startUpload({ transferId, compressVideo: _, localUri: __, ...file }) {
     const transfer: AttachmentTransfer = {
       ...file,
@@ -59,6 +68,7 @@ const initialize: StateCreator<AttachmentTransferState> = (set, get) => ({
       attachmentId: null,
       keyB64: null,
       totalBytes: null,
+      completedBytes: 0,
       plainSize: null,
       errorMessage: null,
     };

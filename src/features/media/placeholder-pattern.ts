@@ -1,0 +1,48 @@
+interface Blob {
+  backgroundColor: string;
+  width: `${number}%`;
+  height: `${number}%`;
+  left: `${number}%`;
+  top: `${number}%`;
+  opacity: number;
+}
+
+export interface PlaceholderPattern {
+  baseColor: string;
+  blobs: Blob[];
+}
+
+/** Soft dark colours that look the same each time for the same seed, and differ for neighbours. */
+export function placeholderPattern(seed: string): PlaceholderPattern {
+  let state = fnv1a(seed);
+  const draw = () => {
+    state = (Math.imul(1664525, state) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
+  const hue = Math.floor(draw() * 360);
+  const blobs = [1, 2, 3].map((number): Blob => {
+    const blobHue = (hue + 55 * number + Math.floor(draw() * 40)) % 360;
+    const size = 60 + draw() * 55;
+    const lightness = 20 + Math.floor(draw() * 14);
+    const left = -15 + draw() * 75;
+    const top = -15 + draw() * 75;
+    return {
+      backgroundColor: `hsl(${blobHue}, 12%, ${lightness}%)`,
+      width: `${size}%`,
+      height: `${size}%`,
+      left: `${left}%`,
+      top: `${top}%`,
+      opacity: 0.55 + draw() * 0.3,
+    };
+  });
+  return { baseColor: `hsl(${hue}, 10%, 13%)`, blobs };
+}
+
+/** Over the text's UTF-16 units. */
+function fnv1a(text: string): number {
+  let hash = 2166136261;
+  for (let index = 0; index < text.length; index++) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
+  }
+  return hash >>> 0;
+}

@@ -1,0 +1,76 @@
+import { BlurTargetView, BlurView } from 'expo-blur';
+import { Image } from 'expo-image';
+import { type ComponentRef, useRef } from 'react';
+import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { placeholderPattern } from './placeholder-pattern';
+
+/** Phones blur the small picture itself, browsers what they have made of it in its full size. */
+const POSTER_BLUR = Platform.OS === 'web' ? 8 : 6;
+const THUMB_BLUR = Platform.OS === 'web' ? 12 : 1;
+/** A blur in full size grows pale at the edges, which are kept out of sight. */
+const HIDDEN_EDGE = Platform.OS === 'web' ? -24 : 0;
+
+interface MediaBlurPlaceholderProps {
+  /** Chooses the colours: usually the attachment's id. */
+  seed: string;
+  /** The previews that the message carries: JPEGs in base64. */
+  thumb?: string;
+  poster?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** Fills a box until its picture or video is there. */
+export function MediaBlurPlaceholder({ seed, thumb, poster, style }: MediaBlurPlaceholderProps) {
+  const { baseColor, blobs } = placeholderPattern(seed);
+  const preview = poster || thumb;
+  return (
+    <View style={[styles.box, { backgroundColor: baseColor }, style]} pointerEvents="none">
+      {preview ? (
+        <Image
+          source={`data:image/jpeg;base64,${preview}`}
+          style={styles.preview}
+          contentFit="cover"
+          blurRadius={poster ? POSTER_BLUR : THUMB_BLUR}
+          transition={120}
+          loading="eager"
+          accessible={false}
+        />
+      ) : (
+        <BlurredBlobs blobs={blobs} />
+      )}
+    </View>
+  );
+}
+
+function BlurredBlobs({ blobs }: { blobs: ViewStyle[] }) {
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  return (
+    <>
+      <BlurTargetView ref={layer} style={StyleSheet.absoluteFill}>
+        {blobs.map((blob) => (
+          <View key={String(blob.left)} style={[styles.blob, blob]} />
+        ))}
+      </BlurTargetView>
+      <BlurView
+        style={StyleSheet.absoluteFill}
+        blurTarget={layer}
+        blurMethod="dimezisBlurView"
+        blurReductionFactor={2}
+        intensity={45}
+        tint="dark"
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { ...StyleSheet.absoluteFill, overflow: 'hidden' },
+  preview: {
+    position: 'absolute',
+    top: HIDDEN_EDGE,
+    right: HIDDEN_EDGE,
+    bottom: HIDDEN_EDGE,
+    left: HIDDEN_EDGE,
+  },
+  blob: { position: 'absolute', borderRadius: 9999 },
+});

@@ -1,0 +1,36 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { Animated, Easing } from 'react-native';
+
+/** What is ready as soon as this stands there at once. */
+const AT_ONCE_MS = 120;
+const FADE_MS = 260;
+
+/** Fades a picture in over its placeholder. `reveal` is called when the picture is ready, or has failed. */
+export function useMediaReveal(source: string | null) {
+  const [opacity] = useState(() => new Animated.Value(0));
+  const [revealedSource, setRevealedSource] = useState<string | null>(null);
+  const startedAt = useRef(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each source begins anew
+  useLayoutEffect(() => {
+    startedAt.current = Date.now();
+    opacity.setValue(0);
+  }, [opacity, source]);
+
+  const reveal = () => {
+    if (Date.now() - startedAt.current < AT_ONCE_MS) {
+      opacity.setValue(1);
+      setRevealedSource(source);
+      return;
+    }
+    Animated.timing(opacity, {
+      toValue: 1,
+      duration: FADE_MS,
+      easing: Easing.out(Easing.quad),
+      useNativeDriver: true,
+    }).start(({ finished }) => {
+      if (finished) setRevealedSource(source);
+    });
+  };
+  return { opacity, reveal, revealed: source !== null && source === revealedSource };
+}
