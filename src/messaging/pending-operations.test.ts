@@ -19,6 +19,7 @@ let sent: string[];
 let answer: (path: string) => unknown;
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing goes out again by itself
   setActiveAccountScope(`person-${Math.random()}`);
   sent = [];
   answer = () => ({});
@@ -34,7 +35,10 @@ beforeEach(() => {
     });
   }
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test('only the last word on a message is sent', async () => {
   await queueReactionSet('c', 'm1', '👍');

@@ -15,10 +15,11 @@ import {
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
+import { createRetry } from './retry';
 
 const log = createDevLogger('pending-operations');
 
-/** Changes that could not reach the server wait here and follow in their order. */
+/** Changes that could not reach the server wait here and follow in their order, as soon as it takes them. */
 
 /**
  * By the id of a message or chat. Two changes of one thing never travel at once: the server would keep the one that
@@ -26,8 +27,12 @@ const log = createDevLogger('pending-operations');
  */
 export const inChangeOrder = createKeyedQueue();
 
-const queue = (operation: Omit<NewPendingOperation, 'operationId'>) =>
-  enqueuePendingOperation({ operationId: randomUuid(), ...operation });
+const flushLater = createRetry(() => flushPendingOperations());
+
+async function queue(operation: Omit<NewPendingOperation, 'operationId'>): Promise<void> {
+  await enqueuePendingOperation({ operationId: randomUuid(), ...operation });
+  flushLater(0);
+}
 
 export const queueReactionSet = (conversationId: string, messageId: string, emoji: string) =>
   queue({
@@ -125,7 +130,7 @@ async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs
 
 /**
  * A failure without an answer may be the network's or the operation's own, and so may a 500. After so many of them an
- * operation steps aside: it is tried again with each connection, but no longer holds up the others.
+ * operation steps aside: it is tried again with each turn, but no longer holds up the others.
  */
 const UNCLEAR_FAILURES_MAX = 3;
 
@@ -147,7 +152,7 @@ export async function flushPendingOperations(): Promise<void> {
       if (outcome === 'failed') aside.add(operation.operationId);
     }
   } catch (error) {
-    log('the queue could not be read', { error: String(error) }); // the next connection tries again
+    log('the queue could not be read', { error: String(error) }); // the next turn tries again
   } finally {
     flush.isRunning = false;
   }
@@ -170,6 +175,7 @@ async function send(operation: PendingOperation): Promise<Outcome> {
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
       await recordPendingOperationFailure(operationId, String(error));
+      flushLater(attemptCount + 1);
       const isBusy = error instanceof ApiError && error.status !== 500;
       return isBusy || attemptCount + 1 < UNCLEAR_FAILURES_MAX ? 'unreachable' : 'failed';
     }

@@ -101,7 +101,7 @@ test('a message deleted without the server stays deleted until the server knows'
   expect(await rowOf(anna.client)).toMatchObject({ isDeleted: true });
   expect(await rowOf(boris.client)).toMatchObject({ isDeleted: false });
   await switches({ failNext: null });
-  await reconnect();
+  // It follows by itself: the connection has never been away.
   await waitForRow(boris.client, { isDeleted: true });
 });
 

@@ -1,5 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { createRetry } from '@/messaging/retry';
 import {
   getPendingOutgoingByClientMessageId,
   listAllUnsentPendingOutgoing,
@@ -15,11 +16,7 @@ import { deliver } from './deliver';
 
 const log = createDevLogger('message-store');
 
-const FIRST_RETRY_MS = 3000;
-const LONGEST_RETRY_MS = 30_000;
-
-const retryDelay = (retryCount: number) =>
-  Math.min(FIRST_RETRY_MS * 2 ** Math.min(retryCount, 4), LONGEST_RETRY_MS);
+const sendLater = createRetry(() => flushPendingOutgoing());
 
 interface Sender {
   /** Something was written or retried after the running pass had read the outbox. */
@@ -27,18 +24,14 @@ interface Sender {
   done: Promise<void>;
 }
 
-const accountWork = perAccount(
-  () => ({
-    senders: new Map<string, Sender>(),
-    /** Refused messages that are to be tried once more. */
-    retryRefused: new Set<string>(),
-    /** Messages of this run of the app that were not tried yet, and whom to tell when they were. */
-    untried: new Map<string, () => void>(),
-    isFlushing: false,
-    retryTimer: undefined as ReturnType<typeof setTimeout> | undefined,
-  }),
-  ({ retryTimer }) => clearTimeout(retryTimer),
-);
+const accountWork = perAccount(() => ({
+  senders: new Map<string, Sender>(),
+  /** Refused messages that are to be tried once more. */
+  retryRefused: new Set<string>(),
+  /** Messages of this run of the app that were not tried yet, and whom to tell when they were. */
+  untried: new Map<string, () => void>(),
+  isFlushing: false,
+}));
 
 /** Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. */
 async function sendWaiting(conversationId: string): Promise<void> {
@@ -55,7 +48,7 @@ async function sendWaiting(conversationId: string): Promise<void> {
     const retryCount = tellTried ? 0 : record.retryCount + 1;
     const isDone = await deliver(record, retryCount);
     tellTried?.();
-    if (!isDone) return scheduleRetry(retryCount);
+    if (!isDone) return sendLater(retryCount);
   }
 }
 
@@ -117,12 +110,4 @@ export async function flushPendingOutgoing(): Promise<void> {
   } finally {
     work.isFlushing = false;
   }
-}
-
-function scheduleRetry(retryCount: number): void {
-  const work = accountWork();
-  work.retryTimer ??= setTimeout(() => {
-    work.retryTimer = undefined;
-    void flushPendingOutgoing();
-  }, retryDelay(retryCount));
 }

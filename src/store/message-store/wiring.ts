@@ -64,7 +64,7 @@ export function wireMessageStore(): void {
   onWindowFocus(markSeenRead);
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
-    void flushPendingOutgoing();
+    sendWaiting();
     redecodeAfterPause();
   });
 }
@@ -94,7 +94,12 @@ function goOnAfterPause(): void {
   if (activeConversationId) void loadReadCursors(activeConversationId);
   resyncActive();
   redecodeAfterPause();
-  void flushPendingOutgoing().then(flushPendingOperations);
+  sendWaiting();
+}
+
+function sendWaiting(): void {
+  void flushPendingOutgoing();
+  void flushPendingOperations();
 }
 
 /** The app is in front again. */

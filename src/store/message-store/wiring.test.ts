@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { queueMessageDelete } from '@/messaging/pending-operations';
+import { setOnlineForTest } from '@/platform/network.node';
+import { apiClient } from '@/session/api-client';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import '.';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('a deletion that waits for the server goes out as soon as the network is back', async () => {
+  const remove = vi.spyOn(apiClient, 'delete').mockResolvedValue(undefined as never);
+  setOnlineForTest(false);
+  await queueMessageDelete('chat', 'message');
+  setOnlineForTest(true);
+  // No time passes.
+  for (let turn = 0; turn < 100 && remove.mock.calls.length === 0; turn++) {
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+  expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', { auth: true });
+});
