@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { pictureHeight, videoHeight } from './media-sizes';
+import { buildMosaic, mosaicHeight } from './mosaic';
+
+test.each([
+  [{ width: 1000, height: 4000 }, 264],
+  [{}, 165],
+  [{ width: 0, height: 0 }, 165],
+  [{ width: 440, height: 100 }, 50],
+])('a picture of %o is %i high', (picture, height) => {
+  expect(pictureHeight(220, picture)).toBeCloseTo(height);
+});
+
+test.each([
+  [{ width: 1920, height: 1080 }, null, 135],
+  [{ width: 1080, height: 1920 }, null, 288],
+  [{}, 1, 240],
+  [{ width: null, height: null }, null, 135],
+])('a video of %o whose frame tells %s is %i high', (video, seenAspect, height) => {
+  expect(videoHeight(240, video, seenAspect)).toBe(height);
+});
+
+test.each([
+  [2, [[148, 149]], [148]],
+  [3, [[300], [148, 149]], [204, 133]],
+  [
+    5,
+    [
+      [148, 149],
+      [98, 98, 98],
+    ],
+    [148, 98],
+  ],
+  [
+    12,
+    [
+      [98, 98, 98],
+      [72, 72, 72, 75],
+      [98, 98, 98],
+    ],
+    [98, 72, 98],
+  ],
+])('%i pictures', (count, widths, heights) => {
+  const rows = buildMosaic(count, 300);
+  expect(rows.map((row) => row.widths)).toEqual(widths);
+  expect(rows.map((row) => row.height)).toEqual(heights);
+  expect(rows.at(-1)!.start + rows.at(-1)!.count).toBe(Math.min(count, 10));
+  expect(mosaicHeight(rows)).toBe(heights.reduce((sum, height) => sum + height) + 3 * (rows.length - 1));
+});

@@ -1,0 +1,25 @@
+export const VIDEO_WIDTH = 240;
+export const MAX_VIDEO_HEIGHT_RATIO = 1.2;
+export const DEFAULT_ASPECT = 16 / 9;
+export const VIDEO_NOTE_SIZE = 140;
+
+const PICTURE_ASPECT = 4 / 3;
+const MAX_PICTURE_HEIGHT_RATIO = 1.2;
+
+interface PixelSize {
+  width?: number | null;
+  height?: number | null;
+}
+
+const aspectOf = ({ width, height }: PixelSize): number | null => (width && height ? width / height : null);
+
+/** Of a picture that stands alone; a taller one is cut. */
+export function pictureHeight(boxWidth: number, picture: PixelSize): number {
+  return Math.min(boxWidth / (aspectOf(picture) ?? PICTURE_ASPECT), boxWidth * MAX_PICTURE_HEIGHT_RATIO);
+}
+
+/** `seenAspect` is what a frame of the video has told, for a message that says nothing. */
+export function videoHeight(boxWidth: number, video: PixelSize, seenAspect?: number | null): number {
+  const aspect = aspectOf(video) ?? seenAspect ?? DEFAULT_ASPECT;
+  return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
+}

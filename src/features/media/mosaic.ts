@@ -1,0 +1,38 @@
+export const MOSAIC_MAX_TILES = 10;
+export const MOSAIC_GAP = 3;
+
+/** By the number of tiles, from two on: how many each row holds. */
+export const MOSAIC_ROW_SIZES = [[2], [1, 2], [2, 2], [2, 3], [3, 3], [3, 4], [4, 4], [3, 3, 3], [3, 4, 3]];
+
+export interface MosaicRow {
+  /** The place of its first tile among all. */
+  start: number;
+  count: number;
+  widths: number[];
+  height: number;
+}
+
+/** Rows as wide as the mosaic, in whole points; the last tile of each takes what is left. */
+export function buildMosaic(tileCount: number, mosaicWidth: number): MosaicRow[] {
+  const tiles = Math.max(2, Math.min(MOSAIC_MAX_TILES, tileCount));
+  let start = 0;
+  return MOSAIC_ROW_SIZES[tiles - 2]!.map((count) => {
+    const room = mosaicWidth - MOSAIC_GAP * (count - 1);
+    const width = Math.floor(room / count);
+    const widths = Array.from({ length: count }, (_, index) =>
+      index === count - 1 ? room - width * (count - 1) : width,
+    );
+    const row = { start, count, widths, height: rowHeight(tiles, count, width, mosaicWidth) };
+    start += count;
+    return row;
+  });
+}
+
+function rowHeight(tiles: number, count: number, width: number, mosaicWidth: number): number {
+  if (count === 1) return Math.round(mosaicWidth * 0.68);
+  return tiles === 3 ? Math.round(width * 0.9) : width;
+}
+
+export function mosaicHeight(rows: MosaicRow[]): number {
+  return rows.reduce((sum, { height }) => sum + height + MOSAIC_GAP, -MOSAIC_GAP);
+}
