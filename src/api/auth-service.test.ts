@@ -19,7 +19,7 @@ beforeEach(() => {
     const path = new URL(url).pathname;
     if (path === '/auth/prelogin') return Response.json(prelogin.body ?? {}, { status: prelogin.status });
     sent.push({ path, body: body ? JSON.parse(String(body)) : null });
-    return Response.json({}, { status });
+    return Response.json({ accessToken: 'a', refreshToken: 'r', user: { id: 'anna' } }, { status });
   });
 });
 afterEach(() => {

@@ -8,6 +8,21 @@ import {
   rememberPasswordKey,
   sealAccountKey,
 } from '@/crypto/password-keys';
+import { readAuthResponse, readSessionUser } from '@/model/readers/people';
+import {
+  ifTold,
+  ifToldOrNull,
+  isFilled,
+  isFlag,
+  isText,
+  isTime,
+  or,
+  orNull,
+  type ReadRecord,
+  readAll,
+  readOne,
+  recordReader,
+} from '@/model/readers/reader';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -79,39 +94,48 @@ async function archiveAccountKey(encKey: Uint8Array) {
   return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 
+/** Begins a session, or renews it. */
+const postForSession = async (path: string, body: object): Promise<AuthResponse> =>
+  readOne(await apiClient.post(path, body), readAuthResponse);
+
+const readUserIn = ({ user }: { user?: unknown }) => ({ user: readOne(user, readSessionUser) });
+
 export const authService = {
   /** The password itself leaves the device only for servers and accounts that know no login key yet. */
   async login({ email, password }: { email: string; password: string }): Promise<AuthResponse> {
     const answer = await prelogin(email);
-    if (!answer.supported) return apiClient.post('/auth/login', { email, password });
+    if (!answer.supported) return postForSession('/auth/login', { email, password });
     if (answer.kdf) {
       const { loginKey, encKey } = await derivePasswordKeys(password, answer.kdf);
-      const request = apiClient.post<AuthResponse>('/auth/login', { email, loginKey });
+      const request = postForSession('/auth/login', { email, loginKey });
       return rememberWhenAccepted(request, { encKey, kdf: answer.kdf });
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
-    const request = apiClient.post<AuthResponse>('/auth/login', { email, password, loginKey, kdf });
+    const request = postForSession('/auth/login', { email, password, loginKey, kdf });
     return rememberWhenAccepted(request, { encKey, kdf });
   },
 
   qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}),
-  qrLoginStatus: (token: string) => apiClient.post<QrLoginStatus>('/auth/qr/status', { token }),
+  async qrLoginStatus(token: string): Promise<QrLoginStatus> {
+    const answer = await apiClient.post<{ status: QrLoginStatus['status'] }>('/auth/qr/status', { token });
+    const { status } = answer;
+    return status === 'confirmed' ? { status, ...readOne(answer, readAuthResponse) } : { status };
+  },
   /** 400 means that the code is stale. */
   qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
 
   async activateInvite(input: RegistrationInput): Promise<AuthResponse> {
     const { supported } = await prelogin(input.email);
-    if (!supported) return apiClient.post('/auth/activate-invite', input);
+    if (!supported) return postForSession('/auth/activate-invite', input);
     const { password, passwordConfirmation: _typedTwice, ...profile } = input;
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
-    const request = apiClient.post<AuthResponse>('/auth/activate-invite', { ...profile, loginKey, kdf });
+    const request = postForSession('/auth/activate-invite', { ...profile, loginKey, kdf });
     return rememberWhenAccepted(request, { encKey, kdf });
   },
 
-  refresh: (input: { refreshToken: string; deviceId?: string }) =>
-    apiClient.post<AuthResponse>('/auth/refresh', input),
+  refresh: (input: { refreshToken: string; deviceId?: string }) => postForSession('/auth/refresh', input),
 
-  me: () => apiClient.get<{ user: SessionUser }>('/auth/me', AUTH),
+  me: async () => readUserIn(await apiClient.get('/auth/me', AUTH)),
 
   async changePassword(
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
@@ -146,13 +170,17 @@ export const authService = {
     apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input),
   requestMyPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
-  confirmMyPhone: () =>
-    apiClient.post<{ confirmed: boolean; user?: SessionUser }>('/users/me/phone/confirm', {}, AUTH),
+  /** The person with the number, once it is confirmed. */
+  async confirmMyPhone(): Promise<SessionUser | null> {
+    const path = '/users/me/phone/confirm';
+    const answer = await apiClient.post<{ confirmed: boolean; user?: unknown }>(path, {}, AUTH);
+    return answer.confirmed ? readSessionUser(answer.user) : null;
+  },
 
   requestEmailChange: (newEmail: string) =>
     apiClient.post<void>('/users/me/email/request-change', { newEmail }, AUTH),
-  confirmEmailChange: (code: string) =>
-    apiClient.post<{ user: SessionUser }>('/users/me/email/confirm-change', { code }, AUTH),
+  confirmEmailChange: async (code: string) =>
+    readUserIn(await apiClient.post('/users/me/email/confirm-change', { code }, AUTH)),
 
   requestPasswordReset: (input: { email: string }) =>
     apiClient.post<void>('/auth/password/request-reset', input),
@@ -186,9 +214,23 @@ export interface DeviceSession {
   lastSeenCountry?: string | null;
 }
 
+const readDevice: ReadRecord<DeviceSession> = recordReader(
+  { id: orNull(isFilled) },
+  {
+    isCurrent: ifTold(isFlag),
+    name: or('', isText),
+    model: orNull(isText),
+    platform: or('', isText),
+    appVersion: orNull(isText),
+    lastSeenAt: or('', isTime),
+    lastSeenCity: ifToldOrNull(isText),
+    lastSeenCountry: ifToldOrNull(isText),
+  },
+);
+
 export async function listDeviceSessions(): Promise<DeviceSession[]> {
-  const { devices } = await apiClient.get<{ devices: DeviceSession[] }>('/devices/me/sessions', AUTH);
-  return devices;
+  const { devices } = await apiClient.get<{ devices: unknown }>('/devices/me/sessions', AUTH);
+  return readAll(devices, readDevice);
 }
 
 export async function revokeDeviceSession(deviceId: string): Promise<void> {

@@ -1,3 +1,5 @@
+import { readPerson } from '@/model/readers/people';
+import { readAll } from '@/model/readers/reader';
 import type { UserSummary } from '@/model/types/people';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -28,7 +30,8 @@ export interface ReportTarget {
 }
 
 export async function getBlockedUsers(): Promise<UserSummary[]> {
-  return (await apiClient.get<{ users: UserSummary[] }>('/blocks', AUTH)).users;
+  const { users } = await apiClient.get<{ users: unknown }>('/blocks', AUTH);
+  return readAll(users, readPerson);
 }
 
 export async function blockUser(userId: string): Promise<void> {

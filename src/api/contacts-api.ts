@@ -1,3 +1,5 @@
+import { readContact } from '@/model/readers/people';
+import { readAll } from '@/model/readers/reader';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
 import { apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -7,7 +9,8 @@ const AUTH = { auth: true };
 const PHONE_BOOK = { auth: true, timeoutMs: 60_000 };
 
 export async function getContacts(): Promise<Contact[]> {
-  return (await apiClient.get<{ contacts: Contact[] }>('/contacts', AUTH)).contacts;
+  const { contacts } = await apiClient.get<{ contacts: unknown }>('/contacts', AUTH);
+  return readAll(contacts, readContact);
 }
 
 /** True when a parent has to approve the contact first. */

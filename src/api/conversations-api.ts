@@ -7,6 +7,8 @@ import {
   encryptGroupDescription,
   encryptGroupTitle,
 } from '@/crypto/metadata';
+import { readChat, readChatCard, readJoinRequest, readMember } from '@/model/readers/chats';
+import { listOr, readAll, readOne } from '@/model/readers/reader';
 import type {
   ConversationCard,
   ConversationDetail,
@@ -27,23 +29,28 @@ import { queryText } from './query-text';
 const AUTH = { auth: true };
 const log = createDevLogger('conversations-api');
 
+/** Answers as they come, to be read. */
 interface ConversationAnswer {
-  conversation: ConversationDetail;
+  conversation: unknown;
 }
 interface ListAnswer {
-  conversations: ConversationDetail[];
+  conversations: unknown;
+  systemStreams?: unknown;
 }
+
+const readChatIn = ({ conversation }: ConversationAnswer) => readOne(conversation, readChat);
 
 // Lists and single chats
 
 export async function getConversations(archived = false): Promise<ConversationDetail[]> {
   const path = `/conversations${queryText({ archived: archived || undefined })}`;
-  return (await apiClient.get<ListAnswer>(path, AUTH)).conversations;
+  return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChat);
 }
 
 /** The hidden folder; null from a server that does not know it and answers the open list. */
 export async function getSecretConversations(): Promise<ConversationDetail[] | null> {
-  const { conversations } = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
+  const answer = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
+  const conversations = readAll(answer.conversations, readChat);
   return conversations.every(({ secret }) => secret === true) ? conversations : null;
 }
 
@@ -51,14 +58,15 @@ export async function getConversationsWithSystem(): Promise<{
   conversations: ConversationDetail[];
   systemStreams: ConversationDetail[] | null;
 }> {
-  const { conversations, systemStreams } = await apiClient.get<
-    ListAnswer & { systemStreams?: ConversationDetail[] }
-  >('/conversations?includeSystem=true', AUTH);
-  return { conversations, systemStreams: systemStreams ?? null };
+  const answer = await apiClient.get<ListAnswer>('/conversations?includeSystem=true', AUTH);
+  return {
+    conversations: readAll(answer.conversations, readChat),
+    systemStreams: listOr(null, readChat)(answer.systemStreams),
+  };
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
-  const { conversation } = await apiClient.get<ConversationAnswer>(path, AUTH);
+  const conversation = readChatIn(await apiClient.get(path, AUTH));
   if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
   return conversation;
 }
@@ -79,11 +87,12 @@ export function getSavedConversation(spaceId?: string): Promise<ConversationDeta
 /** Groups and channels of a space that the caller may join. */
 export async function listOpenGroups(spaceId: string): Promise<ConversationCard[]> {
   const path = `/conversations/open-groups${queryText({ spaceId })}`;
-  return (await apiClient.get<{ conversations: ConversationCard[] }>(path, AUTH)).conversations;
+  return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChatCard);
 }
 
 export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
-  return apiClient.get<ConversationCard>(apiPath`/conversations/by-channel-username/${username}`, AUTH);
+  const path = apiPath`/conversations/by-channel-username/${username}`;
+  return readOne(await apiClient.get(path, AUTH), readChatCard);
 }
 
 /** Returns the chat that exists already, if there is one. */
@@ -92,7 +101,7 @@ export async function createDirectConversation(
   spaceId?: string,
 ): Promise<ConversationDetail> {
   const body = { userId, spaceId };
-  return (await apiClient.post<ConversationAnswer>('/conversations/direct', body, AUTH)).conversation;
+  return readChatIn(await apiClient.post('/conversations/direct', body, AUTH));
 }
 
 // The caller's own settings and history
@@ -108,7 +117,7 @@ export async function setConversationAutoDelete(
   applyToHistory = false,
 ): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/auto-delete`;
-  return (await apiClient.patch<ConversationAnswer>(path, { seconds, applyToHistory }, AUTH)).conversation;
+  return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, AUTH));
 }
 
 export async function getUnseenReactionMessageIds(id: string): Promise<string[]> {
@@ -165,19 +174,15 @@ export interface NewGroup {
 export async function createGroupConversation(input: NewGroup): Promise<ConversationDetail> {
   if (isDecoyMode()) throw new Error('Network request failed');
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
-  const { conversation } = await apiClient.post<ConversationAnswer>(
-    '/conversations/group',
-    {
-      avatarRef: avatarRef ?? undefined,
-      avatarFull: takeAvatarFull(avatarRef),
-      memberIds,
-      spaceId: spaceId ?? undefined,
-      isChannel: isChannel || undefined,
-      channelUsername: channelUsername || undefined,
-    },
-    AUTH,
-  );
-  const { id } = conversation;
+  const body = {
+    avatarRef: avatarRef ?? undefined,
+    avatarFull: takeAvatarFull(avatarRef),
+    memberIds,
+    spaceId: spaceId ?? undefined,
+    isChannel: isChannel || undefined,
+    channelUsername: channelUsername || undefined,
+  };
+  const { id } = readChatIn(await apiClient.post('/conversations/group', body, AUTH));
   try {
     // Title and description are encrypted for the id that the group has only now.
     const sealedTitle = await encryptGroupTitle(id, 1, title);
@@ -196,7 +201,7 @@ export async function createGroupConversation(input: NewGroup): Promise<Conversa
 
 async function patchMetadata(id: string, patch: object): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/metadata`;
-  return (await apiClient.patch<ConversationAnswer>(path, patch, AUTH)).conversation;
+  return readChatIn(await apiClient.patch(path, patch, AUTH));
 }
 
 export async function updateGroupMetadata(
@@ -339,7 +344,7 @@ export function checkChannelUsername(
 
 export async function setChannelUsername(id: string, username: string): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/channel-username`;
-  return (await apiClient.patch<ConversationAnswer>(path, { username }, AUTH)).conversation;
+  return readChatIn(await apiClient.patch(path, { username }, AUTH));
 }
 
 export function getConversationAvatarFull(id: string): Promise<string | null> {
@@ -353,18 +358,16 @@ export function getConversationAvatarFull(id: string): Promise<string | null> {
 
 // Members and join requests
 
-interface MemberAnswer {
-  member: ConversationMember;
-}
+const readMemberIn = ({ member }: { member: unknown }) => readOne(member, readMember);
 
 export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
   const path = apiPath`/conversations/${id}/members`;
-  return (await apiClient.get<{ members: ConversationMember[] }>(path, AUTH)).members;
+  return readAll((await apiClient.get<{ members: unknown }>(path, AUTH)).members, readMember);
 }
 
 export async function addConversationMember(id: string, userId: string): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members`;
-  return (await apiClient.post<MemberAnswer>(path, { userId }, AUTH)).member;
+  return readMemberIn(await apiClient.post(path, { userId }, AUTH));
 }
 
 /** With the caller's own id it leaves the group or channel. */
@@ -379,7 +382,7 @@ export async function changeConversationMemberRole(
   botRights?: string[],
 ): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members/${userId}/role`;
-  return (await apiClient.patch<MemberAnswer>(path, { role, botRights }, AUTH)).member;
+  return readMemberIn(await apiClient.patch(path, { role, botRights }, AUTH));
 }
 
 /** At most 16 characters; null removes it. */
@@ -389,12 +392,12 @@ export async function setConversationMemberTag(
   tag: string | null,
 ): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members/${userId}/tag`;
-  return (await apiClient.patch<MemberAnswer>(path, { tag }, AUTH)).member;
+  return readMemberIn(await apiClient.patch(path, { tag }, AUTH));
 }
 
 export async function listJoinRequests(id: string): Promise<JoinRequest[]> {
   const path = apiPath`/conversations/${id}/join-requests`;
-  return (await apiClient.get<{ requests: JoinRequest[] }>(path, AUTH)).requests;
+  return readAll((await apiClient.get<{ requests: unknown }>(path, AUTH)).requests, readJoinRequest);
 }
 
 export async function approveJoinRequest(id: string, userId: string): Promise<void> {

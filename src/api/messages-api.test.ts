@@ -14,7 +14,7 @@ beforeEach(() => {
   requests.length = 0;
   vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
     requests.push(`${method} ${url.slice(settings.apiBaseUrl.length)}`);
-    return new Response('{}');
+    return new Response('{"messages":[]}');
   });
 });
 afterEach(() => void vi.unstubAllGlobals());

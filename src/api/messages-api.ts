@@ -1,4 +1,12 @@
 import { getReadinessText } from '@/model/people';
+import {
+  readChangesPage,
+  readEnvelope,
+  readMemberCursor,
+  readMessagePage,
+  readReaction,
+} from '@/model/readers/messages';
+import { listOr, readAll, readOne } from '@/model/readers/reader';
 import type {
   MemberReadCursor,
   MessageChangesPage,
@@ -16,6 +24,8 @@ import { getWindowSize } from './window-size';
 
 const AUTH = { auth: true };
 
+const readMessage = (answer: unknown) => readOne((answer as { message: unknown }).message, readEnvelope);
+
 export interface MessagesQuery {
   /** A page with this message in the middle; wins over `beforeSequence`. */
   aroundMessageId?: string;
@@ -27,21 +37,20 @@ export interface MessagesQuery {
 
 export async function sendMessage(conversationId: string, body: MessageSendBody): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages`;
-  return (await apiClient.post<{ message: MessageEnvelope }>(path, body, AUTH)).message;
+  return readMessage(await apiClient.post(path, body, AUTH));
 }
 
 export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
   const { aroundMessageId, beforeSequence, limit, screenSized } = query;
-  return apiClient.get<MessagePage>(
+  const path =
     apiPath`/conversations/${conversationId}/messages` +
-      queryText({
-        aroundMessageId,
-        beforeSequence: aroundMessageId ? undefined : beforeSequence,
-        limit,
-        ...(screenSized && !aroundMessageId ? screenBudget(getWindowSize()) : null),
-      }),
-    AUTH,
-  );
+    queryText({
+      aroundMessageId,
+      beforeSequence: aroundMessageId ? undefined : beforeSequence,
+      limit,
+      ...(screenSized && !aroundMessageId ? screenBudget(getWindowSize()) : null),
+    });
+  return readOne(await apiClient.get(path, AUTH), readMessagePage);
 }
 
 /** Three screens of text at 20 layout units a line and 8 a character. */
@@ -59,40 +68,41 @@ export async function getMessageChanges(
   query: { since?: string; upToSequence?: string; limit?: number } = {},
 ): Promise<MessageChangesPage> {
   const { since, upToSequence, limit } = query;
-  return apiClient.get<MessageChangesPage>(
-    apiPath`/conversations/${conversationId}/messages/changes` + queryText({ since, upToSequence, limit }),
-    AUTH,
-  );
+  const path =
+    apiPath`/conversations/${conversationId}/messages/changes` + queryText({ since, upToSequence, limit });
+  return readOne(await apiClient.get(path, AUTH), readChangesPage);
 }
 
 export async function getMessage(conversationId: string, messageId: string): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
-  return (await apiClient.get<{ message: MessageEnvelope }>(path, AUTH)).message;
+  return readMessage(await apiClient.get(path, AUTH));
 }
 
+/** Null when the server has taken the edit and tells nothing of it that can be read. */
 export async function editMessage(
   conversationId: string,
   messageId: string,
   ciphertext: string,
-): Promise<MessageEnvelope> {
+): Promise<MessageEnvelope | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
-  return (await apiClient.patch<{ message: MessageEnvelope }>(path, { ciphertext }, AUTH)).message;
+  return readEnvelope((await apiClient.patch<{ message?: unknown }>(path, { ciphertext }, AUTH)).message);
 }
 
 export async function deleteMessage(conversationId: string, messageId: string): Promise<void> {
   await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, AUTH);
 }
 
-/** The message's whole list of reactions afterwards. */
+/** The message's whole list of reactions afterwards, if the server tells it. */
 export async function setMessageReaction(
   conversationId: string,
   messageId: string,
   emoji: string,
   attachmentId?: string | null,
-): Promise<MessageReaction[]> {
+): Promise<MessageReaction[] | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/reactions`;
   const body = attachmentId ? { emoji, attachmentId } : { emoji };
-  return (await apiClient.put<{ reactions: MessageReaction[] }>(path, body, AUTH)).reactions;
+  const { reactions } = await apiClient.put<{ reactions?: unknown }>(path, body, AUTH);
+  return listOr(null, readReaction)(reactions);
 }
 
 export async function removeMessageReaction(
@@ -116,7 +126,8 @@ export async function ackMessage(
 
 export async function getReadCursors(conversationId: string): Promise<MemberReadCursor[]> {
   const path = apiPath`/conversations/${conversationId}/read-cursors`;
-  return (await apiClient.get<{ cursors: MemberReadCursor[] }>(path, AUTH)).cursors;
+  const { cursors } = await apiClient.get<{ cursors: unknown }>(path, AUTH);
+  return readAll(cursors, readMemberCursor);
 }
 
 /** Returns the comments chat of a message, which is made on first use. */

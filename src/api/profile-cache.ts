@@ -1,5 +1,7 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
+import { readProfile } from '@/model/readers/people';
+import { readAll } from '@/model/readers/reader';
 import type { PublicProfile } from '@/model/types/people';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
 
@@ -40,16 +42,14 @@ export function hydrateProfileCache(): Promise<void> {
   const memory = accountMemory();
   memory.hydration ??= queueFileWork(async () => {
     const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
-    if (!Array.isArray(stored)) return;
-    for (const profile of stored as (PublicProfile | null)[]) {
-      if (profile?.id && !memory.profiles.has(profile.id)) memory.profiles.set(profile.id, profile);
+    for (const profile of readAll(stored, readProfile)) {
+      if (!memory.profiles.has(profile.id)) memory.profiles.set(profile.id, profile);
     }
   });
   return memory.hydration;
 }
 
 export function rememberProfile(profile: PublicProfile) {
-  if (!profile.id) return;
   void hydrateProfileCache();
   const memory = accountMemory();
   const { profiles } = memory;

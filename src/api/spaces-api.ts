@@ -1,6 +1,8 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { encryptSpaceName } from '@/crypto/metadata';
+import { readAll, readOne } from '@/model/readers/reader';
+import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
 import { apiClient } from '@/session/api-client';
@@ -12,17 +14,17 @@ import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 const AUTH = { auth: true };
 const log = createDevLogger('spaces-api');
 
-export function getSpaces(): Promise<Space[]> {
-  return apiClient.get<Space[]>('/spaces', AUTH);
+export async function getSpaces(): Promise<Space[]> {
+  return readAll(await apiClient.get('/spaces', AUTH), readSpace);
 }
 
 export async function getSpace(spaceId: string): Promise<Space> {
-  return apiClient.get<Space>(apiPath`/spaces/${spaceId}`, AUTH);
+  return readOne(await apiClient.get(apiPath`/spaces/${spaceId}`, AUTH), readSpace);
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
   if (isDecoyMode()) throw new Error('Network request failed');
-  const { id } = await apiClient.post<Space>('/spaces', {}, AUTH);
+  const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
   try {
     // The name is encrypted for the id that the space has only now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
@@ -51,7 +53,7 @@ export async function updateSpace(
     body.avatarRef = avatarUri;
     body.avatarFull = takeAvatarFull(avatarUri);
   }
-  return apiClient.patch<Space>(apiPath`/spaces/${spaceId}`, body, AUTH);
+  return readOne(await apiClient.patch(apiPath`/spaces/${spaceId}`, body, AUTH), readSpace);
 }
 
 export function getSpaceAvatarFull(spaceId: string): Promise<string | null> {
@@ -63,7 +65,7 @@ export function getSpaceAvatarFull(spaceId: string): Promise<string | null> {
 }
 
 export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
-  return apiClient.get<SpaceMember[]>(apiPath`/spaces/${spaceId}/members`, AUTH);
+  return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/members`, AUTH), readSpaceMember);
 }
 
 /** Invites a person; a bot is a member at once. */
@@ -83,7 +85,7 @@ export async function changeSpaceMemberRole(
   botRights?: SpaceBotRight[],
 ): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/${userId}/role`;
-  return apiClient.patch<SpaceMember>(path, { role, botRights }, AUTH);
+  return readOne(await apiClient.patch(path, { role, botRights }, AUTH), readSpaceMember);
 }
 
 /** At most 16 characters; null removes it. */
@@ -92,13 +94,14 @@ export async function setSpaceMemberTag(
   userId: string,
   tag: string | null,
 ): Promise<SpaceMember> {
-  return apiClient.patch<SpaceMember>(apiPath`/spaces/${spaceId}/members/${userId}/tag`, { tag }, AUTH);
+  const path = apiPath`/spaces/${spaceId}/members/${userId}/tag`;
+  return readOne(await apiClient.patch(path, { tag }, AUTH), readSpaceMember);
 }
 
 /** The caller's own name in one space. */
 export async function updateMySpaceDisplayName(spaceId: string, displayName: string): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/me/display-name`;
-  return apiClient.patch<SpaceMember>(path, { displayName }, AUTH);
+  return readOne(await apiClient.patch(path, { displayName }, AUTH), readSpaceMember);
 }
 
 /** Which of the caller's spaces a bot is in; `global`: it can be found from everywhere. */
@@ -120,7 +123,7 @@ export async function postSpaceAnnouncement(spaceId: string, text: string): Prom
 }
 
 export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {
-  return apiClient.get<AutoJoinGroup[]>(apiPath`/spaces/${spaceId}/groups`, AUTH);
+  return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/groups`, AUTH), readAutoJoinGroup);
 }
 
 /** The whole selection. */

@@ -1,6 +1,8 @@
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import { isPlausiblePhone } from '@/model/phone';
+import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
+import { readAll, readOne } from '@/model/readers/reader';
 import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
 import type { SessionUser } from '@/model/types/session';
 import { apiClient } from '@/session/api-client';
@@ -38,7 +40,8 @@ export async function searchUsers(
     forInvite: options.forInvite || undefined,
   });
   try {
-    return (await apiClient.get<{ users: UserSummary[] }>(`/users/search${parameters}`, AUTH)).users;
+    const { users } = await apiClient.get<{ users: unknown }>(`/users/search${parameters}`, AUTH);
+    return readAll(users, readPerson);
   } catch (error) {
     log('searchUsers: failed', { error });
     throw error;
@@ -50,8 +53,8 @@ export async function getSuggestedBotsPage(
   offset: number,
 ): Promise<{ users: UserSummary[]; hasMore: boolean }> {
   const path = `/users/suggested-bots${queryText({ limit, offset })}`;
-  const page = await apiClient.get<{ users: UserSummary[]; hasMore?: boolean }>(path, AUTH);
-  return { users: page.users, hasMore: page.hasMore === true };
+  const { users, hasMore } = await apiClient.get<{ users: unknown; hasMore?: boolean }>(path, AUTH);
+  return { users: readAll(users, readPerson), hasMore: hasMore === true };
 }
 
 export async function getSuggestedBots(limit = 2): Promise<UserSummary[]> {
@@ -68,7 +71,7 @@ export interface SimilarBots {
 export async function getSimilarBots(userId: string, limit: number, offset = 0): Promise<SimilarBots> {
   const path = apiPath`/users/${userId}/similar-bots` + queryText({ limit, offset });
   const { users = [], total = 0, userCounts = {} } = await apiClient.get<Partial<SimilarBots>>(path, AUTH);
-  return { users, total, userCounts };
+  return { users: readAll(users, readPerson), total, userCounts };
 }
 
 export function getUserAvatarFull(userId: string): Promise<string | null> {
@@ -81,7 +84,8 @@ export function getUserAvatarFull(userId: string): Promise<string | null> {
 
 export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser> {
   const body = { ...patch, avatarFull: takeAvatarFull(patch.avatar) };
-  return (await apiClient.patch<{ user: SessionUser }>('/users/me', body, AUTH)).user;
+  const { user } = await apiClient.patch<{ user: unknown }>('/users/me', body, AUTH);
+  return readOne(user, readSessionUser);
 }
 
 export async function getMyPrivacy(): Promise<PrivacySettings> {
@@ -94,7 +98,8 @@ export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<
 
 async function fetchProfile(path: string): Promise<PublicProfile> {
   const isSameSignIn = signInWatch();
-  const { user } = await apiClient.get<{ user: PublicProfile }>(path, AUTH);
+  const answer = await apiClient.get<{ user: unknown }>(path, AUTH);
+  const user = readOne(answer.user, readProfile);
   // What one account may see is not for the next one.
   if (isSameSignIn()) rememberProfile(user);
   return user;
@@ -119,5 +124,6 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
 
 /** Which of these numbers (digits only) belong to people of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
-  return (await apiClient.post<{ matches: PhoneMatch[] }>('/users/match-phones', { phones }, AUTH)).matches;
+  const { matches } = await apiClient.post<{ matches: unknown }>('/users/match-phones', { phones }, AUTH);
+  return readAll(matches, readPhoneMatch);
 }

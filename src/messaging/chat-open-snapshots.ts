@@ -32,7 +32,7 @@ interface Entry {
 }
 
 const STORE_PREFIX = 'chatOpen:';
-const SNAPSHOT_FORMAT_VERSION = 1;
+const SNAPSHOT_FORMAT_VERSION = 2;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;

@@ -3,13 +3,13 @@ import { getLocalConversation, upsertLocalConversation } from '@/storage/convers
 import { upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
+import type { InboxDeltaEntry } from './inbox-delta';
 import {
   applyInboxDelta,
   applyPushCounts,
   applyPushPreviews,
   commitInboxBaseline,
   getLocalInboxState,
-  type InboxDeltaEntry,
   listConversationsBehind,
 } from './inbox-state';
 

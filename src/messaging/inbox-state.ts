@@ -1,10 +1,10 @@
-import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushCount, PushPreview } from '@/model/types/session';
 import type { RawDb, SqlValue } from '@/platform/sql';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import { flag } from '@/storage/rows';
+import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
 /**
  * How far the device has followed the account's inbox. Every write reads that revision within its own
@@ -16,35 +16,6 @@ export interface LocalInboxState {
   /** The inbox has named chats that are not here. */
   needsFullSync: boolean;
   lastSyncAt: string | null;
-}
-
-/** The whole present state of one chat in the list. Of a removed chat the other fields may be missing. */
-export interface InboxDeltaEntry {
-  conversationId: string;
-  removed?: boolean;
-  hidden?: boolean;
-  archived: boolean;
-  secret: boolean;
-  muted: boolean;
-  mutedUntil: string | null;
-  pinned: boolean;
-  spaceId: string | null;
-  unreadCount: number;
-  hasUnreadReaction?: boolean;
-  /** Null clears it, absent leaves it. */
-  autoDeleteSeconds?: number | null;
-  lastMessageAt: string | null;
-  lastMessageSequence: string | null;
-  /** How far the other person of a direct chat has read. */
-  peerRead?: { userId: string; sequence: string; readAt: string };
-  /** The newest ones. */
-  messages?: MessageEnvelope[];
-}
-
-export interface InboxDelta {
-  revision: string;
-  hasMore: boolean;
-  conversations: InboxDeltaEntry[];
 }
 
 interface StateRow {

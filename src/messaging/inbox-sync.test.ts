@@ -4,7 +4,8 @@ import { setOwnUserId } from '@/core/this-account';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
-import { commitInboxBaseline, getLocalInboxState, type InboxDeltaEntry } from './inbox-state';
+import type { InboxDeltaEntry } from './inbox-delta';
+import { commitInboxBaseline, getLocalInboxState } from './inbox-state';
 import {
   runInboxSync,
   setInboxMessagesIngester,

@@ -1,16 +1,16 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
+import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { ApiError, apiClient } from '@/session/api-client';
+import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,
   applyPushPreviews,
   commitInboxBaseline,
   getLocalInboxState,
-  type InboxDelta,
-  type InboxDeltaEntry,
   listConversationsBehind,
   listConversationsLeftBehind,
 } from './inbox-state';
@@ -21,6 +21,7 @@ import {
  */
 
 const log = createDevLogger('inbox-sync');
+const AUTH = { auth: true };
 
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;
@@ -228,10 +229,10 @@ async function applyPages(
   return 'ok';
 }
 
-const fetchDelta = (since: string, include: string) =>
-  apiClient.get<InboxDelta>(`/inbox/delta?since=${since}&include=${encodeURIComponent(include)}`, {
-    auth: true,
-  });
+async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
+  const path = `/inbox/delta?since=${since}&include=${encodeURIComponent(include)}`;
+  return readOne(await apiClient.get(path, AUTH), readInboxDelta);
+}
 
 /** The number of changes; null when the device is already further on. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
@@ -335,7 +336,7 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
     if (revision !== null && !needsFullSync) return null;
-    return (await apiClient.get<InboxDelta>('/inbox/delta', { auth: true })).revision;
+    return readOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
   } catch {
     return null; // the next full sync asks again
   }

@@ -154,7 +154,7 @@ export interface ServerEvents {
   'conversation.pin_changed': PinChangedEvent;
   'attachment.transcribed': { attachmentId: string };
   'space.added': object;
-  'spaces.visibility_changed': { deviceIds?: unknown };
+  'spaces.visibility_changed': { deviceIds: string[] };
 
   'call.incoming': IncomingCallEvent;
   'call.ringing': CallEvent;

@@ -108,12 +108,7 @@ export const onPinChanged = subscriber('conversation.pin_changed');
 export const onAttachmentTranscribed = subscriber('attachment.transcribed');
 export const onTopicsChanged = subscriber('conversation.topics_changed');
 export const onConversationCleared = subscriber('conversation.cleared');
-
-export function onSpaceVisibilityChanged(listener: (event: { deviceIds: string[] }) => void) {
-  return onServerEvent('spaces.visibility_changed', ({ deviceIds }) =>
-    listener({ deviceIds: Array.isArray(deviceIds) ? deviceIds : [] }),
-  );
-}
+export const onSpaceVisibilityChanged = subscriber('spaces.visibility_changed');
 
 /** Something in the account's inbox changed on the server, or may have changed unheard: time for the delta sync. */
 export function onInboxChanged(listener: () => void): () => void {

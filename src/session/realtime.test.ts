@@ -215,7 +215,8 @@ test('a message ends what its sender was typing, after its owners have seen it',
   newest().emit('message.draft', { ...draft, draftId: '1' });
   await vi.waitFor(() => expect(useBotDraftStore.getState().draftsByConversation.chat).toHaveLength(1));
   newest().emit('message.new', { conversationId: 'chat' }); // makes no sense, and costs nothing
-  newest().emit('message.new', { conversationId: 'chat', message: { senderId: 'bot' } });
+  const message = { id: 'm', conversationId: 'chat', sequence: '1', clientMessageId: 'c', createdAt: '2030' };
+  newest().emit('message.new', { conversationId: 'chat', message: { ...message, senderId: 'bot' } });
   await vi.waitFor(() => expect(typing()).toEqual([]));
   expect(typingWhenSeen.at(-1)).toEqual(['bot']);
   expect(useBotDraftStore.getState().draftsByConversation.chat).toEqual([]);
@@ -230,7 +231,7 @@ test('listeners hear of changes until they stop', async () => {
   const stop = events.onSpaceVisibilityChanged(onVisibility);
   setCallEventHandlers({ onIncoming });
   newest().emit('spaces.visibility_changed', { deviceIds: 'all' });
-  newest().emit('call.incoming', { call: { id: '1' } });
+  newest().emit('call.incoming', { call: { id: '1', conversationId: 'chat' }, caller: { id: 'anna' } });
   await vi.waitFor(() => expect(onIncoming).toHaveBeenCalledOnce());
   expect(onVisibility).toHaveBeenCalledExactlyOnceWith({ deviceIds: [] });
   stop();

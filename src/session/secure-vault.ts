@@ -1,3 +1,4 @@
+import { readSessionUser } from '@/model/readers/people';
 import type { SessionUser } from '@/model/types/session';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 
@@ -60,10 +61,8 @@ export function createSecureVault(storage: VaultStorage) {
       await Promise.all([accessToken.clear(), refreshToken.clear()]);
     },
 
-    async getCachedUser(): Promise<SessionUser | null> {
-      const user = parseJson(await storage.getItem(keys.cachedUser)) as SessionUser | null;
-      return typeof user?.id === 'string' && user.id ? user : null;
-    },
+    getCachedUser: async (): Promise<SessionUser | null> =>
+      readSessionUser(parseJson(await storage.getItem(keys.cachedUser))),
     setCachedUser: (user: SessionUser) => storage.setItem(keys.cachedUser, JSON.stringify(user)),
     clearCachedUser: () => storage.deleteItem(keys.cachedUser),
 

@@ -1,12 +1,17 @@
 import { createEventHub } from '@/core/event-hub';
+import { readServerEvent } from '@/model/readers/events';
 import type { ServerEvents } from '@/model/server-events';
 
 const events = createEventHub<ServerEvents>('server-events');
 
 /** Whoever wants an event of the server asks for it here; the answer takes the wish back. */
 export const onServerEvent = events.on;
-/** For the channel, which receives them. */
-export const tellServerEvent = events.tell;
+
+/** For the channel, which receives them as they come. */
+export function tellServerEvent(name: string, payload: unknown) {
+  const event = readServerEvent(name as keyof ServerEvents, payload);
+  if (event) events.tell(name as keyof ServerEvents, event);
+}
 
 /** What becomes of the channel itself. */
 interface ChannelEvents {

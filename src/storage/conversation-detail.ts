@@ -1,9 +1,11 @@
-import type { ConversationDetail, ConversationMember, PinnedMessage } from '@/model/types/chats';
+import { readPin } from '@/model/readers/chats';
+import { listOr } from '@/model/readers/reader';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { fill, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
-import { parseList } from './rows';
+import { parseJson } from './rows';
 import type { LocalConversationRecord } from './types';
 
 /** A chat as the server tells it, and as the device stores it. What has one name in both needs no line here. */
@@ -58,7 +60,7 @@ export function conversationDetailFromRecord(
     myRole: record.myRole ?? undefined,
     participant: record.participantId ? participantOf(record) : null,
     members: members.length > 0 ? members : undefined,
-    pinnedMessages: parseList<PinnedMessage>(record.pinnedMessagesJson) ?? [],
+    pinnedMessages: listOr([], readPin)(parseJson(record.pinnedMessagesJson)),
     discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
     ...(topicsMode === null
       ? {}

@@ -1,3 +1,4 @@
+import { isSequence } from '@/model/readers/reader';
 import type {
   ConversationDetail,
   ConversationMember,
@@ -23,6 +24,8 @@ function toRecord(row: Record<string, unknown>): LocalConversationRecord {
   for (const name of FLAGS) {
     if (row[name] !== null) row[name] = row[name] === 1;
   }
+  // Earlier versions stored whatever the server told, and no place in a chat can be compared with it.
+  if (!isSequence(row.lastMessageSequence)) row.lastMessageSequence = null;
   return row as unknown as LocalConversationRecord;
 }
 
@@ -62,6 +65,18 @@ export async function listLocalConversationIds(): Promise<Set<string>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ conversationId: string }>('SELECT conversationId FROM local_conversations');
   return new Set(rows.map(({ conversationId }) => conversationId));
+}
+
+/** Members of groups are known once the group was opened. */
+export async function listChatsWith(
+  userId: string,
+): Promise<Pick<LocalConversationRecord, 'conversationId' | 'type'>[]> {
+  const db = await getLocalDb();
+  return db.getAll(
+    `SELECT conversationId, type FROM local_conversations WHERE participantId = ? OR conversationId IN
+       (SELECT conversationId FROM local_conversation_members WHERE userId = ?)`,
+    [userId, userId],
+  );
 }
 
 export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {

@@ -116,8 +116,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async confirmPhone() {
       const session = currentSession;
-      const { confirmed, user } = await authService.confirmMyPhone();
-      if (!confirmed || !user) return false;
+      const user = await authService.confirmMyPhone();
+      if (!user) return false;
       await keepUser(session, user);
       return true;
     },

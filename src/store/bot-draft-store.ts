@@ -81,11 +81,7 @@ export function useBotDraftsFor(conversationId: string): BotDraft[] {
   return useBotDraftStore((state) => state.draftsByConversation[conversationId]) ?? NO_DRAFTS;
 }
 
-onServerEvent('message.draft', (notice) => {
-  if (notice.conversationId && notice.senderId && notice.draftId) {
-    useBotDraftStore.getState().setDraft(notice);
-  }
-});
+onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
 // The message is what its sender was writing.
 onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
   if (senderId) useBotDraftStore.getState().clearSender(conversationId, senderId);

@@ -1,6 +1,7 @@
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
 import { apiClient } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
@@ -15,6 +16,17 @@ export interface UnreadSummary {
   /** What the app's badge shows. */
   badgeCount: number;
 }
+
+const count = or(0, isInteger);
+const readSummary: ReadRecord<UnreadSummary> = recordReader(
+  {},
+  {
+    unreadMessagesTotal: count,
+    unreadConversationsTotal: count,
+    unreadSystemTotal: count,
+    badgeCount: count,
+  },
+);
 
 interface UnreadState {
   summary: UnreadSummary;
@@ -40,9 +52,8 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
       if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
       const request = ++lastRequest;
       try {
-        const summary = await forThisAccount(
-          apiClient.get<UnreadSummary>('/me/unread-counts', { auth: true }),
-        );
+        const answer = await forThisAccount(apiClient.get('/me/unread-counts', { auth: true }));
+        const summary = readOne(answer, readSummary);
         if (request < lastShown) return; // a later request was answered first
         lastShown = request;
         set({ summary });

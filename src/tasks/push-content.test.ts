@@ -30,7 +30,7 @@ test.each([
 
 test('what a pushed message leaves out has its usual value', () => {
   const [parsed] = parseEnvelopes(JSON.stringify([{ ...envelope, senderId: 's' }]));
-  expect(parsed).toMatchObject({ senderId: 's', cryptoFormat: 'STUB_V1', ciphertext: null, reactions: [] });
+  expect(parsed).toMatchObject({ senderId: 's', cryptoFormat: 'STUB_V1', ciphertext: null });
 });
 
 test('a chat opened from a push waits for writes that begin while it waits', async () => {

@@ -1,8 +1,10 @@
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
+import { readNotice } from '@/model/readers/messages';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { parseJson } from '@/storage/rows';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
 import { compareSequences } from './chain';
 import type { DecodeStatus } from './types';
@@ -22,13 +24,7 @@ export const FRESH_TIMELINE: ConversationTimeline = {
 export function parseSystemNoticePayload(
   record: Pick<LocalMessageRecord, 'contentKind' | 'systemNoticePayload'>,
 ): MessageRow['systemNoticePayload'] {
-  if (record.contentKind !== 'SYSTEM_NOTICE' || !record.systemNoticePayload) return null;
-  try {
-    const payload = JSON.parse(record.systemNoticePayload);
-    return payload && typeof payload === 'object' ? payload : null;
-  } catch {
-    return null;
-  }
+  return record.contentKind === 'SYSTEM_NOTICE' ? readNotice(parseJson(record.systemNoticePayload)) : null;
 }
 
 export const tombstoneFields = {

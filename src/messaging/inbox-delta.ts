@@ -1,0 +1,77 @@
+import { readEnvelope } from '@/model/readers/messages';
+import {
+  ifTold,
+  ifToldOrNull,
+  isFilled,
+  isFlag,
+  isInteger,
+  isSequence,
+  isText,
+  isTime,
+  listOr,
+  or,
+  orNull,
+  type ReadRecord,
+  recordReader,
+} from '@/model/readers/reader';
+import type { MessageEnvelope } from '@/model/types/messages';
+
+/** The whole present state of one chat in the list. Of a removed chat the other fields may be missing. */
+export interface InboxDeltaEntry {
+  conversationId: string;
+  removed?: boolean;
+  hidden?: boolean;
+  archived: boolean;
+  secret: boolean;
+  muted: boolean;
+  mutedUntil: string | null;
+  pinned: boolean;
+  spaceId: string | null;
+  unreadCount: number;
+  hasUnreadReaction?: boolean;
+  /** Null clears it, absent leaves it. */
+  autoDeleteSeconds?: number | null;
+  lastMessageAt: string | null;
+  lastMessageSequence: string | null;
+  /** How far the other person of a direct chat has read. */
+  peerRead?: { userId: string; sequence: string; readAt: string };
+  /** The newest ones. */
+  messages?: MessageEnvelope[];
+}
+
+export interface InboxDelta {
+  revision: string;
+  hasMore: boolean;
+  conversations: InboxDeltaEntry[];
+}
+
+const readPeerRead: ReadRecord<NonNullable<InboxDeltaEntry['peerRead']>> = recordReader(
+  { userId: orNull(isFilled), sequence: orNull(isSequence) },
+  { readAt: or('', isTime) },
+);
+
+const readEntry: ReadRecord<InboxDeltaEntry> = recordReader(
+  { conversationId: orNull(isFilled) },
+  {
+    removed: ifTold(isFlag),
+    hidden: ifTold(isFlag),
+    archived: or(false, isFlag),
+    secret: or(false, isFlag),
+    muted: or(false, isFlag),
+    mutedUntil: orNull(isTime),
+    pinned: or(false, isFlag),
+    spaceId: orNull(isText),
+    unreadCount: or(0, isInteger),
+    hasUnreadReaction: ifTold(isFlag),
+    autoDeleteSeconds: ifToldOrNull(isInteger),
+    lastMessageAt: orNull(isTime),
+    lastMessageSequence: orNull(isSequence),
+    peerRead: (read) => readPeerRead(read) ?? undefined,
+    messages: listOr(undefined, readEnvelope),
+  },
+);
+
+export const readInboxDelta: ReadRecord<InboxDelta> = recordReader(
+  { revision: orNull(isSequence), conversations: listOr(null, readEntry) },
+  { hasMore: or(false, isFlag) },
+);

@@ -1,0 +1,171 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { messageReceipt } from '@/features/chat/bubble/receipt';
+import { plainTextOf } from '@/features/chat/text/row-text';
+import { peopleOf } from '@/features/chat/view/use-chat-people';
+import { chatName, previewText } from '@/features/chat-list/chat-texts';
+import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
+import { formatClockTime, formatContactLabel, formatPresenceText, getProfileInitials } from '@/model/people';
+import { readChat } from '@/model/readers/chats';
+import { readServerEvent } from '@/model/readers/events';
+import { readEnvelope, readMemberCursor } from '@/model/readers/messages';
+import { readContact, readSessionUser } from '@/model/readers/people';
+import type { Read } from '@/model/readers/reader';
+import { readSpace } from '@/model/readers/spaces';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MemberReadCursor, MessageEnvelope } from '@/model/types/messages';
+import type { Contact } from '@/model/types/people';
+import type { Space } from '@/model/types/spaces';
+import { listLocalContacts, upsertLocalContacts } from '@/storage/contacts';
+import { conversationRecordFromDetail } from '@/storage/conversation-detail';
+import {
+  getLocalConversation,
+  upsertLocalConversationMembers,
+  upsertLocalConversations,
+} from '@/storage/conversations';
+import {
+  deleteMessagesForConversation,
+  getMessageById,
+  messageRecordFromEnvelope,
+  replaceReactionsForMessage,
+  upsertMessages,
+} from '@/storage/messages';
+import { upsertLocalSpaces } from '@/storage/spaces';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { compareSequences } from '@/store/message-store/chain';
+import { toRowFromMessage } from '@/store/message-store/rows';
+import { type ApiUser, signIn } from '../helpers/api-user';
+import { startServer, type TestServer } from '../helpers/server';
+
+/*
+ * Takes what the server really answers, puts a wrong value in the place of each field, one at a time, and does with it
+ * what the app does: store it, read it back and make the texts that screens show.
+ */
+
+const WRONG = [7, -1.5, 'abc', '', true, null, {}, [], [{ id: 7 }]];
+
+type Json = Record<string, unknown>;
+
+/** The paths of all fields, also those of records in records and of the first of each list. */
+function fieldsOf(value: unknown): string[][] {
+  if (typeof value !== 'object' || value === null) return [];
+  const entries = Object.entries(value).slice(0, Array.isArray(value) ? 1 : undefined);
+  return entries.flatMap(([name, field]) => [[name], ...fieldsOf(field).map((path) => [name, ...path])]);
+}
+
+function falsified(record: Json, path: string[], value: unknown): Json {
+  const copy = structuredClone(record);
+  const holder = path.slice(0, -1).reduce<Json>((inner, name) => inner[name] as Json, copy);
+  holder[path.at(-1)!] = value;
+  return copy;
+}
+
+/** React draws texts and numbers, and fails on everything else. */
+const drawn = (...texts: unknown[]) => {
+  for (const text of texts)
+    expect(['string', 'number', 'undefined'], String(text)).toContain(typeof (text ?? ''));
+};
+
+async function useChat(chat: ConversationDetail) {
+  await upsertLocalConversations([conversationRecordFromDetail(chat)]);
+  await upsertLocalConversationMembers(chat.id, chat.members ?? []);
+  const record = (await getLocalConversation(chat.id))!;
+  const people = peopleOf(chat, new Map(), new Map());
+  drawn(chatName(record, null), previewText(record, null), autoDeleteBadgeLabel(record.autoDeleteSeconds));
+  drawn(...Object.values(people.names), ...(chat.pinnedMessages ?? []).map((pin) => pin.previewText));
+}
+
+async function useMessage(envelope: MessageEnvelope) {
+  await deleteMessagesForConversation(envelope.conversationId); // one text does not stand there under two ids
+  await upsertMessages([messageRecordFromEnvelope(envelope)]);
+  await replaceReactionsForMessage(envelope.id, envelope.reactions ?? []);
+  const record = (await getMessageById(envelope.id))!;
+  const row = toRowFromMessage(record, null, record.senderId, envelope.reactions);
+  compareSequences(record.sequence, record.prevSequence ?? '0');
+  drawn(plainTextOf(row), formatClockTime(row.createdAt), ...Object.values(row.systemNoticePayload ?? {}));
+  drawn(...row.reactions.map(({ emoji }) => emoji));
+}
+
+async function useContact(contact: Contact) {
+  await upsertLocalContacts([contact]);
+  expect((await listLocalContacts()).map(({ id }) => id)).toContain(contact.id);
+  drawn(formatContactLabel(contact), getProfileInitials(contact), formatPresenceText(contact));
+}
+
+async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
+  if (lastReadSeq === null) return;
+  const row = { isOwn: true, sequence: '1', sendStatus: 'delivered' } as Parameters<typeof messageReceipt>[0];
+  messageReceipt(row, { id: 'c', type: 'group' }, { [userId]: { lastReadSeq, readAt } });
+}
+
+let server: TestServer;
+let marina: ApiUser;
+/** Of each kind one that has all its parts. */
+let told: Record<string, Json>;
+
+beforeAll(async () => {
+  server = await startServer({ demoData: true });
+  marina = await signIn(server, server.people.list()[0]);
+  signInSomebodyNew();
+  const get = async (path: string) => (await marina.call('GET', path)).body;
+  const { conversations } = await get('/conversations');
+  const find = (fits: (chat: ConversationDetail) => unknown): ConversationDetail => conversations.find(fits);
+  const group = find(({ type, isChannel, isSaved }) => type === 'group' && !isChannel && !isSaved);
+  const direct = find(({ type }) => type === 'direct');
+  await marina.call('PATCH', `/conversations/${direct.id}/auto-delete`, { seconds: 3600 });
+  const { messages } = await get(`/conversations/${group.id}/messages`);
+  await marina.call('POST', `/conversations/${group.id}/pin`, { messageId: messages[0].id });
+  await marina.call('PUT', `/conversations/${group.id}/messages/${messages[0].id}/reactions`, {
+    emoji: '👍',
+  });
+  await marina.call('POST', `/conversations/${group.id}/read`, { messageId: messages[0].id });
+  const notices = (await get(`/conversations/${direct.id}/messages`)).messages;
+  told = {
+    'direct chat': find(({ id }) => id === direct.id) as unknown as Json,
+    group: (await get(`/conversations/${group.id}`)).conversation,
+    message: (await get(`/conversations/${group.id}/messages`)).messages[0],
+    notice: notices.find(({ contentKind }: MessageEnvelope) => contentKind === 'SYSTEM_NOTICE'),
+    'read cursor': (await get(`/conversations/${group.id}/read-cursors`)).cursors.find(
+      ({ userId }: MemberReadCursor) => userId === marina.id,
+    ),
+    contact: (await get('/contacts')).contacts[0],
+    person: (await get('/auth/me')).user,
+    space: (await get('/spaces'))[0],
+  };
+});
+afterAll(() => server.close());
+
+test.each<[string, Read<unknown>, (record: never) => unknown]>([
+  ['direct chat', readChat, useChat],
+  ['group', readChat, useChat],
+  ['message', readEnvelope, useMessage],
+  ['notice', readEnvelope, useMessage],
+  ['read cursor', readMemberCursor, useCursor],
+  ['contact', readContact, useContact],
+  ['person', readSessionUser, useContact],
+  ['space', readSpace, (space: Space) => upsertLocalSpaces([space])],
+])('a %s with any wrong value can be stored and drawn, or is left out', async (kind, read, use) => {
+  const record = told[kind]!;
+  expect(read(record)).toEqual(record);
+  await use(record as never);
+  for (const path of fieldsOf(record)) {
+    for (const value of WRONG) {
+      const what = `${path.join('.')}: ${JSON.stringify(value)}`;
+      const result = read(falsified(record, path, value));
+      try {
+        if (result) await use(result as never);
+      } catch (error) {
+        throw new Error(`${what} — ${error}`);
+      }
+    }
+  }
+});
+
+test.each([
+  ['message.ack', { conversationId: 'c', userId: 'u', state: 'READ' }, { sequence: 'abc' }],
+  ['message.reaction_changed', { conversationId: 'c', messageId: 'm', userId: 'u' }, { emoji: 7 }],
+  ['conversation.pin_changed', { conversationId: 'c' }, { pinnedMessages: 'none' }],
+  ['presence.snapshot', {}, { onlineUserIds: {} }],
+  ['an event of a newer server', {}, {}],
+])('%s is not told with a wrong value that decides', (name, event, wrong) => {
+  expect(readServerEvent(name as never, { ...event, ...wrong })).toBeNull();
+});
