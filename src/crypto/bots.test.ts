@@ -125,6 +125,9 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
     const page = Number(new URLSearchParams(path.split('?')[1]).get('beforeSequence') ?? 0);
     const messages = Array.from({ length: 100 }, (_, index) => ({
       id: `m${page * 100 + index}`,
+      conversationId: 'c1',
+      sequence: String(10_000 - page * 100 - index),
+      clientMessageId: `own-${page * 100 + index}`,
       senderId: 'anna',
       cryptoFormat: 'KEY_V2',
       ciphertext,

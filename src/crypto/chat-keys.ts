@@ -5,6 +5,7 @@ import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEvent } from '@/session/server-events';
+import { listChatsWith } from '@/storage/conversations';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
@@ -74,7 +75,7 @@ interface MetaState {
 const chatMemory = perAccount(() => ({
   /** By chat: when its members were last asked for a key. */
   requestedAt: new Map<string, number>(),
-  /** By chat, slot and version: when a key was last looked for in vain. */
+  /** By chat, slot and version: when a key that is still lacking was last looked for. */
   missedAt: new Map<string, number>(),
 }));
 
@@ -88,9 +89,18 @@ export function onChatKeysChanged(listener: (conversationId: string) => void): (
   };
 }
 
-/** After a time without connection: what could not be fetched may be there now. */
-export function forgetMissedKeys() {
-  chatMemory().missedAt.clear();
+/**
+ * What was looked for in vain is looked and asked for again: after a time without connection, or when the chat is
+ * opened.
+ */
+export function forgetMissedKeys(conversationId?: string) {
+  const { requestedAt, missedAt } = chatMemory();
+  for (const missId of missedAt.keys()) {
+    const missingIn = chatOfMiss(missId);
+    if (conversationId && missingIn !== conversationId) continue;
+    missedAt.set(missId, 0);
+    requestedAt.delete(missingIn);
+  }
 }
 
 function announceKeys(conversationId: string) {
@@ -115,6 +125,7 @@ const storeIdOf = (conversationId: string, slot: string) =>
 
 const missIdOf = (conversationId: string, keyVersion: number, slot: string) =>
   `${conversationId}|${slot}|${keyVersion}`;
+const chatOfMiss = (missId: string) => missId.slice(0, missId.indexOf('|'));
 
 async function readKey(
   account: AccountWork,
@@ -128,18 +139,12 @@ async function readKey(
   return key;
 }
 
-async function storeKey(
-  account: AccountWork,
-  conversationId: string,
-  slot: string,
-  key: ChatKey,
-  { isNew = false } = {},
-) {
+async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);
   account.check();
   chatMemory().missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
   if (!slot) rememberKeyedChat(conversationId);
-  queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: isNew });
+  queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
 
 /** The key for reading, from wherever it can be had. Its id is the caller's to compare. */
@@ -206,6 +211,23 @@ async function askMembers(account: AccountWork, conversationId: string): Promise
     await account.post(apiPath`/conversations/${conversationId}/e2e/request-key`, { deviceId });
   } catch (error) {
     log('the members were not asked for a key', { conversationId, error: String(error) });
+  }
+}
+
+/** Whoever comes online may have a key that nobody could give before. */
+async function askNewcomer(userId: string): Promise<void> {
+  const account = beginAccountWork();
+  const { requestedAt, missedAt } = chatMemory();
+  const isLacking = (id: string) => [...missedAt.keys()].some((missId) => chatOfMiss(missId) === id);
+  if (missedAt.size === 0) return;
+  for (const { conversationId, type } of await listChatsWith(userId)) {
+    if (!isLacking(conversationId)) continue;
+    if (type === 'direct') requestedAt.delete(conversationId);
+    // In a large group somebody comes all the time: its members are still asked at most once a minute.
+    const waitMs = (requestedAt.get(conversationId) ?? 0) + KEY_REQUEST_INTERVAL_MS - Date.now();
+    setTimeout(() => {
+      if (isLacking(conversationId)) void askMembers(account, conversationId);
+    }, waitMs);
   }
 }
 
@@ -280,7 +302,7 @@ async function makeVersion(
     if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
     throw error;
   }
-  await storeKey(account, conversationId, line.slot, key, { isNew: true });
+  await storeKey(account, conversationId, line.slot, key);
   return key;
 }
 
@@ -415,6 +437,7 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
 
 onServerEvent('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
 onServerEvent('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
+onServerEvent('presence.online', (event) => askNewcomer(event.userId));
 
 /** Bots have no dots in their names. */
 const BOT_NAME = /^[a-z0-9_-]{3,64}/;

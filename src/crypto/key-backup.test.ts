@@ -16,6 +16,7 @@ let uploads: string[][];
 let listings: number;
 /** The statuses of the next answers to uploads; then they are taken. */
 let refusals: number[];
+let whileUploading = () => {};
 
 beforeEach(() => {
   [stored, uploads, listings, refusals] = [[], [], 0, []];
@@ -40,6 +41,7 @@ async function startApp() {
   vi.spyOn(apiClient, 'post').mockImplementation(async (_path, body) => {
     const { items } = body as { items: Item[] };
     uploads.push(items.map(({ conversationId }) => conversationId));
+    whileUploading();
     const status = refusals.shift();
     if (status) throw new ApiError(status);
     stored = [...stored, ...items];
@@ -58,6 +60,17 @@ test('a key is uploaded once, and never in the place of another one', async () =
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(60);
   expect(uploads).toEqual([['c1']]);
+});
+
+test('a new key goes up at once, also when others are on their way', async () => {
+  const { queueChatKeyBackup } = await startApp();
+  const queueNew = (conversationId: string) =>
+    queueChatKeyBackup({ ...chatKey, conversationId }, { atOnce: true });
+  whileUploading = () => queueNew('c2');
+  queueNew('c1');
+  await passSeconds(0.1);
+  expect(uploads).toEqual([['c1'], ['c2']]);
+  whileUploading = () => {};
 });
 
 test.each([

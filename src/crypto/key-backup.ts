@@ -80,7 +80,7 @@ const sealLabel = ({
 }: Pick<BackupItem, 'conversationId' | 'slot' | 'keyVersion' | 'keyId'>) =>
   `kp-ckb-v1|${conversationId}|${slot}|${keyVersion}|${keyId}`;
 
-/** `atOnce`: no other device has the key yet, and this one may be closed for good in a moment. */
+/** `atOnce`: this may be the person's only device with the key, and it may be closed for good in a moment. */
 export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
   const backup = accountBackup();
   const entryId = entryIdOf(entry);
@@ -105,16 +105,17 @@ function startTimer(own: Backup, delayMs: number) {
 async function upload(own: Backup): Promise<void> {
   if (own.uploading || own.queue.size === 0) return;
   own.uploading = true;
+  let nextDelay = RETRY_DELAY_MS;
   try {
     await uploadQueue(own, beginAccountWork());
+    nextDelay = 0; // what came meanwhile has waited long enough
   } catch (error) {
     if (isNotFound(error)) serverKeepsNoBackups = true;
     log('chat keys were not backed up', { error: String(error) });
     own.seen.clear();
   } finally {
     own.uploading = false;
-    if (own === accountBackup() && own.queue.size > 0 && !serverKeepsNoBackups)
-      startTimer(own, RETRY_DELAY_MS);
+    if (own === accountBackup() && own.queue.size > 0 && !serverKeepsNoBackups) startTimer(own, nextDelay);
   }
 }
 
@@ -123,10 +124,7 @@ const isNotFound = (error: unknown) => error instanceof ApiError && error.status
 async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
   const accountKey = await getAccountKey().catch(() => null);
   const index = accountKey && (await readIndex(own, account, INDEX_LIFETIME_MS));
-  if (!accountKey || !index) {
-    own.seen.clear();
-    return;
-  }
+  if (!accountKey || !index) throw new Error('the account key or the list of backups is missing');
   const pause = startPacing();
   const waiting: { entry: ChatKeyToBackUp; item: BackupItem }[] = [];
   for (const [entryId, entry] of own.queue) {

@@ -1,4 +1,5 @@
 import { perWorld } from '@/core/account-store';
+import { forgetMissedKeys } from '@/crypto/chat-keys';
 import type { ConversationContext } from '@/model/types/timeline';
 import { RETAINED_TIMELINES } from './constants';
 import { messageState } from './state';
@@ -30,8 +31,10 @@ export function setActiveConversation(
     activeConversationMeta: conversationId ? context : null,
     activeConversationAtBottom: true,
   }));
+  if (!conversationId) return;
+  forgetMissedKeys(conversationId);
   // The rows stay unreadable until the next try.
-  if (conversationId) redecodeAwaitingKey(conversationId).catch(() => {});
+  redecodeAwaitingKey(conversationId).catch(() => {});
 }
 
 export function setActiveConversationAtBottom(atBottom: boolean): void {

@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestClient } from '../helpers/client.ts';
+import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Anna's app leaves the screen, and 3 s later the network. */
+const annaLeaves = async () => {
+  await people.anna.client.run(({ appState }) => appState.setAppStateForTest('background'));
+  await expect.poll(() => people.server.core.events.isConnected(people.anna.id)).toBe(false);
+};
+const annaIsBack = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
+
+/** Boris reads on a device that is gone for good soon after, and signs in on the next one. */
+async function readAndLoseDevice(text: string, keptMs: number) {
+  const { server, boris, withAnna } = people;
+  await boris.client.waitForText(withAnna, text);
+  await pause(keptMs);
+  await boris.client.close();
+  boris.client = await TestClient.start(server.url);
+}
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+});
+afterAll(() => people?.close());
+
+test('the next device reads a chat although the last one went away soon after it had got the key', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await anna.client.sendText(withBoris, 'Код от подъезда 38');
+  await readAndLoseDevice('Код от подъезда 38', 500);
+  await annaLeaves();
+  await boris.client.signIn(boris.email, boris.password);
+  await boris.client.waitForText(withAnna, 'Код от подъезда 38');
+  await annaIsBack();
+});
+
+test.each([
+  ['as soon as somebody who has its key is back', []],
+  ['when it is opened again, if that person hides to be online', ['presence.online']],
+])('a chat whose key was lost can be read %s', async (_, muteEvents) => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await switches({ missing: ['/account-keys/chat-keys'], muteEvents });
+  const text = `Код сменили ${muteEvents.length}`;
+  await anna.client.sendText(withBoris, text);
+  await readAndLoseDevice(text, 0);
+  await annaLeaves();
+  await boris.client.signIn(boris.email, boris.password);
+  await expect(boris.client.waitForText(withAnna, text, 1000)).rejects.toThrow('Nothing came');
+  await annaIsBack();
+  if (muteEvents.length > 0) {
+    await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);
+    await boris.client.run(({ messages }) => messages().setActiveConversation(null));
+  }
+  await boris.client.waitForText(withAnna, text);
+});
