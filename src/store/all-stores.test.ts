@@ -16,6 +16,9 @@ const OF_THE_DEVICE = [
   'useWideListWidthStore',
 ];
 
+/** How somebody likes to listen stays with the device, too. */
+const HABITS = ['rate', 'loopMode', 'shuffle'];
+
 type Store = StoreApi<Record<string, unknown>>;
 
 const isStore = (value: unknown): value is Store =>
@@ -36,7 +39,11 @@ test('no store but the device’s outlives its person', () => {
 });
 
 const dataOf = ({ getState }: Store) =>
-  Object.fromEntries(Object.entries(getState()).filter(([, value]) => typeof value !== 'function'));
+  Object.fromEntries(
+    Object.entries(getState()).filter(
+      ([name, value]) => typeof value !== 'function' && !HABITS.includes(name),
+    ),
+  );
 
 /** Puts a trace in the place of each value, of the same kind. */
 function fill(store: Store, trace: string) {

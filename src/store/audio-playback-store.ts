@@ -1,0 +1,219 @@
+import { createAccountStore } from '@/core/account-store';
+import type { MessageAttachment } from '@/model/contents/attachments';
+
+/** What is playing. It is replaced whole, never edited. */
+export interface AudioPlaybackSession {
+  attachmentId: string;
+  /** The player can open it at once. */
+  uri: string;
+  title: string;
+  subtitle: string;
+  /** A data URL in base64, a web address or that of a file. */
+  artworkUrl: string | null;
+  /** A voice message; otherwise music. */
+  isVoice: boolean;
+}
+
+/** Commands to the one player. After its sound has ended they do nothing. */
+export interface AudioController {
+  toggle(): void;
+  seekTo(seconds: number): void;
+  setLoop(isOn: boolean): void;
+  setRate(rate: PlaybackRate): void;
+}
+
+export type PlaybackRate = 1 | 1.5 | 2;
+export type LoopMode = 'off' | 'all' | 'one';
+
+export const PLAYBACK_RATES: readonly PlaybackRate[] = [1, 1.5, 2];
+const LOOP_MODES: readonly LoopMode[] = ['off', 'all', 'one'];
+const CLAIM_LIMIT_MS = 30_000;
+
+interface AudioPlaybackState {
+  session: AudioPlaybackSession | null;
+  isPlaying: boolean;
+  /** Seconds, like `duration`, which is 0 until the player knows it. */
+  currentTime: number;
+  duration: number;
+  rate: PlaybackRate;
+  /** Of music, like `shuffle`. */
+  loopMode: LoopMode;
+  shuffle: boolean;
+  /** Songs that the current round of the shuffle has had. */
+  shufflePlayed: string[];
+  /** The same songs as they were heard: the way back. */
+  shuffleHistory: string[];
+  playlist: MessageAttachment[];
+  /** Who offered the playlist: a chat's id, or "profile:" and a person's. */
+  playlistSource: string | null;
+  playlistTitle: string | null;
+  playlistOpen: boolean;
+  /** Voice messages and music of the chat on show, oldest first. */
+  order: string[];
+  /** Whose turn it is: the session's, or the next in `order`, which waits for its bubble to begin. */
+  playingAttachmentId: string | null;
+  /** Since when it waits, in milliseconds since the epoch. */
+  autoClaimedAt: number | null;
+
+  startSession(session: AudioPlaybackSession): void;
+  dismiss(): void;
+  stop(attachmentId: string): void;
+  playNextAfter(attachmentId: string): void;
+  consumeAutoClaim(attachmentId: string): void;
+  isAutoClaimExpired(claimedAt: number): boolean;
+  setOrder(order: string[]): void;
+  publishStatus(status: Pick<AudioPlaybackState, 'isPlaying' | 'currentTime' | 'duration'>): void;
+  cycleRate(): void;
+  cycleLoopMode(): void;
+  toggleShuffle(): void;
+  setPlaylist(playlist: MessageAttachment[], source?: string | null): void;
+  /** Takes the place of the playlist unless that one holds the song now playing. */
+  offerPlaylist(playlist: MessageAttachment[], source: string): void;
+  /** The offering screen goes. Its playlist stays while one of its songs plays. */
+  releasePlaylist(source: string): void;
+  setPlaylistTitle(title: string | null): void;
+  setPlaylistOpen(isOpen: boolean): void;
+}
+
+const SILENCE = {
+  session: null,
+  isPlaying: false,
+  currentTime: 0,
+  duration: 0,
+  shufflePlayed: [],
+  shuffleHistory: [],
+  playingAttachmentId: null,
+  autoClaimedAt: null,
+};
+const NO_PLAYLIST = { playlist: [], playlistSource: null, playlistTitle: null, playlistOpen: false };
+
+let controller: AudioController | null = null;
+
+/** The player's owner calls this: with null when it lets go of the player. */
+export function registerAudioController(next: AudioController | null) {
+  controller = next;
+}
+
+export const getAudioController = (): AudioController | null => controller;
+
+/** The one voice message or song that plays, over all screens. It owns no player. */
+export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set, get) => {
+  // How somebody likes to listen belongs to the device and outlives the account.
+  const { rate, loopMode, shuffle } = (get() as AudioPlaybackState | undefined) ?? {
+    rate: 1,
+    loopMode: 'off',
+    shuffle: false,
+  };
+  return {
+    ...SILENCE,
+    ...NO_PLAYLIST,
+    rate,
+    loopMode,
+    shuffle,
+    order: [],
+
+    startSession: (session) =>
+      set((state) => ({
+        session,
+        playingAttachmentId: session.attachmentId,
+        autoClaimedAt: null,
+        currentTime: 0,
+        duration: 0,
+        ...(state.shuffle && !session.isVoice ? shuffledOn(state, session.attachmentId) : null),
+      })),
+    dismiss: () => set((state) => (state.session || state.playingAttachmentId ? SILENCE : state)),
+
+    stop: (attachmentId) =>
+      set((state) =>
+        state.playingAttachmentId === attachmentId
+          ? { playingAttachmentId: null, autoClaimedAt: null }
+          : state,
+      ),
+    playNextAfter: (attachmentId) =>
+      set((state) => {
+        if (state.playingAttachmentId !== attachmentId) return state;
+        const index = state.order.indexOf(attachmentId);
+        const next = index < 0 ? undefined : state.order[index + 1];
+        return next
+          ? { playingAttachmentId: next, autoClaimedAt: Date.now() }
+          : { playingAttachmentId: null, autoClaimedAt: null };
+      }),
+    consumeAutoClaim: (attachmentId) =>
+      set((state) =>
+        state.playingAttachmentId === attachmentId && state.autoClaimedAt !== null
+          ? { autoClaimedAt: null }
+          : state,
+      ),
+    isAutoClaimExpired: (claimedAt) => Date.now() - claimedAt > CLAIM_LIMIT_MS,
+    setOrder: (order) => set((state) => (isSameList(state.order, order) ? state : { order })),
+
+    publishStatus: ({ isPlaying, currentTime, duration }) =>
+      set((state) =>
+        state.isPlaying === isPlaying && state.currentTime === currentTime && state.duration === duration
+          ? state
+          : { isPlaying, currentTime, duration },
+      ),
+
+    cycleRate() {
+      const next = after(PLAYBACK_RATES, get().rate);
+      set({ rate: next });
+      controller?.setRate(next);
+    },
+    cycleLoopMode() {
+      const next = after(LOOP_MODES, get().loopMode);
+      set({ loopMode: next });
+      controller?.setLoop(next === 'one');
+    },
+    toggleShuffle: () =>
+      set((state) => {
+        const song = state.shuffle ? null : playingSong(state);
+        const heard = song ? [song] : [];
+        return { shuffle: !state.shuffle, shufflePlayed: heard, shuffleHistory: heard };
+      }),
+
+    setPlaylist: (playlist, playlistSource = null) =>
+      set((state) => {
+        if (!isSameList(state.playlist.map(idOf), playlist.map(idOf))) return { playlist, playlistSource };
+        return state.playlistSource === playlistSource ? state : { playlistSource };
+      }),
+    offerPlaylist(playlist, source) {
+      const state = get();
+      const song = playingSong(state);
+      const isOwner = source === state.playlistSource;
+      if (song && (!holds(playlist, song) || (holds(state.playlist, song) && !isOwner))) return;
+      if (isOwner && isSameList(state.playlist.map(idOf), playlist.map(idOf))) return;
+      set({ playlist, playlistSource: source });
+    },
+    releasePlaylist: (source) =>
+      set((state) => {
+        const song = playingSong(state);
+        const isNeeded = song !== null && holds(state.playlist, song);
+        return source === state.playlistSource && !isNeeded ? NO_PLAYLIST : state;
+      }),
+    setPlaylistTitle: (playlistTitle) =>
+      set((state) => (state.playlistTitle === playlistTitle ? state : { playlistTitle })),
+    setPlaylistOpen: (playlistOpen) =>
+      set((state) => (state.playlistOpen === playlistOpen ? state : { playlistOpen })),
+  };
+});
+
+/** Null while a voice message plays, too. */
+export const playingSong = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
+  session && !session.isVoice ? session.attachmentId : null;
+
+const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
+const holds = (playlist: MessageAttachment[], song: string) => playlist.some((entry) => idOf(entry) === song);
+
+const isSameList = (one: string[], other: string[]) =>
+  one.length === other.length && one.every((id, index) => id === other[index]);
+
+/** After the last, and after a stranger, comes the first. */
+const after = <T>(values: readonly T[], value: T): T =>
+  values[(values.indexOf(value) + 1) % values.length] as T;
+
+function shuffledOn({ shufflePlayed, shuffleHistory }: AudioPlaybackState, song: string) {
+  return {
+    shufflePlayed: shufflePlayed.includes(song) ? shufflePlayed : [...shufflePlayed, song],
+    shuffleHistory: shuffleHistory.at(-1) === song ? shuffleHistory : [...shuffleHistory, song],
+  };
+}
