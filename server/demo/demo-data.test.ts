@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startServer } from '../../tests/helpers/server';
 import { Database } from '../core/database.ts';
 import { tables } from '../families/index.ts';
-import { type DemoTools, fillDemoData } from './demo-data.ts';
+import type { DemoTools } from './cast.ts';
+import { fillDemoData } from './demo-data.ts';
 
 let dataFolder: string;
 beforeEach(() => {

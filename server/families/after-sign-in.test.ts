@@ -1,4 +1,9 @@
+import { createHash } from 'node:crypto';
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { descramble } from '@/crypto/legacy-stub';
+import { attachmentsKind } from '@/model/contents/attachments';
+import { settings } from '@/settings';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -43,6 +48,39 @@ test('a fresh account and a full one both get answers to everything a client ask
       expect([part, (await user.call('GET', path)).status]).toEqual([part, 200]);
     }
   }
+});
+
+function readStub(chatId: string, ciphertext: string | null) {
+  const key = createHash('sha256').update([settings.stubPepper, chatId, 0].join(':')).digest('base64');
+  return (ciphertext && descramble(key, JSON.parse(ciphertext))) || '';
+}
+
+test('files that the demo people have sent open as what they were', async () => {
+  const marina = await signIn(server, server.people.list()[0]!);
+  const { conversations } = (await marina.call('GET', '/conversations')).body;
+  const kinds = [];
+  for (const { id } of conversations) {
+    const { messages } = (await marina.call('GET', `/conversations/${id}/messages?limit=100`)).body;
+    for (const { ciphertext } of messages) {
+      const files = attachmentsKind.parse(readStub(id, ciphertext))?.value ?? [];
+      for (const { attachmentId, keyB64, name, plainSize, kind } of files) {
+        const { url } = (await marina.call('GET', `/attachments/${attachmentId}/download-url`)).body;
+        const record = Buffer.from(await (await fetch(url)).arrayBuffer());
+        const key = Buffer.from(keyB64, 'base64');
+        const plain = xchacha20poly1305(key, record.subarray(4, 28)).decrypt(record.subarray(28));
+        expect([name, plain.length]).toEqual([name, plainSize]);
+        kinds.push(kind);
+      }
+    }
+  }
+  const counts = Object.entries(Object.groupBy(kinds, (kind) => kind!));
+  expect(Object.fromEntries(counts.map(([kind, files]) => [kind, files?.length]))).toEqual({
+    image: 5,
+    video: 1,
+    video_note: 1,
+    audio: 6,
+    file: 1,
+  });
 });
 
 test('the demo data hold what there is to try, and a reset makes them anew', async () => {

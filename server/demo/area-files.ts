@@ -1,0 +1,64 @@
+/** Two groups in which people have sent each other pictures, videos, voice messages, songs and a document. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { MessageAttachment } from '../../src/model/contents/attachments';
+import { createCast, type DemoTools, findPeople } from './cast.ts';
+
+const FOLDER = path.join(import.meta.dirname, 'files');
+const MINUTE_MS = 60_000;
+
+type Line = [person: number, text: string, ...files: string[]];
+
+const LAKE: Line[] = [
+  [3, 'Собрал список, чтобы ничего не забыть', 'veshchi.pdf'],
+  [1, '', 'igor.m4a'],
+  [2, '', 'sonya.m4a'],
+  [0, '', 'marina.m4a'],
+  [3, '', 'timur.mp4'],
+  [0, 'Первый вечер и следующий день', 'zakat.jpg', 'noch.jpg', 'utro.jpg', 'polden.jpg', 'sosny.jpg'],
+  [1, 'Полдень, ни ветерка', 'ozero.mp4'],
+  [2, 'Хочу обратно 😍'],
+];
+
+const SONGS: Line[] = [
+  [2, 'Записали с Леной у костра. Наушники обязательны!'],
+  [2, '', 'most-v-tumane.mp3', 'elektrichka-v-desyat.mp3', 'ugli.mp3'],
+  [3, '«Угли» уже на повторе'],
+];
+
+export async function fillFiles(tools: DemoTools) {
+  const { core } = tools;
+  const accounts = findPeople(tools);
+  if (!accounts[0] || !accounts[2]) return;
+  const { say, openGroup, readAll, upload } = createCast(tools, accounts);
+  const index: ({ file: string } & MessageAttachment)[] = JSON.parse(
+    readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
+  );
+
+  async function tell(chatId: string, lines: Line[]) {
+    for (const [person, text, ...files] of lines) {
+      core.clock.set(core.clock.now() + 7 * MINUTE_MS);
+      // Gone meanwhile, or not to be added by the one who made the group.
+      if (!core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '')) continue;
+      const attachments = [];
+      for (const name of files) {
+        const { file, ...look } = index.find((entry) => entry.file === name)!;
+        attachments.push({
+          ...look,
+          ...(await upload(person, chatId, readFileSync(path.join(FOLDER, file)))),
+        });
+      }
+      await say(person, chatId, files.length ? ` ATT1 ${JSON.stringify({ c: text, a: attachments })}` : text);
+    }
+  }
+
+  const start = core.clock.now();
+  core.clock.set(start - 300 * MINUTE_MS);
+  const songs = await openGroup(2, 'Музыка в дорогу', [0, 3, 5]);
+  await tell(songs, SONGS);
+  await readAll(2, songs);
+  core.clock.set(start - 120 * MINUTE_MS);
+  const lake = await openGroup(0, 'Выходные у озера', [1, 2, 3]);
+  await tell(lake, LAKE);
+  await readAll(0, lake);
+}

@@ -1,0 +1,20 @@
+/**
+ * Stored files as clients open them: records of 1 MiB, each with its length, its number as nonce, and the sealed
+ * bytes. An empty file has none. A key seals one file only, since the nonces of all files are the same.
+ */
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
+
+const RECORD_BYTES = 1024 * 1024;
+
+export function sealFile(content: Uint8Array, key: Uint8Array) {
+  const records: Uint8Array[] = [];
+  for (let start = 0; start < content.length; start += RECORD_BYTES) {
+    const nonce = Buffer.alloc(24);
+    nonce.writeBigUInt64BE(BigInt(start / RECORD_BYTES), 16);
+    const sealed = xchacha20poly1305(key, nonce).encrypt(content.subarray(start, start + RECORD_BYTES));
+    const length = Buffer.alloc(4);
+    length.writeUInt32BE(sealed.length);
+    records.push(length, nonce, sealed);
+  }
+  return Buffer.concat(records);
+}
