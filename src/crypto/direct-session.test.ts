@@ -82,6 +82,20 @@ test('messages open in order, gaps are skipped, a repeat does no harm', async ()
   expect(await read(write(5, 'шесть'))).toBe('шесть');
 });
 
+test.each([true, false])(
+  'a first message repeated after a newer session has begun changes nothing (one-time prekey: %s)',
+  async (withPrekey) => {
+    const first = (await startSession({ withPrekey }))(0, 'раз', true);
+    expect(await read(first)).toBe('раз');
+    const write = await startSession({ withPrekey });
+    expect(await read(write(0, 'заново', true))).toBe('заново');
+    const stored = await loadSessionState('c1');
+    expect(await read(first)).not.toBe('раз');
+    expect(await loadSessionState('c1')).toEqual(stored);
+    expect(await read(write(1, 'два'))).toBe('два');
+  },
+);
+
 test('what does not open leaves the session as it was', async () => {
   const write = await startSession();
   await read(write(0, 'раз', true));

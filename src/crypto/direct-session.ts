@@ -29,6 +29,8 @@ const log = createDevLogger('direct-session');
 /** Every step costs two hashes; nobody has this many messages of one chat under way. */
 const MAX_CHAIN_STEPS = 2000;
 
+const REMEMBERED_SESSIONS = 20;
+
 export interface DirectRatchetHeader {
   /** "session-init" with everything a new session needs. */
   type?: string;
@@ -119,6 +121,13 @@ async function isPublishedIdentity(
   return !sender || sender.identityPublicKey === identityPublicKey;
 }
 
+function sessionsUpTo(last: DirectSessionState | null): DirectSessionState['earlierSessions'] {
+  if (!last) return {};
+  const { earlierSessions = {}, originEphemeralPublicKey, receiveChainIndex } = last;
+  const sessions = Object.entries({ ...earlierSessions, [originEphemeralPublicKey]: receiveChainIndex });
+  return Object.fromEntries(sessions.slice(-REMEMBERED_SESSIONS));
+}
+
 const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
 
 /** Runs under the chat's session lock. Only a message that opened changes what is stored. */
@@ -141,20 +150,19 @@ export async function decodeDirectRatchetEnvelope(message: {
   if (!session || (isInit && header.senderEphemeralPublicKey !== session.originEphemeralPublicKey)) {
     if (!isInit) return failed('no local session and message is not a session-init');
     try {
-      session = await establishIncomingSession({
-        conversationId,
-        peerUserId: senderId ?? '',
-        peerDeviceId: senderDeviceId ?? 'unknown-device',
-        header,
-      });
+      const peer = { peerUserId: senderId ?? '', peerDeviceId: senderDeviceId ?? 'unknown-device' };
+      const established = await establishIncomingSession({ conversationId, ...peer, header });
+      session = { ...established, earlierSessions: sessionsUpTo(stored) };
     } catch (error) {
       log('establishIncomingSession failed', { conversationId, error: String(error) });
       return failed('incoming session bootstrap failed');
     }
   }
 
-  const steps = header.chainIndex - session.receiveChainIndex + 1;
-  if (steps < 1) return failed('chain-index-behind-local-state');
+  const { receiveChainIndex, earlierSessions, originEphemeralPublicKey } = session;
+  const nextIndex = Math.max(receiveChainIndex, earlierSessions?.[originEphemeralPublicKey] ?? 0);
+  if (header.chainIndex < nextIndex) return failed('chain-index-behind-local-state');
+  const steps = header.chainIndex - receiveChainIndex + 1;
   if (!Number.isInteger(steps)) return failed('ratchet-advance-produced-no-key');
   if (steps > MAX_CHAIN_STEPS) return failed('chain-index-too-far-ahead');
   let step = advanceChain(base64ToBytes(session.receiveChainKey));

@@ -160,6 +160,8 @@ export interface DirectSessionState {
   createdAt: string;
   /** Tells one session from the next. */
   originEphemeralPublicKey: string;
+  /** By origin: how far the last sessions before this one had come. What they have read never opens again. */
+  earlierSessions?: Record<string, number>;
   pendingInitHeader: {
     senderIdentityPublicKey?: string;
     senderEphemeralPublicKey?: string;
