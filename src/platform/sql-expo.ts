@@ -7,7 +7,8 @@ import {
   type SQLiteExecuteAsyncResult,
   type SQLiteStatement,
 } from 'expo-sqlite';
-import type { RawDb, SqlValue } from './sql-types';
+import { runSteps } from './sql-steps';
+import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
 /** The app asks the same questions over and over: most of these are in use within a minute. */
 const KEPT_STATEMENTS = 60;
@@ -26,23 +27,32 @@ class ExpoDb implements RawDb {
     return this.handle.execAsync(sql);
   }
 
-  async run(sql: string, params: SqlValue[] = []) {
+  async run(sql: string, params?: SqlValue[]) {
     return this.execute(sql, params, async ({ changes }) => ({ changes }));
   }
 
-  async getFirst<T>(sql: string, params: SqlValue[] = []) {
+  async getFirst<T>(sql: string, params?: SqlValue[]) {
     // Read to its end, a statement holds no lock.
     return (await this.getAll<T>(sql, params))[0] ?? null;
   }
 
-  getAll<T>(sql: string, params: SqlValue[] = []) {
+  getAll<T>(sql: string, params?: SqlValue[]) {
     return this.execute<T, T[]>(sql, params, (result) => result.getAllAsync());
+  }
+
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
+    const ask = (sql: string, params?: SqlValue[]) =>
+      this.execute(sql, params, async (result) => ({
+        rows: await result.getAllAsync(),
+        changes: result.changes,
+      }));
+    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
   }
 
   /** Preparing and dropping a statement each cost as much as running it: in a browser all cross to a worker. */
   private async execute<T, Answer>(
     sql: string,
-    params: SqlValue[],
+    params: SqlValue[] = [],
     read: (result: SQLiteExecuteAsyncResult<T>) => Promise<Answer>,
   ): Promise<Answer> {
     const waiting = this.idle.get(sql);

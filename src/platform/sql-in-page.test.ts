@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import { isDatabaseCorruptError } from '@/storage/db-errors';
 import { initializeSchema } from '@/storage/schema';
+import { openMemoryDatabase } from './sql.node';
 import { openInPage } from './sql-in-page';
 
 // The browser's own engine: it only has to believe that this is a page.
@@ -39,6 +40,34 @@ test('a transaction that the engine has ended by itself fails with what was wron
   });
   await expect(twice).rejects.toThrow('UNIQUE constraint failed');
   await db.withTransaction(() => db.exec("INSERT INTO things VALUES ('b')"));
+  expect(await db.getAll('SELECT id FROM things')).toEqual([{ id: 'b' }]);
+});
+
+test.each([
+  ['in the page', openInPage],
+  ['of the tests', openMemoryDatabase],
+])('the engine %s answers each step of a batch, and takes all back when one fails', async (_, open) => {
+  const db = await open();
+  await db.exec('CREATE TABLE things (id PRIMARY KEY)');
+  const [written, , read] = await db.batch<[never, never, { id: string }]>(
+    [
+      ['INSERT INTO things VALUES (?), (?)', ['a', 'b']],
+      ['DELETE FROM things WHERE id = ?', ['a']],
+      ['SELECT id FROM things'],
+    ],
+    { transaction: true },
+  );
+  expect(written).toEqual({ rows: [], changes: 2 });
+  expect(read.rows).toEqual([{ id: 'b' }]);
+  const insert = 'INSERT INTO things VALUES (?)';
+  const failing = db.batch(
+    [
+      [insert, ['c']],
+      [insert, ['b']],
+    ],
+    { transaction: true },
+  );
+  await expect(failing).rejects.toThrow('UNIQUE constraint failed');
   expect(await db.getAll('SELECT id FROM things')).toEqual([{ id: 'b' }]);
 });
 

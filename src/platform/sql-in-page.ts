@@ -2,7 +2,8 @@ import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVF
 import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
 import loadEngine from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
-import type { RawDb, SqlValue } from './sql-types';
+import { runSteps } from './sql-steps';
+import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
 /**
  * Databases in the memory of the page. The engine's worker cannot open those either while another tab holds its files,
@@ -39,17 +40,25 @@ class InPageDb implements RawDb {
     await this.sqlite.exec(this.pointer, sql);
   }
 
-  async run(sql: string, params: SqlValue[] = []) {
+  async run(sql: string, params?: SqlValue[]) {
     await this.rows(sql, params);
     return { changes: this.sqlite.changes(this.pointer) };
   }
 
-  async getFirst<T>(sql: string, params: SqlValue[] = []) {
+  async getFirst<T>(sql: string, params?: SqlValue[]) {
     return ((await this.rows(sql, params, 1))[0] as T | undefined) ?? null;
   }
 
-  async getAll<T>(sql: string, params: SqlValue[] = []) {
+  async getAll<T>(sql: string, params?: SqlValue[]) {
     return (await this.rows(sql, params)) as T[];
+  }
+
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
+    const ask = async (sql: string, params?: SqlValue[]) => ({
+      rows: await this.rows(sql, params),
+      changes: this.sqlite.changes(this.pointer),
+    });
+    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
   }
 
   async withTransaction(body: () => Promise<void>) {
@@ -73,7 +82,7 @@ class InPageDb implements RawDb {
     await this.sqlite.close(this.pointer);
   }
 
-  private async rows(sql: string, params: SqlValue[], limit = Number.POSITIVE_INFINITY) {
+  private async rows(sql: string, params: SqlValue[] = [], limit = Number.POSITIVE_INFINITY) {
     const { sqlite } = this;
     const rows: Record<string, SqlValue>[] = [];
     for await (const statement of sqlite.statements(this.pointer, sql)) {

@@ -1,5 +1,22 @@
 export type SqlValue = string | number | null | Uint8Array;
 
+/** A statement with its parameters. */
+export type SqlStep = [sql: string, params?: SqlValue[]];
+
+export interface SqlAnswer<Row = unknown> {
+  rows: Row[];
+  /** Of a statement that writes. */
+  changes: number;
+}
+
+/** To `batch<[Chat, Message]>([…, …])`, two questions. */
+export type SqlAnswers<Rows extends unknown[]> = { [Place in keyof Rows]: SqlAnswer<Rows[Place]> };
+
+export interface BatchOptions {
+  /** All steps count, or none. Steps that write need it, unless a transaction is open. */
+  transaction?: boolean;
+}
+
 /** One open connection. Statements run in the order they are called. */
 export interface RawDb {
   /** One or more statements without parameters. */
@@ -7,6 +24,8 @@ export interface RawDb {
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
+  /** What belongs together: one wait for all of it, and no other statement between. */
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
   /** BEGIN, the body, COMMIT; ROLLBACK and the body's failure when it fails. */
   withTransaction(body: () => Promise<void>): Promise<void>;
   /** The whole database as a byte image. */

@@ -2,9 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { backup, DatabaseSync, type StatementSync } from 'node:sqlite';
-import type { RawDb, SqlValue } from './sql-types';
+import { runSteps } from './sql-steps';
+import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
-export type { RawDb, SqlValue } from './sql-types';
+export type * from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'test' };
 
@@ -46,6 +47,15 @@ class NodeDb implements RawDb {
 
   async getAll<T>(sql: string, params: SqlValue[] = []) {
     return this.statement(sql).all(...params) as T[];
+  }
+
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
+    const ask = async (sql: string, params: SqlValue[] = []) => {
+      const statement = this.statement(sql);
+      if (statement.columns().length > 0) return { rows: statement.all(...params), changes: 0 };
+      return { rows: [], changes: Number(statement.run(...params).changes) };
+    };
+    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
   }
 
   async withTransaction(body: () => Promise<void>) {

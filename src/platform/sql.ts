@@ -5,7 +5,7 @@ export {
   openDatabaseFromImage,
   openMemoryDatabase,
 } from './sql-expo';
-export type { RawDb, SqlValue } from './sql-types';
+export type * from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'phone' };
 

@@ -7,7 +7,7 @@ import {
 import type { RawDb } from './sql-types';
 
 export { deleteDatabase } from './sql-expo';
-export type { RawDb, SqlValue } from './sql-types';
+export type * from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'browser' };
 

@@ -1,5 +1,5 @@
 import { signInWatch } from '@/core/account-scope';
-import type { RawDb } from '@/platform/sql';
+import type { RawDb, SqlAnswer, SqlStep } from '@/platform/sql';
 import { getLocalDb } from './local-db';
 
 export { runWebDbOperation } from './serial-queue';
@@ -15,7 +15,16 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
 }
 
 /**
- * The one way to write with several statements: all of them count, or none. The body sends them to `raw`; through
+ * Several writes that can be told beforehand: all of them count, or none, and they cost one wait. Answers nothing when
+ * another account signed in meanwhile.
+ */
+export async function writeBatch(steps: SqlStep[]): Promise<SqlAnswer[] | undefined> {
+  const db = await getLocalDb();
+  return runExclusive(() => db.batch(steps, { transaction: true }));
+}
+
+/**
+ * The same where a write depends on what was read before it. The body sends them to `raw`; through
  * `getLocalDb` they would wait for their own transaction to end.
  */
 export async function writeTransaction(body: (raw: RawDb) => Promise<void>): Promise<void> {

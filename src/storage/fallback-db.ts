@@ -227,6 +227,8 @@ function savedAfterWrites(db: RawDb, name: string): RawDb {
     run: (sql, params) => saving(db.run(sql, params)),
     getFirst: (sql, params) => db.getFirst(sql, params),
     getAll: (sql, params) => db.getAll(sql, params),
+    batch: (steps, options) =>
+      options?.transaction ? saving(db.batch(steps, options)) : db.batch(steps, options),
     withTransaction: (body) => saving(db.withTransaction(body)),
     serialize: () => db.serialize(),
     close: () => db.close(),

@@ -1,10 +1,13 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import {
+  type BatchOptions,
   deleteDatabase,
   isDatabaseHeldElsewhere,
   openDatabase,
   type RawDb,
+  type SqlAnswers,
+  type SqlStep,
   type SqlValue,
   sqlHost,
 } from '@/platform/sql';
@@ -34,6 +37,8 @@ export interface LocalDb {
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
+  /** Of steps that write, use `writeBatch`. */
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
   /** For `writeTransaction`: nobody else's statement runs before it has ended. */
   transact(body: (raw: RawDb) => Promise<void>): Promise<void>;
 }
@@ -158,9 +163,13 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
     run: (sql, params) => watched(runWebDbOperation(() => raw.run(sql, params))),
     getFirst: (sql, params) => watched(runWebDbOperation(() => raw.getFirst(sql, params))),
     getAll: (sql, params) => watched(runWebDbOperation(() => raw.getAll(sql, params))),
+    batch: (steps, options) =>
+      watched((options?.transaction ? runUninterrupted : runWebDbOperation)(() => raw.batch(steps, options))),
     transact: (body) => watched(runUninterrupted(() => transact(raw, body))),
   };
 }
+
+const refuseNesting = () => Promise.reject(new Error('transactions do not nest'));
 
 /** Ends in time: a body that hangs is rolled back, and what it still sends afterwards is refused. */
 async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promise<void> {
@@ -177,7 +186,9 @@ async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promis
     run: (sql, params) => within(() => raw.run(sql, params)),
     getFirst: (sql, params) => within(() => raw.getFirst(sql, params)),
     getAll: (sql, params) => within(() => raw.getAll(sql, params)),
-    withTransaction: () => Promise.reject(new Error('transactions do not nest')),
+    batch: (steps, options) =>
+      options?.transaction ? refuseNesting() : within(() => raw.batch(steps, options)),
+    withTransaction: refuseNesting,
     serialize: () => within(() => raw.serialize()),
     close: () => Promise.reject(new Error('the transaction is open')),
   };

@@ -1,27 +1,31 @@
-import type { RawDb, SqlValue } from '@/platform/sql';
+import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
 
 /** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
 
-/**
- * Inserts many rows with few calls: in a browser each call crosses to the engine's worker.
- * `ending` is the ON CONFLICT part.
- */
-export async function insertRows(
-  db: Pick<RawDb, 'run'>,
+/** For `writeBatch`: many rows in few statements. `ending` is the ON CONFLICT part. */
+export function insertSteps(
   table: string,
   columns: readonly string[],
   rows: SqlValue[][],
   ending = '',
-): Promise<void> {
+): SqlStep[] {
   const row = `(${columns.map(() => '?').join(',')})`;
+  const steps: SqlStep[] = [];
   for (let start = 0; start < rows.length; start += ROWS_PER_STATEMENT) {
     const chunk = rows.slice(start, start + ROWS_PER_STATEMENT);
-    await db.run(
-      `INSERT INTO ${table} (${columns.join(',')}) VALUES ${chunk.map(() => row).join(',')} ${ending}`,
-      chunk.flat(),
-    );
+    const places = chunk.map(() => row).join(',');
+    steps.push([`INSERT INTO ${table} (${columns.join(',')}) VALUES ${places} ${ending}`, chunk.flat()]);
   }
+  return steps;
+}
+
+/** The same one after the other, for rows that need not come together, or whose transaction is open. */
+export async function insertRows(
+  db: Pick<RawDb, 'run'>,
+  ...rows: Parameters<typeof insertSteps>
+): Promise<void> {
+  for (const step of insertSteps(...rows)) await db.run(...step);
 }
 
 /** `column = excluded.column` for each of them. */

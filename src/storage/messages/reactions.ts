@@ -1,4 +1,5 @@
-import { writeTransaction } from '../db-queues';
+import type { SqlStep } from '@/platform/sql';
+import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
 import { LISTED } from '../rows';
 import type { MessageReaction } from '../types';
@@ -13,18 +14,15 @@ export async function getReactionsForMessages(messageIds: string[]): Promise<Map
   if (messageIds.length === 0) return reactions;
   const db = await getLocalDb();
   const ids = JSON.stringify(messageIds);
-  const found = [
-    ...(await db.getAll<StoredReaction>(
-      `SELECT messageId, userId, emoji FROM local_message_reactions WHERE messageId IN ${LISTED}`,
-      [ids],
-    )),
-    ...(await db.getAll<StoredReaction>(
+  const [ofMessages, ofAttachments] = await db.batch<[StoredReaction, StoredReaction]>([
+    [`SELECT messageId, userId, emoji FROM local_message_reactions WHERE messageId IN ${LISTED}`, [ids]],
+    [
       `SELECT messageId, userId, emoji, attachmentId FROM local_attachment_reactions
         WHERE messageId IN ${LISTED}`,
       [ids],
-    )),
-  ];
-  for (const { messageId, ...reaction } of found) {
+    ],
+  ]);
+  for (const { messageId, ...reaction } of [...ofMessages.rows, ...ofAttachments.rows]) {
     const others = reactions.get(messageId);
     if (others) others.push(reaction);
     else reactions.set(messageId, [reaction]);
@@ -32,61 +30,48 @@ export async function getReactionsForMessages(messageIds: string[]): Promise<Map
   return reactions;
 }
 
-const tableOf = (attachmentId: string | null | undefined) =>
-  attachmentId ? 'local_attachment_reactions' : 'local_message_reactions';
+const insertion = (messageId: string, { userId, emoji, attachmentId }: MessageReaction): SqlStep =>
+  attachmentId
+    ? [
+        `INSERT OR REPLACE INTO local_attachment_reactions (messageId, userId, emoji, attachmentId)
+          VALUES (?, ?, ?, ?)`,
+        [messageId, userId, emoji, attachmentId],
+      ]
+    : [
+        'INSERT INTO local_message_reactions (messageId, userId, emoji) VALUES (?, ?, ?)',
+        [messageId, userId, emoji],
+      ];
 
-export async function replaceReactionsForMessage(
-  messageId: string,
-  reactions: MessageReaction[],
-): Promise<void> {
-  await writeTransaction(async (raw) => {
-    await raw.run('DELETE FROM local_message_reactions WHERE messageId = ?', [messageId]);
-    await raw.run('DELETE FROM local_attachment_reactions WHERE messageId = ?', [messageId]);
-    for (const { userId, emoji, attachmentId } of reactions) {
-      if (attachmentId) {
-        await raw.run(
-          `INSERT OR REPLACE INTO local_attachment_reactions (messageId, userId, attachmentId, emoji)
-            VALUES (?, ?, ?, ?)`,
-          [messageId, userId, attachmentId, emoji],
-        );
-      } else {
-        await raw.run('INSERT INTO local_message_reactions (messageId, userId, emoji) VALUES (?, ?, ?)', [
-          messageId,
-          userId,
-          emoji,
-        ]);
-      }
-    }
-  });
+const removal = (messageId: string, userId: string, attachmentId?: string | null): SqlStep =>
+  attachmentId
+    ? [
+        'DELETE FROM local_attachment_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ?',
+        [messageId, userId, attachmentId],
+      ]
+    : ['DELETE FROM local_message_reactions WHERE messageId = ? AND userId = ?', [messageId, userId]];
+
+async function write(messageId: string, steps: SqlStep[]): Promise<void> {
+  await writeBatch(steps);
   notifyLocalMessagesChanged({ messageIds: [messageId] });
 }
 
-export async function setLocalReaction(
+export const replaceReactionsForMessage = (messageId: string, reactions: MessageReaction[]) =>
+  write(messageId, [
+    ['DELETE FROM local_message_reactions WHERE messageId = ?', [messageId]],
+    ['DELETE FROM local_attachment_reactions WHERE messageId = ?', [messageId]],
+    ...reactions.map((reaction) => insertion(messageId, reaction)),
+  ]);
+
+export const setLocalReaction = (
   messageId: string,
   userId: string,
   emoji: string,
   attachmentId?: string | null,
-): Promise<void> {
-  const db = await getLocalDb();
-  const [column, value] = attachmentId ? [', attachmentId', [attachmentId]] : ['', []];
-  await db.run(
-    `INSERT OR REPLACE INTO ${tableOf(attachmentId)} (messageId, userId, emoji${column})
-      VALUES (?, ?, ?${attachmentId ? ', ?' : ''})`,
-    [messageId, userId, emoji, ...value],
-  );
-  notifyLocalMessagesChanged({ messageIds: [messageId] });
-}
+) =>
+  write(messageId, [
+    removal(messageId, userId, attachmentId),
+    insertion(messageId, { userId, emoji, attachmentId }),
+  ]);
 
-export async function removeLocalReaction(
-  messageId: string,
-  userId: string,
-  attachmentId?: string | null,
-): Promise<void> {
-  const db = await getLocalDb();
-  await db.run(
-    `DELETE FROM ${tableOf(attachmentId)} WHERE messageId = ? AND userId = ?
-      ${attachmentId ? 'AND attachmentId = ?' : ''}`,
-    attachmentId ? [messageId, userId, attachmentId] : [messageId, userId],
-  );
-  notifyLocalMessagesChanged({ messageIds: [messageId] });
-}
+export const removeLocalReaction = (messageId: string, userId: string, attachmentId?: string | null) =>
+  write(messageId, [removal(messageId, userId, attachmentId)]);

@@ -1,9 +1,9 @@
 import type { MessageEnvelope } from '@/model/types/messages';
-import { writeTransaction } from '../db-queues';
+import { writeBatch, writeTransaction } from '../db-queues';
 import { fill, namesBy } from '../field-kinds';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { insertRows, LISTED, takeIncoming, takeKnown } from '../rows';
+import { insertSteps, LISTED, takeIncoming, takeKnown } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -32,7 +32,7 @@ export function messageRecordFromEnvelope(envelope: MessageEnvelope): LocalMessa
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
   if (records.length === 0) return;
   const rows = records.map((record) => COLUMNS.map((column) => record[column] ?? null));
-  await writeTransaction((raw) => insertRows(raw, 'local_messages', COLUMNS, rows, MERGE));
+  await writeBatch(insertSteps('local_messages', COLUMNS, rows, MERGE));
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 
@@ -163,13 +163,15 @@ export async function hideCallNoticesLocally(callId?: string): Promise<MessageLo
 
 /** Everything that was received in a chat. What waits to be sent there stays. */
 export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
-  await writeTransaction(async (raw) => {
-    const messages = 'SELECT messageId FROM local_messages WHERE conversationId = ?';
-    for (const table of ['local_message_views', 'local_message_reactions', 'local_attachment_reactions']) {
-      await raw.run(`DELETE FROM ${table} WHERE messageId IN (${messages})`, [conversationId]);
-    }
-    await raw.run('DELETE FROM local_messages WHERE conversationId = ?', [conversationId]);
-    await raw.run('DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]);
-  });
+  const ofMessages = 'messageId IN (SELECT messageId FROM local_messages WHERE conversationId = ?)';
+  await writeBatch(
+    [
+      `local_message_views WHERE ${ofMessages}`,
+      `local_message_reactions WHERE ${ofMessages}`,
+      `local_attachment_reactions WHERE ${ofMessages}`,
+      'local_messages WHERE conversationId = ?',
+      'conversation_sync_state WHERE conversationId = ?',
+    ].map((rows) => [`DELETE FROM ${rows}`, [conversationId]]),
+  );
   notifyLocalMessagesChanged({ conversationIds: [conversationId] });
 }

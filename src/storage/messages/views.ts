@@ -1,6 +1,6 @@
-import { writeTransaction } from '../db-queues';
+import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { insertRows, LISTED, takeIncoming } from '../rows';
+import { insertSteps, LISTED, takeIncoming } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -13,7 +13,7 @@ const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText'
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
   const rows = views.map((view) => COLUMNS.map((column) => view[column]));
-  await writeTransaction((raw) => insertRows(raw, 'local_message_views', COLUMNS, rows, RENEW));
+  await writeBatch(insertSteps('local_message_views', COLUMNS, rows, RENEW));
   notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
 
