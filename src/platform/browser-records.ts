@@ -1,14 +1,17 @@
 /** One IndexedDB database for everything the app keeps outside SQL, one object store a kind. */
-const STORES = ['secrets', 'keys', 'files', 'database-images'] as const;
+const STORES = ['secrets', 'keys', 'files', 'database-images', 'stored-files'] as const;
 type StoreName = (typeof STORES)[number];
 
 let opened: Promise<IDBDatabase> | null = null;
 
 function openRecords(): Promise<IDBDatabase> {
   opened ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open('kestrup', 1);
+    const request = indexedDB.open('kestrup', 2);
     request.onupgradeneeded = () => {
-      for (const name of STORES) request.result.createObjectStore(name);
+      const { objectStoreNames } = request.result;
+      for (const name of STORES) {
+        if (!objectStoreNames.contains(name)) request.result.createObjectStore(name);
+      }
     };
     request.onsuccess = () => {
       // A later version of the app, in another tab, must be able to change the stores.
@@ -51,6 +54,20 @@ export async function writeRecord(store: StoreName, name: string, value: unknown
 
 export async function deleteRecord(store: StoreName, name: string): Promise<void> {
   await request(store, 'readwrite', (records) => records.delete(name));
+}
+
+/** All of a kind, by name. */
+export async function readRecords<T>(store: StoreName): Promise<[string, T][]> {
+  const db = await openRecords();
+  return new Promise((resolve, reject) => {
+    const transaction = db.transaction(store, 'readonly');
+    const records = transaction.objectStore(store);
+    const names = records.getAllKeys();
+    const values = records.getAll();
+    transaction.oncomplete = () =>
+      resolve(names.result.map((name, index) => [String(name), values.result[index]]));
+    transaction.onerror = () => reject(transaction.error);
+  });
 }
 
 export function recordNames(store: StoreName): Promise<IDBValidKey[]> {

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import {
+  ciphertextSize,
+  counterNonce,
+  decryptCipherRecord,
+  encryptCipherRecord,
+  generateFileKeyB64,
+  MEDIA_RECORD_PLAIN_BYTES,
+  openRecords,
+  recordPlace,
+} from './attachment-records';
+import { base64ToBytes, bytesToHex, joinBytes } from './encoding';
+
+test.each([
+  [0, 0],
+  [1, 45],
+  [1_048_576, 1_048_620],
+  [1_048_577, 1_048_665],
+])('%d bytes are %d when sealed', (plain, sealed) => {
+  expect(ciphertextSize(plain)).toBe(sealed);
+});
+
+test('a file opens record by record, and not when records were altered or changed places', async () => {
+  const keyB64 = await generateFileKeyB64();
+  const key = base64ToBytes(keyB64);
+  const plain = Uint8Array.from({ length: 2 * MEDIA_RECORD_PLAIN_BYTES + 5 }, (_, index) => index % 251);
+  const records = [0, 1, 2].map((index) =>
+    encryptCipherRecord(
+      plain.slice(index * MEDIA_RECORD_PLAIN_BYTES, (index + 1) * MEDIA_RECORD_PLAIN_BYTES),
+      index,
+      key,
+    ),
+  );
+  expect(bytesToHex(records[0]!.subarray(0, 4))).toBe('00100010');
+  expect(bytesToHex(counterNonce(1))).toBe(`${'0'.repeat(47)}1`);
+
+  const open = async (sealed: Uint8Array) => {
+    const file = {
+      size: () => sealed.length,
+      read: async (offset: number, length: number) => sealed.slice(offset, offset + length),
+      close: async () => {},
+    };
+    const opened: Uint8Array[] = [];
+    for await (const part of openRecords(file, keyB64, plain.length)) opened.push(part);
+    return joinBytes(...opened);
+  };
+  expect((await open(joinBytes(...records))).every((byte, index) => byte === plain[index])).toBe(true);
+  await expect(open(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another place');
+  await expect(open(joinBytes(records[0]!, records[1]!))).rejects.toThrow('ends too early');
+
+  const { offset, length } = recordPlace(2, plain.length);
+  const last = joinBytes(...records).slice(offset, offset + length);
+  expect(decryptCipherRecord(last, keyB64)).toEqual(plain.slice(-5));
+  last[30]! ^= 1;
+  expect(() => decryptCipherRecord(last, keyB64)).toThrow();
+});

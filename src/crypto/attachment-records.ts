@@ -1,0 +1,80 @@
+import { randomBytes } from '@/platform/random';
+import type { SourceFile } from '@/platform/stored-files-types';
+import { aeadOpen, aeadSeal } from './aead';
+import { base64ToBytes, bytesToBase64, joinBytes } from './encoding';
+
+/*
+ * A file travels and lies on the server as records, each sealed by itself: any of them can be fetched and opened
+ * alone. Every device reads this form.
+ *
+ *   length of the sealed part (4 bytes, big-endian) | nonce (24 bytes) | ciphertext and tag
+ */
+export const MEDIA_RECORD_PLAIN_BYTES = 1_048_576;
+export const MEDIA_RECORD_OVERHEAD_BYTES = 44;
+const LENGTH_BYTES = 4;
+const NONCE_BYTES = 24;
+const TAG_BYTES = 16;
+const SEALED_AT = LENGTH_BYTES + NONCE_BYTES;
+const FULL_RECORD_BYTES = MEDIA_RECORD_PLAIN_BYTES + MEDIA_RECORD_OVERHEAD_BYTES;
+
+export function ciphertextSize(plainSize: number): number {
+  if (plainSize <= 0) return 0;
+  return plainSize + Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES) * MEDIA_RECORD_OVERHEAD_BYTES;
+}
+
+/** The bytes that record `index` of a file takes among its sealed ones. */
+export function recordPlace(index: number, plainSize: number): { offset: number; length: number } {
+  const plain = Math.min(MEDIA_RECORD_PLAIN_BYTES, plainSize - index * MEDIA_RECORD_PLAIN_BYTES);
+  return { offset: index * FULL_RECORD_BYTES, length: plain + MEDIA_RECORD_OVERHEAD_BYTES };
+}
+
+export async function generateFileKeyB64(): Promise<string> {
+  return bytesToBase64(randomBytes(32));
+}
+
+/** No nonce comes twice, because each key seals one file only; and the same file gives the same bytes again. */
+export function counterNonce(index: number): Uint8Array {
+  const nonce = new Uint8Array(NONCE_BYTES);
+  new DataView(nonce.buffer).setBigUint64(16, BigInt(index));
+  return nonce;
+}
+
+export function encryptCipherRecord(plain: Uint8Array, index: number, key: Uint8Array): Uint8Array {
+  const nonce = counterNonce(index);
+  const sealed = aeadSeal(key, nonce, plain);
+  const length = new Uint8Array(LENGTH_BYTES);
+  new DataView(length.buffer).setUint32(0, sealed.length);
+  return joinBytes(length, nonce, sealed);
+}
+
+/** Records of earlier versions have random nonces; one that counts must count right, or records changed places. */
+function checkNonce(nonce: Uint8Array, index: number) {
+  if (nonce.subarray(0, 16).some((byte) => byte !== 0)) return;
+  if (new DataView(nonce.buffer, nonce.byteOffset).getBigUint64(16) !== BigInt(index)) {
+    throw new Error('the record belongs to another place of the file');
+  }
+}
+
+/** Opens one whole record. Throws when anything in it was altered. `index` tells its place where that is known. */
+export function decryptCipherRecord(
+  record: Uint8Array,
+  key: string | Uint8Array,
+  index?: number,
+): Uint8Array {
+  const sealedLength = new DataView(record.buffer, record.byteOffset).getUint32(0);
+  if (sealedLength !== record.length - SEALED_AT) throw new Error('the record has another length');
+  const nonce = record.subarray(LENGTH_BYTES, SEALED_AT);
+  if (index !== undefined) checkNonce(nonce, index);
+  return aeadOpen(typeof key === 'string' ? base64ToBytes(key) : key, nonce, record.subarray(SEALED_AT));
+}
+
+/** The opened records of a sealed file, one after the other. Their lengths are known before they are read. */
+export async function* openRecords(sealed: SourceFile, keyB64: string, plainSize: number) {
+  const key = base64ToBytes(keyB64);
+  for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < plainSize; index++) {
+    const { offset, length } = recordPlace(index, plainSize);
+    const record = await sealed.read(offset, length);
+    if (record.length < SEALED_AT + TAG_BYTES) throw new Error('the file ends too early');
+    yield decryptCipherRecord(record, key, index);
+  }
+}

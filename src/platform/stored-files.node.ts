@@ -1,0 +1,106 @@
+import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
+
+/** Files of a test live in memory. */
+const files = new Map<string, { bytes: Uint8Array; changedAt: number }>();
+const sources = new Map<string, Uint8Array>();
+
+export const storedFilesReady: Promise<void> = Promise.resolve();
+
+export function findStored(name: string): StoredFile | null {
+  const file = files.get(name);
+  return file ? { name, size: file.bytes.length, changedAt: file.changedAt } : null;
+}
+
+export function listStored(folder: string): StoredFile[] {
+  return [...files.keys()].filter((name) => name.startsWith(`${folder}/`)).map((name) => findStored(name)!);
+}
+
+const put = (name: string, bytes: Uint8Array) => files.set(name, { bytes, changedAt: Date.now() });
+
+export async function openStored(name: string): Promise<OpenFile> {
+  if (!files.has(name)) put(name, new Uint8Array());
+  const bytes = () => files.get(name)?.bytes ?? new Uint8Array();
+  return {
+    size: () => bytes().length,
+    read: async (offset, length) => bytes().slice(offset, offset + length),
+    async write(offset, added) {
+      const before = bytes();
+      const grown = new Uint8Array(Math.max(before.length, offset + added.length));
+      grown.set(before);
+      grown.set(added, offset);
+      put(name, grown);
+    },
+    async close() {},
+  };
+}
+
+export async function deleteStored(name: string): Promise<void> {
+  for (const other of [...files.keys()]) {
+    if (other === name || other.startsWith(`${name}/`)) files.delete(other);
+  }
+}
+
+export async function moveStored(name: string, to: string): Promise<void> {
+  const file = files.get(name);
+  if (!file) throw new Error(`no file ${name}`);
+  files.delete(name);
+  put(to, file.bytes);
+}
+
+export const knownAddress = (name: string): string | null => (files.has(name) ? `memory:${name}` : null);
+export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
+
+/** What a picker would have given. */
+export function addSourceForTest(uri: string, bytes: Uint8Array) {
+  sources.set(uri, bytes);
+}
+
+const sourceBytes = (uri: string) => sources.get(uri) ?? files.get(uri.replace(/^memory:/, ''))?.bytes;
+
+export async function openSource(uri: string): Promise<SourceFile | null> {
+  const bytes = sourceBytes(uri);
+  if (!bytes) return null;
+  return {
+    size: () => bytes.length,
+    read: async (offset, length) => bytes.slice(offset, offset + length),
+    async close() {},
+  };
+}
+
+export async function keepSource(uri: string, name: string): Promise<void> {
+  const bytes = sourceBytes(uri);
+  if (!bytes) throw new Error('Source file not found');
+  put(name, bytes);
+}
+
+export async function fetchInto(
+  url: string,
+  name: string,
+  offset: number,
+  { headers, onProgress, signal }: TransferOptions = {},
+): Promise<number> {
+  const response = await fetch(url, { headers, signal });
+  if (!response.ok || !response.body) return response.status;
+  const file = await openStored(name);
+  let at = response.status === 206 ? offset : 0;
+  const begun = at;
+  put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, at));
+  for await (const bytes of response.body as unknown as AsyncIterable<Uint8Array>) {
+    await file.write(at, bytes);
+    at += bytes.length;
+    onProgress?.(at - begun);
+  }
+  return response.status;
+}
+
+export async function sendStored(
+  url: string,
+  name: string,
+  [start, end]: [number, number],
+  { headers, onProgress, signal }: TransferOptions = {},
+): Promise<number> {
+  const body = (files.get(name)?.bytes ?? new Uint8Array()).slice(start, end);
+  const { status } = await fetch(url, { method: 'PUT', headers, body, signal });
+  onProgress?.(body.length);
+  return status;
+}
