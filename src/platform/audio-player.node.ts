@@ -1,0 +1,43 @@
+import type { AudioPlayer, AudioPlayerListener, LockScreenTexts } from './audio-player-types';
+
+/** The players of a test make no sound: they show what they were told, and the test speaks for them. */
+export interface SilentPlayer {
+  uri: string;
+  isPlaying: boolean;
+  position: number;
+  loop: boolean;
+  rate: number;
+  lockScreen: { texts: LockScreenTexts; hasTracks: boolean } | null;
+  isReleased: boolean;
+  listener: AudioPlayerListener;
+}
+
+export const silentPlayers: SilentPlayer[] = [];
+
+export function createAudioPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
+  const state: SilentPlayer = {
+    uri,
+    isPlaying: false,
+    position: 0,
+    loop: false,
+    rate: 1,
+    lockScreen: null,
+    isReleased: false,
+    listener,
+  };
+  silentPlayers.push(state);
+  const change = (next: Partial<SilentPlayer>) => void Object.assign(state, next);
+  return {
+    replace: (next) => change({ uri: next, position: 0 }),
+    play: () => change({ isPlaying: true }),
+    pause: () => change({ isPlaying: false }),
+    seekTo: (seconds) => change({ position: Math.max(0, seconds) }),
+    setLoop: (loop) => change({ loop }),
+    setRate: (rate) => change({ rate }),
+    showOnLockScreen: (texts, hasTracks) => change({ lockScreen: { texts, hasTracks } }),
+    updateLockScreen: (texts) => {
+      if (state.lockScreen) state.lockScreen.texts = texts;
+    },
+    release: () => change({ isReleased: true, isPlaying: false, lockScreen: null }),
+  };
+}

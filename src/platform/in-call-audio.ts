@@ -1,0 +1,38 @@
+import { DeviceEventEmitter } from 'react-native';
+import InCallManager from 'react-native-incall-manager';
+
+/** The earpiece and what belongs to a phone at the ear. Where the device has none of it, nothing happens. */
+export function startInCallAudio() {
+  quietly(() => InCallManager.start({ media: 'audio', auto: false }));
+}
+
+/** Ends the watch of the ear and the light of the screen, too. */
+export function stopInCallAudio() {
+  quietly(() => InCallManager.stop());
+}
+
+export function forceSpeaker(isOn: boolean) {
+  quietly(() => InCallManager.setForceSpeakerphoneOn(isOn));
+}
+
+export function keepScreenOn(isOn: boolean) {
+  quietly(() => InCallManager.setKeepScreenOn(isOn));
+}
+
+export function watchEar(isOn: boolean) {
+  quietly(() => (isOn ? InCallManager.startProximitySensor() : InCallManager.stopProximitySensor()));
+}
+
+/** While the ear is watched: whether the phone is held to it. */
+export function onEarChange(listener: (isNear: boolean) => void): () => void {
+  const subscription = DeviceEventEmitter.addListener('Proximity', (event?: { isNear?: boolean }) =>
+    listener(event?.isNear === true),
+  );
+  return () => subscription.remove();
+}
+
+function quietly(step: () => void) {
+  try {
+    step();
+  } catch {} // the sound stays where it is
+}
