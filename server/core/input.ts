@@ -33,6 +33,15 @@ export function optionalText(fields: Fields, name: string, rule: TextRule = {}):
   return text(fields, name, { min: 0, ...rule });
 }
 
+/** In the one form in which times are compared. */
+export function optionalTime(fields: Fields, name: string) {
+  const value = optionalText(fields, name, { max: 40 });
+  if (!value) return undefined;
+  const time = Date.parse(value);
+  if (Number.isNaN(time)) throw fail(400, `bad or missing field: ${name}`);
+  return new Date(time).toISOString();
+}
+
 const PICTURE_FORM = /^$|^data:image\/[a-z+.-]+;base64,[A-Za-z0-9+/]+=*$/;
 
 /** A picture travels whole: an address would tell its owner who looks at it. */

@@ -8,7 +8,7 @@ import { flag, optionalText, records, text } from '../core/input.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterChat } from './chats.ts';
-import { findMessage } from './messages-store.ts';
+import { seenMessage } from './messages-store.ts';
 import { isOpenTo, readPeople, summarizePeople } from './people-summaries.ts';
 
 const MAX_SEALED = { alias: 5000, note: 50_000, photo: 2_000_000 };
@@ -130,9 +130,7 @@ export const contactRoutes = defineRoutes((api) => {
       comment: optionalText(body, 'comment', { max: 10_000 }),
     };
     if (details.messageId) {
-      const seat = enterChat(core, details.conversationId ?? '', account.id);
-      const message = findMessage(core, seat.chat.id, details.messageId);
-      if (!message || message.sequence <= seat.visibleAfter) throw fail(404, 'no such message');
+      seenMessage(core, enterChat(core, details.conversationId ?? '', account.id), details.messageId);
     }
     core.db.run(
       'INSERT INTO reports (id, reporterId, reason, details, createdAt) VALUES (?, ?, ?, ?, ?)',

@@ -18,7 +18,7 @@ import {
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
 import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
-import { findMessage, pinsChanged, postNotice, purgeHistory } from './messages-store.ts';
+import { pinsChanged, postNotice, purgeHistory, seenMessage } from './messages-store.ts';
 import { setHistoryExpiry } from './messages-sweep.ts';
 import { type Preferences, readMute, readSchedule } from './preferences.ts';
 
@@ -125,9 +125,9 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/pin', ({ core, account, params, body }) => {
-    const { chat, visibleAfter } = enterToPin(core, params.id, account.id);
-    const message = findMessage(core, chat.id, text(body, 'messageId'));
-    if (!message || message.deletedAt || message.sequence <= visibleAfter) throw fail(404, 'no such message');
+    const seat = enterToPin(core, params.id, account.id);
+    const { chat } = seat;
+    const message = seenMessage(core, seat, text(body, 'messageId'), { isAlive: true });
     const { changes } = core.db.run(
       'INSERT OR IGNORE INTO pinned_messages (conversationId, messageId, pinnedBy, pinnedAt) VALUES (?, ?, ?, ?)',
       chat.id,

@@ -229,3 +229,25 @@ test('topics: a closed one takes messages only from its creator and who leads th
   expect((await eva.call('GET', topics)).body).toEqual({ topics: [] });
   expect(await write(eva)).toBe(200);
 });
+
+test('the author or who leads the group puts a message into the feed, and takes it out', async () => {
+  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
+  const { message } = (await post(boris, chatId, 'всем полезно')).body;
+  const path = `/conversations/${chatId}/messages/${message.id}`;
+  await eva.connect();
+  expect(await statusesOf(eva, [['PUT', `${path}/feed`]])).toEqual([403]);
+  expect(
+    await statusesOf(boris, [
+      ['PUT', `${path}/feed`],
+      ['PUT', `${path}/feed`],
+    ]),
+  ).toEqual([204, 204]);
+  const { feedAt } = (await eva.call('GET', path)).body.message;
+  expect(await eva.event('message.feed_changed')).toEqual({
+    conversationId: chatId,
+    messageId: message.id,
+    feedAt,
+  });
+  expect(await statusesOf(anna, [['DELETE', `${path}/feed`]])).toEqual([204]);
+  expect((await eva.event('message.feed_changed')).feedAt).toBeNull();
+});

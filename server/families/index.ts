@@ -17,17 +17,21 @@ import { registrationRoutes } from './auth-registration.ts';
 import { contactRoutes } from './contacts.ts';
 import { conversationRoutes } from './conversations.ts';
 import { deviceRoutes } from './devices.ts';
+import { feedRoutes } from './feed.ts';
 import { groupRoutes } from './groups.ts';
 import { memberRoutes } from './groups-members.ts';
 import { hidingRoutes } from './hiding.ts';
 import { inboxRoutes } from './inbox.ts';
 import { accountKeyRoutes } from './keys-account.ts';
 import { chatKeyRoutes } from './keys-chats.ts';
+import { linkPreviewRoutes } from './link-previews.ts';
 import { messageRoutes } from './messages.ts';
 import { connectMessaging } from './messaging-facts.ts';
 import { miscRoutes } from './misc.ts';
 import { notBuiltYetRoutes } from './not-built-yet.ts';
 import { peopleRoutes } from './people.ts';
+import { scheduledRoutes } from './scheduled.ts';
+import { SCHEDULED_TABLES, startPosting } from './scheduled-store.ts';
 import { spaceRoutes } from './spaces.ts';
 import { spaceInvitationRoutes } from './spaces-invitations.ts';
 
@@ -44,6 +48,9 @@ export const routes: Route[] = [
   ...inboxRoutes,
   ...conversationRoutes,
   ...messageRoutes,
+  ...scheduledRoutes,
+  ...feedRoutes,
+  ...linkPreviewRoutes,
   ...groupRoutes,
   ...memberRoutes,
   ...spaceRoutes,
@@ -56,9 +63,10 @@ export const routes: Route[] = [
   ...notBuiltYetRoutes,
 ];
 
-export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES, ATTACHMENT_TABLES].join('\n');
+export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES, SCHEDULED_TABLES, ATTACHMENT_TABLES].join('\n');
 
 export function connectFamilies(core: Core) {
   connectMessaging(core);
+  startPosting(core);
   startSweepingAttachments(core);
 }

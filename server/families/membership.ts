@@ -22,6 +22,7 @@ import {
 } from './chats.ts';
 import { showsHistory } from './chats-details.ts';
 import { postNotice } from './messages-store.ts';
+import { dropScheduled } from './scheduled-store.ts';
 
 const MAX_SPACES = 3;
 
@@ -190,6 +191,7 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
       chat.id,
       userId,
     );
+    dropScheduled(core, chat.id, userId);
     // Live events of the comments end too.
     core.db.run(
       `DELETE FROM conversation_members WHERE userId = ? AND conversationId IN
@@ -254,6 +256,7 @@ export function deleteChat(core: Core, chat: Chat) {
       core.db.run(`DELETE FROM ${table} WHERE conversationId = ?`, chat.id);
     }
     core.db.run('DELETE FROM invite_links WHERE targetId = ?', chat.id);
+    dropScheduled(core, chat.id);
     core.db.run('DELETE FROM full_pictures WHERE ownerId = ?', chat.id);
   });
   core.events.sendToAccounts(members, 'conversation.cleared', { conversationId: chat.id });

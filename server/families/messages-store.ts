@@ -8,8 +8,18 @@
 import { randomUUID } from 'node:crypto';
 import type { SystemNoticePayload } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
 import { stopTyping } from '../core/presence.ts';
-import { type Chat, connectedMembers, findChat, openSoleChat, raiseInbox, viewerIds } from './chats.ts';
+import {
+  type Chat,
+  connectedMembers,
+  createChat,
+  findChat,
+  openSoleChat,
+  raiseInbox,
+  type Seat,
+  viewerIds,
+} from './chats.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 
 type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
@@ -45,6 +55,15 @@ export function findMessage(core: Core, conversationId: string, messageId: strin
     messageId,
     conversationId,
   );
+}
+
+/** 404 for what does not exist for the person. Deleted messages do, unless they must be alive. */
+export function seenMessage(core: Core, seat: Seat, messageId: string, { isAlive = false } = {}) {
+  const message = findMessage(core, seat.chat.id, messageId);
+  if (!message || message.sequence <= seat.visibleAfter || (isAlive && message.deletedAt)) {
+    throw fail(404, 'no such message');
+  }
+  return message;
 }
 
 function insertMessage(
@@ -124,6 +143,23 @@ export function takePart(core: Core, thread: Chat, userId: string) {
     core.clock.iso(),
     thread.id,
   );
+}
+
+export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
+  const thread = core.db.transaction(() => {
+    const created = createChat(core, {
+      kind: 'thread',
+      spaceId: chat.spaceId,
+      createdBy: userId,
+      parentConversationId: chat.id,
+      parentMessageId: message.id,
+    });
+    core.db.run('UPDATE messages SET discussionConversationId = ? WHERE id = ?', created.id, message.id);
+    takePart(core, created, userId);
+    return created;
+  });
+  discussionChanged(core, thread);
+  return thread;
 }
 
 /** Comments were opened, removed, written or deleted: the post shows their number. */

@@ -1,15 +1,13 @@
 /** History, sending, editing, reactions, read marks, comments threads, link previews. */
-import type { CryptoFormat } from '../../src/model/types/messages';
 import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, flag, integer, optionalText, record, text } from '../core/input.ts';
+import { type Fields, flag, integer, optionalText, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
   checkLeads,
-  createChat,
   enterChat,
   findChat,
   findMember,
@@ -21,8 +19,8 @@ import {
   type Seat,
   viewerIds,
 } from './chats.ts';
-import { ownDevice } from './devices.ts';
 import { deleteChat } from './membership.ts';
+import { MAX_CIPHERTEXT, readSealed, readSender } from './messages-drafts.ts';
 import { describeMessage, describeMessages, type StoredMessage } from './messages-envelopes.ts';
 import { checkMayAct, checkMayWrite } from './messages-rights.ts';
 import {
@@ -31,13 +29,12 @@ import {
   editMessage,
   findMessage,
   markChanged,
+  openDiscussion,
+  seenMessage,
   storeMessage,
   takePart,
 } from './messages-store.ts';
 
-/** Small pictures travel inside the text. */
-const MAX_CIPHERTEXT = 5_000_000;
-const MAX_HEADER = 200_000;
 const POLL_CLOSED = 'poll:closed';
 
 export const messageRoutes = defineRoutes((api) => {
@@ -150,19 +147,7 @@ export const messageRoutes = defineRoutes((api) => {
       throw fail(403, 'there are no comments here');
     }
     if (chat.kind === 'group' && message.senderId !== account.id) checkLeads(seat);
-    const thread = core.db.transaction(() => {
-      const created = createChat(core, {
-        kind: 'thread',
-        spaceId: chat.spaceId,
-        createdBy: account.id,
-        parentConversationId: chat.id,
-        parentMessageId: message.id,
-      });
-      core.db.run('UPDATE messages SET discussionConversationId = ? WHERE id = ?', created.id, message.id);
-      takePart(core, created, account.id);
-      return created;
-    });
-    discussionChanged(core, thread);
+    const thread = openDiscussion(core, chat, message, account.id);
     return { conversationId: thread.id };
   });
 
@@ -178,22 +163,7 @@ export const messageRoutes = defineRoutes((api) => {
       discussionChanged(core, thread, { isRemoved: true });
     });
   });
-
-  // Addresses that people typed are never fetched from here.
-  api.get('/link-previews', ({ query }) => {
-    text(query, 'url', { max: 5000 });
-    return {};
-  });
 });
-
-/** 404 for what does not exist for the person. Deleted messages do, unless they must be alive. */
-function seenMessage(core: Core, seat: Seat, messageId: string, { isAlive = false } = {}) {
-  const message = findMessage(core, seat.chat.id, messageId);
-  if (!message || message.sequence <= seat.visibleAfter || (isAlive && message.deletedAt)) {
-    throw fail(404, 'no such message');
-  }
-  return message;
-}
 
 function readBefore(core: Core, seat: Seat, sequence: number, limit: number) {
   return core.db.all<StoredMessage>(
@@ -257,31 +227,16 @@ function readChanges(core: Core, seat: Seat, query: Record<string, string | unde
 }
 
 function readDraft(core: Core, userId: string, deviceId: string | null, body: Fields) {
-  const senderDeviceId = optionalText(body, 'senderDeviceId', { max: 100 }) || deviceId;
-  if (senderDeviceId) ownDevice(core, userId, senderDeviceId);
   const viaBotUserId = optionalText(body, 'viaBotUserId', { max: 100 }) || null;
   if (viaBotUserId && !findAccount(core, viaBotUserId)?.isBot) throw fail(400, 'viaBotUserId is no bot');
   return {
-    senderId: userId,
-    senderDeviceId,
-    clientMessageId: text(body, 'clientMessageId', { max: 100 }),
-    ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
-    cryptoFormat: text(body, 'cryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
-    keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
-    messageHeader: readHeader(body),
+    ...readSender(core, userId, deviceId, body),
+    ...readSealed(body),
     threadId: optionalText(body, 'threadId', { max: 100 }) || null,
-    replyToMessageId: optionalText(body, 'replyToMessageId', { max: 100 }) || null,
     forwardedFromSenderId: optionalText(body, 'forwardedFromSenderId', { max: 100 }) || null,
     viaBotUserId,
     viaBotKind: viaBotUserId && 'inline',
   };
-}
-
-function readHeader(body: Fields) {
-  if (body.messageHeader == null) return null;
-  const header = JSON.stringify(record(body, 'messageHeader'));
-  if (header.length > MAX_HEADER) throw fail(400, 'bad or missing field: messageHeader');
-  return header;
 }
 
 const isPollKey = (attachmentId: string) => attachmentId.startsWith('poll:');

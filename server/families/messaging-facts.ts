@@ -96,6 +96,7 @@ function leaveEverything(core: Core, userId: string) {
       leaveSpace(core, spaceId, userId);
     }
   }
+  core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);

@@ -1,6 +1,5 @@
 /** Mutes and quiet hours, the same for chats and spaces. The names of the answers are column names. */
-import { fail } from '../core/errors.ts';
-import { type Fields, flag, integer, optionalText } from '../core/input.ts';
+import { type Fields, flag, integer, optionalText, optionalTime } from '../core/input.ts';
 
 export type Preferences = Record<string, string | number | null>;
 
@@ -8,7 +7,7 @@ export function readMute(body: Fields): Preferences {
   if (body.muted === undefined && body.mutedUntil === undefined) return {};
   const muted = flag(body, 'muted', true);
   // Without a time the mute has no end.
-  return { muted: muted ? 1 : 0, mutedUntil: muted ? readTime(body, 'mutedUntil') : null };
+  return { muted: muted ? 1 : 0, mutedUntil: muted ? (optionalTime(body, 'mutedUntil') ?? null) : null };
 }
 
 /** Quiet hours come as four fields; four nulls switch them off. */
@@ -23,12 +22,4 @@ export function readSchedule(body: Fields): Preferences {
     dndToMinutes: integer(body, 'dndToMinutes', { max: 1439 }),
     dndTimezone: optionalText(body, 'dndTimezone', { max: 100 }) ?? null,
   };
-}
-
-function readTime(body: Fields, name: string) {
-  const value = optionalText(body, name, { max: 40 });
-  if (!value) return null;
-  const time = Date.parse(value);
-  if (Number.isNaN(time)) throw fail(400, `bad or missing field: ${name}`);
-  return new Date(time).toISOString();
 }

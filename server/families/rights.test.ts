@@ -13,6 +13,7 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 const draft = (text = 'x') => ({ clientMessageId: randomUUID(), ciphertext: text, cryptoFormat: 'STUB_V1' });
+const later = () => ({ ...draft(), trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) });
 async function ask(user: ApiUser, line: string, body?: object) {
   const [method, path] = line.split(' ');
   const answer = await user.call(method!, path!, body);
@@ -48,6 +49,7 @@ test('between two people with a block nothing is written, changed or shown', asy
   await ask(boris, `POST /attachments/${attachmentId}/complete`);
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
+    [`POST ${chat}/scheduled-messages`, later()],
     [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
@@ -77,6 +79,8 @@ test('whoever is banned in a group reads there and writes nothing, whatever his 
   const { topic } = await ask(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
+    [`POST ${chat}/scheduled-messages`, later()],
+    [`PUT ${chat}/messages/${own.id}/feed`],
     [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
     [`POST /conversations/${thread}/messages`, draft()],

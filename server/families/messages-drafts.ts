@@ -1,0 +1,37 @@
+/** What a client sends of a message, whether it is posted now or later. */
+import type { CryptoFormat } from '../../src/model/types/messages';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, integer, optionalText, record, text } from '../core/input.ts';
+import { ownDevice } from './devices.ts';
+
+/** Small pictures travel inside the text. */
+export const MAX_CIPHERTEXT = 5_000_000;
+const MAX_HEADER = 200_000;
+
+export function readSender(core: Core, userId: string, deviceId: string | null, body: Fields) {
+  const senderDeviceId = optionalText(body, 'senderDeviceId', { max: 100 }) || deviceId;
+  if (senderDeviceId) ownDevice(core, userId, senderDeviceId);
+  return {
+    senderId: userId,
+    senderDeviceId,
+    clientMessageId: text(body, 'clientMessageId', { max: 100 }),
+    replyToMessageId: optionalText(body, 'replyToMessageId', { max: 100 }) || null,
+  };
+}
+
+export function readSealed(body: Fields) {
+  return {
+    ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
+    cryptoFormat: text(body, 'cryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
+    keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
+    messageHeader: readHeader(body),
+  };
+}
+
+function readHeader(body: Fields) {
+  if (body.messageHeader == null) return null;
+  const header = JSON.stringify(record(body, 'messageHeader'));
+  if (header.length > MAX_HEADER) throw fail(400, 'bad or missing field: messageHeader');
+  return header;
+}

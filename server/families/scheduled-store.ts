@@ -1,0 +1,209 @@
+/**
+ * Messages that are posted later: at a time, again and again, or when the other person comes online. One that has
+ * been posted keeps its row for a while, so that a client whose answer got lost does not schedule it anew.
+ */
+import { randomUUID } from 'node:crypto';
+import type { CryptoFormat } from '../../src/model/types/messages';
+import { findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail, Refusal } from '../core/errors.ts';
+import { onlineUserIds } from '../core/presence.ts';
+import { type Chat, findSeat, isGroup, partnerOf, type Seat } from './chats.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
+import { checkMayWrite } from './messages-rights.ts';
+import { openDiscussion, storeMessage } from './messages-store.ts';
+import { nextTime, type Repeat } from './scheduled-times.ts';
+
+export const SCHEDULED_TABLES = `
+CREATE TABLE IF NOT EXISTS scheduled_messages (
+  id TEXT PRIMARY KEY,
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  senderId TEXT NOT NULL REFERENCES accounts (id),
+  senderDeviceId TEXT,
+  clientMessageId TEXT NOT NULL,
+  cryptoFormat TEXT NOT NULL,
+  keyVersion INTEGER,
+  messageHeader TEXT,                      -- JSON
+  ciphertext TEXT NOT NULL,
+  replyToMessageId TEXT,
+  enableDiscussion INTEGER NOT NULL,
+  trigger TEXT NOT NULL,                   -- AT_TIME, WHEN_ONLINE
+  firstAt TEXT,                            -- the time that repetitions are counted from
+  scheduledAt TEXT,                        -- the next posting
+  repeatEvery INTEGER,
+  repeatUnit TEXT,
+  repeatCount INTEGER,
+  repeatUntil TEXT,
+  sentCount INTEGER NOT NULL DEFAULT 0,
+  failureReason TEXT,
+  createdAt TEXT NOT NULL,
+  endedAt TEXT,                            -- posted for the last time
+  UNIQUE (conversationId, senderId, clientMessageId)
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS scheduled_messages_sender ON scheduled_messages (senderId);
+CREATE INDEX IF NOT EXISTS scheduled_messages_due ON scheduled_messages (trigger, scheduledAt)
+  WHERE endedAt IS NULL AND failureReason IS NULL;
+`;
+
+export interface Scheduled extends Repeat {
+  id: string;
+  conversationId: string;
+  senderId: string;
+  senderDeviceId: string | null;
+  clientMessageId: string;
+  cryptoFormat: CryptoFormat;
+  keyVersion: number | null;
+  messageHeader: string | null;
+  ciphertext: string;
+  replyToMessageId: string | null;
+  enableDiscussion: 0 | 1;
+  trigger: 'AT_TIME' | 'WHEN_ONLINE';
+  firstAt: string | null;
+  scheduledAt: string | null;
+  sentCount: number;
+  failureReason: string | null;
+  createdAt: string;
+  endedAt: string | null;
+}
+
+const WEEK_MS = 7 * 24 * 60 * 60_000;
+
+export function findScheduled(core: Core, conversationId: string, senderId: string, id: string) {
+  const scheduled = core.db.one<Scheduled>(
+    'SELECT * FROM scheduled_messages WHERE id = ? AND conversationId = ? AND senderId = ? AND endedAt IS NULL',
+    id,
+    conversationId,
+    senderId,
+  );
+  if (!scheduled) throw fail(404, 'posted or deleted already');
+  return scheduled;
+}
+
+export function changeScheduled(core: Core, { id }: Scheduled, changes: Partial<Scheduled>) {
+  const names = Object.keys(changes) as (keyof Scheduled)[];
+  return core.db.one<Scheduled>(
+    `UPDATE scheduled_messages SET ${names.map((name) => `${name} = ?`).join(', ')} WHERE id = ? RETURNING *`,
+    ...names.map((name) => changes[name]),
+    id,
+  )!;
+}
+
+export function describeScheduled(scheduled: Scheduled) {
+  const {
+    clientMessageId: _id,
+    keyVersion: _version,
+    firstAt: _firstAt,
+    endedAt: _endedAt,
+    ...record
+  } = scheduled;
+  return {
+    ...record,
+    messageHeader: scheduled.messageHeader && JSON.parse(scheduled.messageHeader),
+    enableDiscussion: scheduled.enableDiscussion === 1,
+  };
+}
+
+export function tellScheduled(core: Core, event: 'created' | 'updated' | 'failed', scheduled: Scheduled) {
+  core.events.sendToAccount(scheduled.senderId, `scheduled_message.${event}`, {
+    scheduled: describeScheduled(scheduled),
+  });
+}
+
+/** In a group or channel with comments. */
+export function mayHaveDiscussion(chat: Chat) {
+  return isGroup(chat) && chat.discussionsEnabled === 1;
+}
+
+/** Posts it now, with the rights its sender has now. */
+export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; message: StoredMessage } {
+  const { conversationId, senderId, sentCount } = scheduled;
+  const seat = findSeat(core, conversationId, senderId);
+  if (!seat || !findAccount(core, senderId)) throw fail(403, 'not a member any more');
+  checkMayWrite(core, seat);
+  return core.db.transaction(() => {
+    const message = storeMessage(core, seat.chat, {
+      senderId,
+      senderDeviceId: scheduled.senderDeviceId,
+      clientMessageId: sentCount === 0 ? scheduled.clientMessageId : randomUUID(),
+      cryptoFormat: scheduled.cryptoFormat,
+      keyVersion: scheduled.keyVersion,
+      messageHeader: scheduled.messageHeader,
+      ciphertext: scheduled.ciphertext,
+      replyToMessageId: scheduled.replyToMessageId,
+    });
+    if (scheduled.enableDiscussion && mayHaveDiscussion(seat.chat)) {
+      openDiscussion(core, seat.chat, message, senderId);
+    }
+    core.events.sendToAccount(senderId, 'scheduled_message.sent', {
+      conversationId,
+      scheduledMessageId: scheduled.id,
+      messageId: message.id,
+    });
+    // One that is sent before its time takes the place of the next posting.
+    const from = [core.clock.iso(), scheduled.scheduledAt ?? ''].sort()[1]!;
+    const scheduledAt = scheduled.firstAt && nextTime(scheduled.firstAt, scheduled, sentCount + 1, from);
+    const changes = { sentCount: sentCount + 1, failureReason: null };
+    if (scheduledAt)
+      tellScheduled(core, 'updated', changeScheduled(core, scheduled, { ...changes, scheduledAt }));
+    else changeScheduled(core, scheduled, { ...changes, endedAt: core.clock.iso() });
+    return { seat, message };
+  });
+}
+
+/** Those whose time has come, also while the server was down, and those whose reader is there. */
+export function postDue(core: Core) {
+  const now = core.clock.iso();
+  const due = core.db.all<Scheduled>(
+    `SELECT * FROM scheduled_messages WHERE trigger = 'AT_TIME' AND scheduledAt <= ? AND endedAt IS NULL
+        AND failureReason IS NULL ORDER BY scheduledAt, createdAt`,
+    now,
+  );
+  const waiting = core.db.all<Scheduled & Pick<Chat, 'createdBy' | 'partnerId'>>(
+    `SELECT scheduled_messages.*, createdBy, partnerId FROM scheduled_messages
+       JOIN conversations ON conversations.id = conversationId
+      WHERE trigger = 'WHEN_ONLINE' AND endedAt IS NULL AND failureReason IS NULL ORDER BY scheduled_messages.createdAt`,
+  );
+  const online = onlineUserIds(core);
+  for (const { createdBy, partnerId, ...scheduled } of waiting) {
+    if (online.has(partnerOf({ createdBy, partnerId }, scheduled.senderId) ?? '')) due.push(scheduled);
+    else if (scheduled.createdAt <= core.clock.iso(-WEEK_MS)) giveUp(core, scheduled, 'when_online_expired');
+  }
+  for (const scheduled of due) {
+    try {
+      postScheduled(core, scheduled);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      giveUp(core, scheduled, error.message);
+    }
+  }
+}
+
+function giveUp(core: Core, scheduled: Scheduled, failureReason: string) {
+  tellScheduled(core, 'failed', changeScheduled(core, scheduled, { failureReason }));
+}
+
+/** Of somebody who left the chat, or of everybody when it is no more. */
+export function dropScheduled(core: Core, conversationId: string, senderId?: string) {
+  const dropped = core.db.all<Scheduled>(
+    'DELETE FROM scheduled_messages WHERE conversationId = ? AND (? IS NULL OR senderId = ?) RETURNING *',
+    conversationId,
+    senderId,
+    senderId,
+  );
+  for (const scheduled of dropped) if (!scheduled.endedAt) tellCanceled(core, scheduled);
+}
+
+export function tellCanceled(core: Core, { id, conversationId, senderId }: Scheduled) {
+  core.events.sendToAccount(senderId, 'scheduled_message.canceled', {
+    conversationId,
+    scheduledMessageId: id,
+  });
+}
+
+export function startPosting(core: Core) {
+  core.clock.every(1000, () => {
+    if (core.isClosed) return;
+    postDue(core);
+    core.db.run('DELETE FROM scheduled_messages WHERE endedAt <= ?', core.clock.iso(-WEEK_MS));
+  });
+}

@@ -1,0 +1,166 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+let chatId: string;
+beforeEach(async () => {
+  server = await startServer({ switches: { accessTokenSeconds: 10 ** 9 } });
+  [anna, boris] = [await signIn(server), await signIn(server)];
+  chatId = (await anna.call('POST', '/conversations/direct', { userId: boris.id })).body.conversation.id;
+});
+afterEach(() => server.close());
+
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+const ahead = (ms: number) => server.core.clock.iso(ms);
+const draft = (more: object) => ({
+  clientMessageId: randomUUID(),
+  ciphertext: 'позже',
+  cryptoFormat: 'STUB_V1',
+  trigger: 'AT_TIME',
+  ...more,
+});
+const post = (more: object, id = chatId) =>
+  anna.call('POST', `/conversations/${id}/scheduled-messages`, draft(more));
+async function schedule(more: object, id = chatId) {
+  const { status, body } = await post(more, id);
+  expect(status, body.message).toBe(200);
+  return body.scheduled;
+}
+const list = async (id = chatId) =>
+  (await anna.call('GET', `/conversations/${id}/scheduled-messages`)).body.scheduled;
+const messagesOf = async (id = chatId) =>
+  (await anna.call('GET', `/conversations/${id}/messages`)).body.messages;
+
+test('a message is posted once at its time, and a daily one again on the next day', async () => {
+  await anna.connect();
+  const once = draft({ scheduledAt: ahead(HOUR_MS) });
+  const path = `/conversations/${chatId}/scheduled-messages`;
+  const [first, again] = [await anna.call('POST', path, once), await anna.call('POST', path, once)];
+  expect(again.body).toEqual(first.body);
+  const daily = await schedule({
+    scheduledAt: ahead(2 * HOUR_MS),
+    repeatEvery: 1,
+    repeatUnit: 'DAY',
+    repeatCount: 2,
+  });
+  const summary = async () =>
+    (await anna.call('GET', '/scheduled-messages/summary')).body.countsByConversation;
+  expect([await list(), await summary()]).toMatchObject([
+    [{ id: first.body.scheduled.id }, { id: daily.id }],
+    { [chatId]: 2 },
+  ]);
+
+  server.core.clock.advance(HOUR_MS - 60_000);
+  expect(await messagesOf()).toEqual([]);
+  server.core.clock.advance(60_000);
+  server.core.clock.advance(1000);
+  const [message] = await messagesOf();
+  expect(await messagesOf()).toMatchObject([{ clientMessageId: once.clientMessageId, ciphertext: 'позже' }]);
+  await anna.event('scheduled_message.sent');
+  expect((await anna.call('POST', path, once)).body.scheduled.sentCount).toBe(1);
+
+  anna.received.length = 0;
+  server.core.clock.advance(HOUR_MS);
+  await anna.event('inbox.changed');
+  const told = anna.received.filter(({ event }) => /^(message\.new|scheduled)/.test(event));
+  expect(told.map(({ event }) => event)).toEqual([
+    'message.new',
+    'scheduled_message.sent',
+    'scheduled_message.updated',
+  ]);
+  expect(told[2]!.payload.scheduled).toMatchObject({
+    sentCount: 1,
+    scheduledAt: new Date(Date.parse(daily.scheduledAt) + DAY_MS).toISOString(),
+  });
+  // The server was down for a week.
+  server.core.clock.advance(7 * DAY_MS);
+  expect([(await messagesOf()).length, await list(), await summary()]).toEqual([3, [], {}]);
+  expect(message.sequence).toBe((await messagesOf()).at(-1).sequence);
+});
+
+test('what waits for the other person is posted when he comes, or given up after a week', async () => {
+  const waiting = await schedule({ trigger: 'WHEN_ONLINE' });
+  expect([waiting.scheduledAt, await messagesOf()]).toEqual([null, []]);
+  await boris.connect();
+  await boris.event('message.new');
+  expect(await list()).toEqual([]);
+  await schedule({ trigger: 'WHEN_ONLINE' });
+  expect(await messagesOf()).toHaveLength(2);
+
+  boris.disconnect();
+  await expect
+    .poll(async () => (await anna.call('GET', `/users/${boris.id}/public-profile`)).body.user.isOnline)
+    .toBe(false);
+  await schedule({ trigger: 'WHEN_ONLINE' });
+  await anna.connect();
+  server.core.clock.advance(7 * DAY_MS);
+  expect(await anna.event('scheduled_message.failed')).toMatchObject({
+    scheduled: { failureReason: 'when_online_expired' },
+  });
+  expect(await list()).toHaveLength(1);
+});
+
+test.each([
+  [{}, 'scheduled_at_required'],
+  [{ in: 59_000 }, 'schedule_too_soon'],
+  [{ in: 400 * DAY_MS }, 'schedule_too_far'],
+  [{ in: HOUR_MS, repeatEvery: 0, repeatUnit: 'DAY' }, 'repeat_invalid'],
+  [{ in: HOUR_MS, repeatEvery: 1 }, 'repeat_invalid'],
+  [{ in: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatCount: 0 }, 'repeat_invalid'],
+  [{ in: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatUntil: '2020-01-01' }, 'repeat_invalid'],
+  [{ trigger: 'WHEN_ONLINE', repeatEvery: 1, repeatUnit: 'DAY' }, 'repeat_requires_at_time'],
+  [{ trigger: 'WHEN_ONLINE', isGroup: true }, 'when_online_requires_direct'],
+  [{ in: HOUR_MS, isGroup: true, enableDiscussion: true }, 'discussions_not_available'],
+])(
+  'scheduling with %j is refused: %s',
+  async ({ in: ms, isGroup, ...more }: Record<string, unknown>, code) => {
+    const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
+    const time = ms ? { scheduledAt: ahead(ms as number) } : {};
+    expect(await post({ ...time, ...more }, isGroup ? groupId : chatId)).toMatchObject({
+      status: 400,
+      body: { message: code },
+    });
+  },
+);
+
+test('text and time can be changed, a refused one tried again, any sent at once', async () => {
+  const scheduled = await schedule({ scheduledAt: ahead(HOUR_MS) });
+  const path = `/conversations/${chatId}/scheduled-messages/${scheduled.id}`;
+  expect((await boris.call('PATCH', path, { enableDiscussion: false })).status).toBe(404);
+  await anna.call('PATCH', path, { ciphertext: 'иначе', cryptoFormat: 'STUB_V1' });
+  await boris.call('POST', `/blocks/${anna.id}`);
+  server.core.clock.advance(HOUR_MS);
+  expect(await list()).toMatchObject([{ ciphertext: 'иначе', failureReason: 'PRIVACY_MESSAGES_RESTRICTED' }]);
+  expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(403);
+
+  await boris.call('DELETE', `/blocks/${anna.id}`);
+  server.core.clock.advance(HOUR_MS);
+  expect(await messagesOf()).toEqual([]);
+  const again = { trigger: 'AT_TIME', scheduledAt: ahead(DAY_MS), repeatEvery: 1, repeatUnit: 'WEEK' };
+  expect((await anna.call('PATCH', path, again)).body.scheduled.failureReason).toBeNull();
+  expect((await anna.call('POST', `${path}/send-now`, {})).body.message.ciphertext).toBe('иначе');
+  // It took the place of tomorrow's.
+  const next = new Date(Date.parse(again.scheduledAt) + 7 * DAY_MS).toISOString();
+  expect(await list()).toMatchObject([{ sentCount: 1, scheduledAt: next }]);
+  expect((await anna.call('DELETE', path)).status).toBe(204);
+  expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(404);
+});
+
+test('in a group a message opens its comments, and goes with whoever leaves', async () => {
+  const group = { memberIds: [anna.id] };
+  const groupId = (await boris.call('POST', '/conversations/group', group)).body.conversation.id;
+  await boris.call('PATCH', `/conversations/${groupId}/metadata`, { discussionsEnabled: true });
+  await schedule({ scheduledAt: ahead(HOUR_MS), enableDiscussion: true }, groupId);
+  await schedule({ scheduledAt: ahead(DAY_MS) }, groupId);
+  server.core.clock.advance(HOUR_MS);
+  expect((await messagesOf(groupId))[0]).toMatchObject({ discussionCommentCount: 0 });
+  await anna.connect();
+  await anna.call('DELETE', `/conversations/${groupId}/members/${anna.id}`);
+  await anna.event('scheduled_message.canceled');
+  expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
+});
