@@ -178,6 +178,21 @@ test('a wished background connection says so in its handshake, until the app is 
   realtime.setBackgroundConnectionWanted(false);
 });
 
+test('after the sign-out nothing is sent and nobody connects any more', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  const heartbeat = vi.fn();
+  newest().on('presence.heartbeat', heartbeat);
+  vi.advanceTimersByTime(20_000);
+  await vi.waitFor(() => expect(heartbeat).toHaveBeenCalledOnce());
+  realtime.disconnectPresenceSocket();
+  vi.advanceTimersByTime(60_000);
+  await pause(100);
+  expect(connections).toHaveLength(1);
+  expect(heartbeat).toHaveBeenCalledOnce();
+});
+
 test('what a call says is answered, or given up for good', async () => {
   expect(await realtime.emitCall('call.invite', {})).toBeNull();
   realtime.connectPresenceSocket();

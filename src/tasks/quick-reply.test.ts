@@ -19,14 +19,25 @@ async function startApp() {
   const { useConversationListStore } = await import('@/store/conversation-list-store');
   const { createDirectConversation } = await import('@/api/conversations-api');
   const { getMessages } = await import('@/api/messages-api');
+  const { getAccessToken, setAccessToken } = await import('@/session/secure-vault');
+  const { setActiveAccountScope } = await import('@/core/account-scope');
   const quickReply = await import('./quick-reply');
   const anna = await server.createAccount();
   await useAuthStore.getState().login(anna.email, anna.password ?? '');
-  const { id: conversationId } = await createDirectConversation((await signIn(server)).id);
+  const other = await signIn(server);
+  const { id: conversationId } = await createDirectConversation(other.id);
   await useConversationListStore.getState().syncFromServer();
   return {
     ...quickReply,
     conversationId,
+    other,
+    anna: { id: anna.userId, token: (await getAccessToken()) ?? '' },
+    /** As a sign-in does it, without its waits. */
+    becomes({ id, token }: { id: string; token: string }) {
+      void setAccessToken(token);
+      setActiveAccountScope(id);
+      useAuthStore.setState({ user: { ...useAuthStore.getState().user!, id } });
+    },
     session: () => useAuthStore.getState(),
     lock: () => useAppLockStore.getState(),
     countMessages: async () => (await getMessages(conversationId)).messages.length,
@@ -92,6 +103,21 @@ test('a refused reply, and one to an unknown chat, is told', async () => {
   expect(await app.sendQuickReply(makeReply())).toBe('failed');
   const unknownChat = '00000000-0000-4000-8000-00000000abcd';
   expect(await app.sendQuickReply({ ...makeReply(), conversationId: unknownChat })).toBe('failed');
+});
+
+test('a reply is never sent by the person who signs in meanwhile, nor shown to him', async () => {
+  // At each wait of the reply once.
+  for (let waits = 0; waits <= 20; waits += 1) {
+    app.becomes(app.anna);
+    const sending = app.sendQuickReply(makeReply(`Ответ ${waits}`));
+    for (let passed = 0; passed < waits; passed += 1) await new Promise((resolve) => setImmediate(resolve));
+    app.becomes(app.other);
+    expect(await sending).not.toBe('failed');
+  }
+  const { body } = await app.other.call('GET', `/conversations/${app.conversationId}/messages?limit=100`);
+  const senders = body.messages.map(({ senderId }: { senderId: string }) => senderId);
+  expect(senders).not.toContain(app.other.id);
+  app.becomes(app.anna);
 });
 
 test('the same reply has the same message id in every process', () => {

@@ -87,10 +87,11 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
   const { replyId, conversationId } = request;
   if (!text || !conversationId || running.has(replyId)) return 'dropped';
   running.add(replyId);
+  const isSameSignIn = signInWatch();
   try {
     if (!(await takeReply(replyId, conversationId))) return 'dropped';
     await dismissNotificationsForConversation(conversationId);
-    return await sendReply({ ...request, text });
+    return await sendReply({ ...request, text }, isSameSignIn);
   } finally {
     running.delete(replyId);
   }
@@ -124,10 +125,12 @@ async function findChat(conversationId: string) {
   return getLocalConversation(conversationId);
 }
 
-async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
+async function sendReply(
+  request: QuickReplyRequest,
+  isSameSignIn: () => boolean,
+): Promise<QuickReplyOutcome> {
   const { replyId, conversationId, text, replyToMessageId } = request;
   const clientMessageId = replyMessageId(replyId);
-  const isSameSignIn = signInWatch();
   try {
     const chat = await findChat(conversationId);
     if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
@@ -142,12 +145,13 @@ async function sendReply(request: QuickReplyRequest): Promise<QuickReplyOutcome>
       await messages.flushPendingOutgoing();
       pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     }
+    if (!isSameSignIn()) return 'queued'; // the writer's outbox has it, or had it
     if (pending?.sendStatus === 'failed') return 'failed';
     await markReadAfterReply(conversationId, replyToMessageId);
     return pending ? 'queued' : 'sent';
   } catch (error) {
     log('sending a reply failed', { error: String(error) });
-    return 'failed';
+    return isSameSignIn() ? 'failed' : 'dropped'; // its text is not for whoever signed in meanwhile
   }
 }
 

@@ -1,0 +1,37 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useDraftStore } from '@/store/draft-store';
+import { type ChatView, ChatViewContext } from '../contract';
+import { useDraftAndTyping } from './use-typing-notices';
+
+const told = vi.hoisted(() => [] as string[]);
+vi.mock('@/session/realtime', () => ({
+  notifyTypingStart: (chatId: string) => told.push(`${chatId} types`),
+  notifyTypingStop: (chatId: string) => told.push(`${chatId} stops`),
+}));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const view = { chatId: 'chat', store: { getState: () => ({ detail: null }) } } as unknown as ChatView;
+
+beforeEach(() => {
+  told.length = 0;
+});
+
+test.each([
+  ['Ещё не допис', ['chat types', 'chat stops'], 'Ещё не допис'],
+  ['', [], undefined],
+])('a chat that is left with the draft "%s" shows nobody typing any more', async (text, notices, draft) => {
+  const root = createRoot();
+  function Composer() {
+    const report = useDraftAndTyping(true);
+    return createElement('Field', { onChange: report });
+  }
+  const composer = createElement(Composer);
+  await act(async () => root.render(createElement(ChatViewContext, { value: view }, composer)));
+  const field = root.container.queryAll((element) => element.type === 'Field')[0]!;
+  await act(async () => field.props.onChange(text));
+  await act(async () => root.unmount());
+  expect(told).toEqual(notices);
+  expect(useDraftStore.getState().draftsByConversation.chat).toBe(draft);
+});
