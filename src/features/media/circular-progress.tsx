@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type GestureResponderEvent, Pressable, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 import type { GlyphName } from '@/ui/glyphs';
 
@@ -31,10 +31,6 @@ export function CircularProgress({
   const middle = size / 2;
   const radius = (size - strokeWidth) / 2;
   const circumference = 2 * Math.PI * radius;
-  const press = (event: GestureResponderEvent) => {
-    event.stopPropagation();
-    onPress?.();
-  };
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
@@ -42,7 +38,7 @@ export function CircularProgress({
       accessibilityValue={{ min: 0, max: 100, now: Math.round(done * 100) }}
       style={[styles.box, { width: size, height: size }]}
       disabled={!onPress}
-      onPress={press}
+      onPress={onPress}
     >
       <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
         <Circle

@@ -1,0 +1,198 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { useEffect, useState } from 'react';
+import { type GestureResponderEvent, Pressable, StyleSheet, Text, View } from 'react-native';
+import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
+import { openDocument } from '@/platform/open-document';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from './circular-progress';
+import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
+import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
+
+const POSTER_SECONDS = 1;
+
+interface AttachmentFileProps {
+  attachment: MessageAttachment;
+  /** In the colours of the user's own messages. */
+  own: boolean;
+  onOpenMenu?(event: GestureResponderEvent): void;
+  selectionMode?: boolean;
+  onToggleSelect?(): void;
+  onLongPress?(): void;
+  /** Closes a message without a text. */
+  last?: boolean;
+}
+
+/** A document, and whatever was sent as one. */
+export function AttachmentFile(props: AttachmentFileProps) {
+  return <FileCard key={props.attachment.attachmentId} {...props} />;
+}
+
+function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFileProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const file = useAttachmentFile(attachment);
+  const isPicture = attachment.mime.startsWith('image/');
+  useDownloadWhenShown(file, isPicture);
+  const preview = useVideoPreview(attachment, file.uri);
+  const thumbnail = preview ?? (isPicture ? file.uri : null);
+
+  const act = () => {
+    if (file.uri) void openDocument(file.uri, attachment.name, attachment.mime);
+    else if (file.place !== 'coming') file.download();
+  };
+  const press = props.selectionMode ? props.onToggleSelect : act;
+  const openMenu = props.selectionMode ? props.onToggleSelect : onOpenMenu;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={[styles.card, thumbnail && styles.cardWithThumbnail, last && styles.last]}
+      onPress={press}
+      onLongPress={props.onLongPress}
+    >
+      {thumbnail ? (
+        <View style={styles.thumbnail}>
+          <Image source={thumbnail} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />
+          {preview ? <VideoBadge file={file} /> : null}
+        </View>
+      ) : (
+        <IconBox file={file} own={own} />
+      )}
+      <View style={[styles.texts, onOpenMenu && styles.textsBesideMenu]}>
+        <Text style={[styles.name, own && styles.ownName]} numberOfLines={2}>
+          {attachment.name}
+        </Text>
+        <Text style={[styles.status, own && styles.ownStatus]} numberOfLines={1}>
+          {statusText(file, attachment.plainSize)}
+        </Text>
+      </View>
+      {onOpenMenu ? (
+        <Pressable
+          {...hitArea(10)}
+          accessibilityRole="button"
+          accessibilityLabel="Меню файла"
+          style={styles.menu}
+          onPress={openMenu}
+        >
+          <Feather name="more-vertical" size={18} color={own ? colors.bubbleOwnMeta : colors.textSecondary} />
+        </Pressable>
+      ) : null}
+    </Pressable>
+  );
+}
+
+/** Of a video: a frame of the file, or the small one that the message carries. */
+function useVideoPreview({ attachmentId, mime, poster, thumb }: MessageAttachment, uri: string | null) {
+  const isVideo = mime.startsWith('video/');
+  const [made, setMade] = useState(() => (isVideo ? getCachedVideoPosterSync(attachmentId) : null));
+  const source = isVideo && !made ? uri : null;
+  useEffect(() => {
+    if (!source) return;
+    let isOver = false;
+    void ensureVideoPoster(attachmentId, source, POSTER_SECONDS).then((found) => isOver || setMade(found));
+    return () => {
+      isOver = true;
+    };
+  }, [attachmentId, source]);
+  const carried = isVideo && (poster ?? thumb);
+  return made?.uri ?? (carried ? `data:image/jpeg;base64,${carried}` : null);
+}
+
+function statusText({ place, progress }: AttachmentFileState, plainSize: number): string {
+  switch (place) {
+    case 'coming': {
+      if (!plainSize) return 'Скачивание…';
+      return `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`;
+    }
+    case 'cancelled':
+      return 'Отменено — нажмите, чтобы скачать';
+    case 'failed':
+      return 'Не удалось скачать — нажмите, чтобы повторить';
+    default:
+      return plainSize ? formatFileSize(plainSize) : 'Файл';
+  }
+}
+
+function IconBox({ file: { place, progress, cancel }, own }: { file: AttachmentFileState; own: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const tint = own ? colors.bubbleOwnAccent : colors.accent;
+  const isStopped = place === 'failed' || place === 'cancelled';
+  return (
+    <View style={[styles.iconBox, own && styles.ownIconBox]}>
+      {place === 'coming' ? (
+        <CircularProgress
+          progress={progress}
+          size={52}
+          color={tint}
+          trackColor={own ? colors.bubbleOwnTrack : colors.border}
+          onPress={cancel}
+        />
+      ) : (
+        <Feather
+          name={place === 'here' || place === 'unknown' ? 'file' : isStopped ? 'arrow-down' : 'download'}
+          size={24}
+          color={tint}
+        />
+      )}
+    </View>
+  );
+}
+
+function VideoBadge({ file: { place, progress, cancel } }: { file: AttachmentFileState }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.badge} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
+      {place === 'coming' ? (
+        <CircularProgress progress={progress} size={36} onPress={cancel} />
+      ) : (
+        <Feather name={place === 'here' ? 'play' : 'download'} size={16} color="#FFFFFF" />
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { minWidth: 280, flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
+  cardWithThumbnail: { marginLeft: -12 },
+  last: { marginBottom: -17 },
+  iconBox: {
+    width: 72,
+    height: 72,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+  },
+  ownIconBox: { borderColor: 'transparent', backgroundColor: colors.bubbleOwnFill },
+  thumbnail: {
+    width: 72,
+    height: 84,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderTopLeftRadius: 14,
+    borderBottomLeftRadius: 14,
+    borderTopRightRadius: 4,
+    borderBottomRightRadius: 4,
+  },
+  badge: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 18,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  texts: { flex: 1, gap: 3 },
+  textsBesideMenu: { paddingRight: 20 },
+  name: { color: colors.text, fontSize: 14, fontWeight: '600' },
+  ownName: { color: colors.bubbleOwnText },
+  status: { color: colors.textSecondary, fontSize: 12 },
+  ownStatus: { color: colors.bubbleOwnMeta },
+  menu: { position: 'absolute', top: 2, right: 0 },
+}));

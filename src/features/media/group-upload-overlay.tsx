@@ -1,0 +1,39 @@
+import { StyleSheet, View } from 'react-native';
+import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { CircularProgress } from './circular-progress';
+
+interface GroupUploadOverlayProps {
+  /** Null for a picture without a transfer yet. */
+  transferIds: (string | null)[];
+  /** Takes the whole message back. */
+  onCancel(): void;
+}
+
+/** One ring for all pictures that are sent together; those that have stopped say so themselves. */
+export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlayProps) {
+  const progress = useAttachmentTransferStore(({ transfers }) =>
+    jointProgress(transferIds.flatMap((id) => transfers[id ?? ''] ?? [])),
+  );
+  if (progress === null) return null;
+  return (
+    <View style={styles.over} pointerEvents="box-none">
+      <View style={styles.backdrop}>
+        <CircularProgress progress={progress} size={48} label="Отменить отправку" onPress={onCancel} />
+      </View>
+    </View>
+  );
+}
+
+/** Null when none is running. */
+function jointProgress(transfers: AttachmentTransfer[]): number | null {
+  const running = transfers.filter(({ status }) => status === 'in_progress');
+  if (running.length === 0) return null;
+  const total = running.reduce((sum, { totalBytes }) => sum + (totalBytes ?? 0), 0);
+  const sent = running.reduce((sum, { completedBytes }) => sum + (completedBytes ?? 0), 0);
+  return total > 0 ? sent / total : 0;
+}
+
+const styles = StyleSheet.create({
+  over: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  backdrop: { padding: 8, borderRadius: 32, backgroundColor: 'rgba(0,0,0,0.45)' },
+});

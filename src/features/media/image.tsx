@@ -1,0 +1,264 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { useState } from 'react';
+import { Animated, StyleSheet, Text, View } from 'react-native';
+import { perAccount } from '@/core/account-store';
+import { isBuilt } from '@/core/not-built';
+import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
+import { type ImageViewerActions, useImageViewerStore } from '@/store/viewer-stores';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from './circular-progress';
+import { MediaPressable } from './media-pressable';
+import { pictureHeight } from './media-sizes';
+import { MediaBlurPlaceholder } from './placeholder';
+import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
+import { useAutoDownloadAllowed } from './use-auto-download';
+import { useMediaReveal } from './use-media-reveal';
+import { useOneRetry } from './use-one-retry';
+
+const PICTURE_WIDTH = 220;
+const RING_SIZE = 40;
+const SMALL_RING_SIZE = 32;
+const SHOWN_REACTIONS = 3;
+
+/** Attachment ids. What was shown before stands in the first frame again, without its preview. */
+const shown = perAccount(() => new Set<string>());
+
+/** What the viewer pages through. */
+export interface ImageGallery {
+  attachments: MessageAttachment[];
+  /** In the same order. */
+  actionsByAttachment: (ImageViewerActions | null)[];
+}
+
+interface TileSize {
+  /** Of a picture that stands alone; its height follows from the picture. */
+  maxWidth?: number;
+  /** The side of a square. */
+  size?: number;
+  tileWidth?: number;
+  tileHeight?: number;
+}
+
+interface TileMarks {
+  /** How many more pictures there are than tiles. */
+  overlayCount?: number;
+  /** Draws a mark for picking this one picture. */
+  selectionTick?: boolean;
+  /** To this one picture. */
+  reactions?: { emoji: string; count: number; isOwn: boolean }[];
+}
+
+interface AttachmentImageProps extends TileSize, TileMarks {
+  attachment: MessageAttachment;
+  /** Asked for when the viewer opens. */
+  gallery(): ImageGallery;
+  radius?: number;
+  selectionMode?: boolean;
+  onToggleSelect?(): void;
+  onLongPress?(): void;
+}
+
+/** A photo, or a GIF that is a picture. */
+export function AttachmentImage(props: AttachmentImageProps) {
+  return <ImageTile key={props.attachment.attachmentId} {...props} />;
+}
+
+function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentImageProps) {
+  const isGif = attachment.mime === 'image/gif';
+  const file = useAttachmentFile(attachment);
+  const allowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
+  useDownloadWhenShown(file, allowed === true);
+  useOneRetry(attachment.attachmentId, file);
+  const picture = useFadingPicture(attachment.attachmentId, file.uri);
+
+  const isStopped = file.place === 'failed' || file.place === 'cancelled';
+  const waitsForTap = isStopped || (file.place === 'absent' && (file.hasTransfer || allowed === false));
+  const open = () => {
+    const { attachments, actionsByAttachment } = gallery();
+    const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
+    useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
+  };
+  const act = file.uri ? isBuilt('viewers') && open : waitsForTap && file.download;
+  return (
+    <MediaPressable
+      label={file.uri ? 'Фото' : waitsForTap ? 'Скачать фото' : 'Фото загружается'}
+      style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
+      onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
+      onLongPress={props.onLongPress}
+    >
+      {picture.isCovering ? null : (
+        <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
+      )}
+      {file.uri ? (
+        <Animated.View style={[StyleSheet.absoluteFill, { opacity: picture.opacity }]}>
+          <Image
+            source={file.uri}
+            style={StyleSheet.absoluteFill}
+            contentFit="cover"
+            cachePolicy="memory-disk"
+            recyclingKey={attachment.attachmentId}
+            loading="eager"
+            accessible={false}
+            onLoad={picture.onLoad}
+            onError={picture.onError}
+          />
+        </Animated.View>
+      ) : props.overlayCount ? null : (
+        <DownloadState attachment={attachment} file={file} size={props} waitsForTap={waitsForTap} />
+      )}
+      <Marks {...props} isGif={isGif && file.uri !== null} />
+    </MediaPressable>
+  );
+}
+
+function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, maxWidth }: TileSize) {
+  if (tileWidth && tileHeight) return { width: tileWidth, height: tileHeight };
+  if (size) return { width: size, height: size };
+  const width = maxWidth ?? PICTURE_WIDTH;
+  return { width, height: pictureHeight(width, attachment) };
+}
+
+/** Comes in over its preview; a picture that was shown before stands there at once. */
+function useFadingPicture(attachmentId: string, uri: string | null) {
+  const [isKnown] = useState(() => shown().has(attachmentId));
+  const [loadedUri, setLoadedUri] = useState<string | null>(null);
+  const { opacity, reveal, revealed } = useMediaReveal(uri);
+  return {
+    isCovering: (uri && isKnown) || (revealed && loadedUri === uri),
+    opacity: isKnown ? 1 : opacity,
+    onLoad: () => {
+      shown().add(attachmentId);
+      setLoadedUri(uri);
+      reveal();
+    },
+    onError: reveal, // the preview stays
+  };
+}
+
+interface DownloadStateProps {
+  attachment: MessageAttachment;
+  file: AttachmentFileState;
+  size: TileSize;
+  waitsForTap: boolean;
+}
+
+function DownloadState({ attachment, file, size, waitsForTap }: DownloadStateProps) {
+  const { colors } = useTheme();
+  const { place, progress } = file;
+  const side = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
+  const isStopped = place === 'failed' || place === 'cancelled';
+  const text = side ? null : stateText(place, progress, attachment.plainSize);
+  if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
+  return (
+    <View style={styles.state} pointerEvents="box-none">
+      {waitsForTap ? (
+        <Feather name="arrow-down" size={isStopped ? 20 : 22} color="#FFFFFF" />
+      ) : (
+        <CircularProgress
+          progress={progress}
+          size={side ? Math.min(SMALL_RING_SIZE, side * 0.6) : RING_SIZE}
+          color={colors.accent}
+          trackColor={colors.border}
+          onPress={place === 'coming' ? file.cancel : undefined}
+        />
+      )}
+      {text ? <Text style={styles.stateText}>{text}</Text> : null}
+    </View>
+  );
+}
+
+function stateText(place: AttachmentFileState['place'], progress: number, plainSize: number): string | null {
+  if (place === 'cancelled') return 'Отменено — нажмите, чтобы скачать';
+  if (place === 'failed') return 'Не удалось загрузить — нажмите, чтобы повторить';
+  if (place !== 'coming' || !plainSize) return null;
+  return `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`;
+}
+
+/** What lies over the picture and takes no presses. */
+function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks & { isGif: boolean }) {
+  const themed = useStyles();
+  return (
+    <>
+      {overlayCount ? (
+        <View style={styles.veil} pointerEvents="none">
+          <Text style={styles.count}>+{overlayCount}</Text>
+        </View>
+      ) : isGif ? (
+        <View style={styles.gif} pointerEvents="none">
+          <Text style={styles.gifText}>GIF</Text>
+        </View>
+      ) : null}
+      {selectionTick === undefined ? null : (
+        <View style={[styles.tick, selectionTick && themed.ticked]} pointerEvents="none">
+          {selectionTick ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+        </View>
+      )}
+      <View style={styles.reactions} pointerEvents="none">
+        {reactions.slice(0, SHOWN_REACTIONS).map(({ emoji, count, isOwn }) => (
+          <View key={emoji} style={[themed.reaction, isOwn && themed.ownReaction]}>
+            <Text style={styles.emoji}>{emoji}</Text>
+            {count > 1 ? (
+              <Text style={[themed.reactionCount, isOwn && themed.ownReactionCount]}>{count}</Text>
+            ) : null}
+          </View>
+        ))}
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { overflow: 'hidden' },
+  state: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 8 },
+  stateText: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
+  veil: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  count: { color: '#FFFFFF', fontSize: 24, fontWeight: '700' },
+  gif: {
+    position: 'absolute',
+    top: 8,
+    left: 8,
+    paddingHorizontal: 6,
+    paddingVertical: 2,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  gifText: { color: '#FFFFFF', fontSize: 11, fontWeight: '700' },
+  tick: {
+    position: 'absolute',
+    top: 6,
+    right: 6,
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: '#FFFFFF',
+    borderRadius: 11,
+    backgroundColor: 'rgba(0,0,0,0.25)',
+  },
+  reactions: { position: 'absolute', bottom: 6, left: 6, flexDirection: 'row', gap: 4 },
+  emoji: { fontSize: 13, lineHeight: 17 },
+});
+
+const useStyles = makeStyles((colors) => ({
+  ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
+  reaction: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 3,
+    paddingHorizontal: 6,
+    paddingVertical: 2,
+    borderRadius: 11,
+    backgroundColor: colors.bubbleOther,
+  },
+  ownReaction: { backgroundColor: colors.accent },
+  reactionCount: { color: colors.bubbleOtherText, fontSize: 11, fontWeight: '700' },
+  ownReactionCount: { color: colors.onAccent },
+}));

@@ -1,0 +1,392 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { type AttachmentKind, formatFileSize, type OutgoingAttachment } from '@/model/contents/attachments';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from './circular-progress';
+import { pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { MediaBlurPlaceholder } from './placeholder';
+import { songTitleOf } from './playback/tracks';
+import { transferProgress } from './use-attachment-file';
+
+const CANCEL = 'Отменить отправку';
+
+interface PendingAttachmentPreviewProps {
+  attachment: OutgoingAttachment;
+  transferId: string | null;
+  /** Sends again what has stopped. */
+  onRetry(): void;
+  /** Takes the whole message back. */
+  onCancel(): void;
+  maxWidth?: number;
+  /** For a tile of several pictures, which share one ring. */
+  tileWidth?: number;
+  tileHeight?: number;
+  hideProgress?: boolean;
+}
+
+type PreviewProps = PendingAttachmentPreviewProps & { upload: ReturnType<typeof useUpload> };
+
+/** One file of a message that is on its way. */
+export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
+  const { attachment, transferId, onRetry } = props;
+  const upload = useUpload(transferId);
+  const Preview = attachment.waveform?.length ? PendingVoice : PREVIEWS[attachment.kind];
+  return (
+    <Pressable
+      accessibilityRole={upload.isStopped ? 'button' : 'none'}
+      accessibilityLabel={upload.isStopped ? 'Отправить файл ещё раз' : undefined}
+      disabled={!upload.isStopped}
+      onPress={onRetry}
+    >
+      <Preview {...props} upload={upload} />
+    </Pressable>
+  );
+}
+
+function useUpload(transferId: string | null) {
+  const transfer = useAttachmentTransferStore(({ transfers }) => transfers[transferId ?? '']);
+  const compression = useAttachmentTransferStore(({ prepare }) => prepare[transferId ?? '']);
+  const status = transfer?.status;
+  const isStopped = status === 'failed' || status === 'paused' || status === 'cancelled';
+  const isCompressing = compression !== undefined && !isStopped;
+  const sent = transferProgress(transfer);
+  const plainSize = transfer?.plainSize ?? null;
+  return {
+    isStopped,
+    isCancelled: status === 'cancelled',
+    isCompressing,
+    progress: isCompressing ? compression.progress : sent,
+    sizeText:
+      plainSize === null
+        ? null
+        : `${formatFileSize(Math.round(sent * plainSize))} / ${formatFileSize(plainSize)}`,
+  };
+}
+
+const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
+  image: PendingPicture,
+  video: PendingVideo,
+  video_note: PendingVideoNote,
+  audio: PendingMusic,
+  file: PendingFile,
+};
+
+function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }: PreviewProps) {
+  const width = size.tileWidth ?? size.maxWidth ?? VIDEO_WIDTH;
+  const height = size.tileHeight ?? pictureHeight(width, attachment);
+  return (
+    <View style={[styles.frame, { width, height }, size.tileWidth ? null : styles.rounded]}>
+      <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} />
+      <Image
+        source={attachment.localUri}
+        style={StyleSheet.absoluteFill}
+        contentFit="cover"
+        loading="eager"
+        accessible={false}
+      />
+      {upload.isStopped ? (
+        <StoppedVeil iconSize={20} onCancel={onCancel} />
+      ) : hideProgress ? null : (
+        <View style={styles.veil}>
+          <CircularProgress progress={upload.progress} size={36} label={CANCEL} onPress={onCancel} />
+          <VeilText text={upload.sizeText} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {
+  const box = { width: maxWidth, height: videoHeight(maxWidth, attachment) };
+  const percent = Math.round(upload.progress * 100);
+  return (
+    <View style={[styles.frame, styles.rounded, box]}>
+      <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
+      {upload.isStopped ? (
+        <StoppedVeil
+          iconSize={26}
+          text={upload.isCancelled ? 'Отменено' : 'Не удалось отправить'}
+          onCancel={onCancel}
+        />
+      ) : (
+        <View style={styles.veil}>
+          <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
+          <VeilText text={`${upload.isCompressing ? 'Сжатие' : 'Загрузка'} ${percent}%`} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+function PendingVideoNote({ upload, onCancel }: PreviewProps) {
+  return (
+    <View>
+      <View style={styles.note}>
+        {upload.isStopped ? (
+          <Feather name="arrow-up" size={22} color="#FFFFFF" />
+        ) : (
+          <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
+        )}
+      </View>
+      {upload.isStopped ? <DiscardButton onPress={onCancel} /> : null}
+    </View>
+  );
+}
+
+interface StoppedVeilProps {
+  iconSize: number;
+  text?: string;
+  onCancel(): void;
+}
+
+function StoppedVeil({ iconSize, text, onCancel }: StoppedVeilProps) {
+  return (
+    <View style={styles.veil}>
+      <Feather name="arrow-up" size={iconSize} color="#FFFFFF" />
+      <VeilText text={text} />
+      <DiscardButton onPress={onCancel} />
+    </View>
+  );
+}
+
+function VeilText({ text }: { text?: string | null }) {
+  return text ? (
+    <Text style={styles.veilText} numberOfLines={1}>
+      {text}
+    </Text>
+  ) : null;
+}
+
+function DiscardButton({ onPress }: { onPress(): void }) {
+  return (
+    <Pressable
+      {...hitArea(6)}
+      accessibilityRole="button"
+      accessibilityLabel={CANCEL}
+      style={styles.discard}
+      onPress={onPress}
+    >
+      <Feather name="x" size={14} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+const textWhenStopped = ({ isStopped, isCancelled }: PreviewProps['upload']) => {
+  if (isCancelled) return 'Отменено — нажмите, чтобы повторить';
+  return isStopped ? 'Не удалось загрузить — нажмите, чтобы повторить' : null;
+};
+
+function soundText({ upload, attachment: { durationSeconds } }: PreviewProps): string {
+  const duration = durationSeconds === undefined ? null : formatPlaybackTime(Math.round(durationSeconds));
+  return textWhenStopped(upload) ?? upload.sizeText ?? duration ?? 'Загрузка…';
+}
+
+function PendingVoice(props: PreviewProps) {
+  const themed = useStyles();
+  const { colors } = useTheme();
+  const { attachment, upload, onCancel } = props;
+  return (
+    <View style={styles.row}>
+      <View style={styles.voiceButton}>
+        {upload.isStopped ? (
+          <Feather name="arrow-up" size={20} color={colors.bubbleOwnAccent} />
+        ) : (
+          <CircularProgress
+            progress={upload.progress}
+            color={colors.bubbleOwnAccent}
+            trackColor={colors.bubbleOwnTrack}
+            label={CANCEL}
+            onPress={onCancel}
+          />
+        )}
+      </View>
+      <View style={styles.texts}>
+        <View style={styles.waveform}>
+          {attachment.waveform?.map((value, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: bars stay where they are
+            <View key={index} style={[themed.bar, { height: 3 + 16 * value }]} />
+          ))}
+        </View>
+        <Text style={themed.subtitle} numberOfLines={1}>
+          {soundText(props)}
+        </Text>
+      </View>
+      {upload.isStopped ? (
+        <TrashButton onPress={onCancel} />
+      ) : (
+        <View style={themed.transcription}>
+          <Text style={themed.transcriptionText}>→T</Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+function PendingMusic(props: PreviewProps) {
+  const themed = useStyles();
+  const { colors } = useTheme();
+  const { attachment, upload, onCancel } = props;
+  return (
+    <View style={styles.row}>
+      <View style={themed.cover}>
+        <Feather name="music" size={24} color={colors.bubbleOwnAccent} style={styles.faint} />
+        <View style={styles.overCover}>
+          {upload.isStopped ? (
+            <View style={styles.darkCircle}>
+              <Feather name="arrow-up" size={20} color="#FFFFFF" />
+            </View>
+          ) : (
+            <CircularProgress
+              progress={upload.progress}
+              trackColor="rgba(255,255,255,0.35)"
+              label={CANCEL}
+              onPress={onCancel}
+            />
+          )}
+        </View>
+      </View>
+      <View style={styles.texts}>
+        <Text style={themed.name} numberOfLines={1}>
+          {songTitleOf(attachment)}
+        </Text>
+        <Text style={themed.subtitle} numberOfLines={1}>
+          {soundText(props)}
+        </Text>
+      </View>
+      {upload.isStopped ? <TrashButton onPress={onCancel} /> : null}
+    </View>
+  );
+}
+
+function PendingFile({ attachment, upload, onCancel }: PreviewProps) {
+  const themed = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.row}>
+      <View style={themed.iconBox}>
+        {upload.isStopped ? (
+          <Feather name="arrow-up" size={24} color={colors.bubbleOwnAccent} />
+        ) : (
+          <CircularProgress
+            progress={upload.progress}
+            size={52}
+            color={colors.bubbleOwnAccent}
+            trackColor={colors.bubbleOwnTrack}
+            label={CANCEL}
+            onPress={onCancel}
+          />
+        )}
+      </View>
+      <View style={styles.texts}>
+        <Text style={themed.name} numberOfLines={2}>
+          {attachment.name}
+        </Text>
+        <Text style={themed.subtitle} numberOfLines={1}>
+          {textWhenStopped(upload) ?? upload.sizeText ?? 'Загрузка…'}
+        </Text>
+      </View>
+      {upload.isStopped ? <TrashButton onPress={onCancel} /> : null}
+    </View>
+  );
+}
+
+function TrashButton({ onPress }: { onPress(): void }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel={CANCEL} onPress={onPress}>
+      <Feather name="trash-2" size={16} color={colors.bubbleOwnMeta} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { maxWidth: '100%', overflow: 'hidden' },
+  rounded: { borderRadius: 12 },
+  veil: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    padding: 6,
+    backgroundColor: 'rgba(0,0,0,0.35)',
+  },
+  veilText: { color: '#FFFFFF', fontSize: 12 },
+  note: {
+    width: VIDEO_NOTE_SIZE,
+    height: VIDEO_NOTE_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: VIDEO_NOTE_SIZE / 2,
+    backgroundColor: '#000000',
+  },
+  discard: {
+    position: 'absolute',
+    top: 6,
+    right: 6,
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 12,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  texts: { flex: 1, gap: 3 },
+  voiceButton: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
+  waveform: {
+    height: 20,
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    justifyContent: 'space-between',
+    overflow: 'hidden',
+  },
+  faint: { opacity: 0.4 },
+  overCover: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  darkCircle: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+});
+
+const useStyles = makeStyles((colors) => ({
+  name: { color: colors.bubbleOwnText, fontSize: 14, fontWeight: '600' },
+  subtitle: { color: colors.bubbleOwnMeta, fontSize: 12 },
+  bar: { width: 3, borderRadius: 1.5, backgroundColor: colors.bubbleOwnTrack },
+  transcription: {
+    width: 34,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    backgroundColor: colors.bubbleOwnFill,
+    opacity: 0.5,
+  },
+  transcriptionText: { color: colors.bubbleOwnAccent, fontSize: 12, fontWeight: '700' },
+  cover: {
+    width: 56,
+    height: 56,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 10,
+    backgroundColor: colors.bubbleOwnFill,
+  },
+  iconBox: {
+    width: 64,
+    height: 64,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 12,
+    backgroundColor: colors.bubbleOwnFill,
+  },
+}));

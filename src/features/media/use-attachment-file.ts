@@ -1,0 +1,83 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import {
+  getFinalAttachmentPathIfCached,
+  getFinalAttachmentPathIfCachedSync,
+} from '@/messaging/attachments/cache';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import {
+  type AttachmentTransfer,
+  type TransferStatus,
+  useAttachmentTransferStore,
+} from '@/store/attachment-transfer-store';
+
+export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'cancelled';
+
+/** The answer of the last look, and how far the download was then. */
+interface Found {
+  uri: string | null | undefined;
+  status: TransferStatus | undefined;
+}
+
+export function filePlace(found: Found, status: TransferStatus | undefined): FilePlace {
+  if (found.uri) return 'here';
+  if (status === 'in_progress') return 'coming';
+  if (status === 'failed' || status === 'paused') return 'failed';
+  if (status === 'cancelled') return 'cancelled';
+  // A file that has left the device since its download is as absent as one that never came.
+  if (found.uri === null && found.status === status) return 'absent';
+  return status === 'completed' ? 'coming' : 'unknown';
+}
+
+export function transferProgress(transfer: AttachmentTransfer | undefined): number {
+  return transfer?.totalBytes ? Math.min(1, transfer.completedBytes / transfer.totalBytes) : 0;
+}
+
+/** Where an attachment's file is, as it changes. Of all transfers it hears the own one only. */
+export function useAttachmentFile(attachment: MessageAttachment) {
+  const { attachmentId } = attachment;
+  const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
+  const status = transfer?.status;
+  const [found, setFound] = useState<Found>(() => ({
+    uri: getFinalAttachmentPathIfCachedSync(attachment) ?? undefined,
+    status,
+  }));
+
+  useEffect(() => {
+    let isOver = false;
+    getFinalAttachmentPathIfCached(attachment).then(
+      (uri) => isOver || setFound({ uri, status }),
+      () => {}, // it stays unknown until a tap asks again
+    );
+    return () => {
+      isOver = true;
+    };
+  }, [attachment, status]);
+
+  const download = () => {
+    const { startDownload, retryDownload } = useAttachmentTransferStore.getState();
+    if (transfer) void retryDownload(attachmentId);
+    else void startDownload({ attachment, conversationId: '' });
+  };
+  return {
+    place: filePlace(found, status),
+    uri: found.uri ?? null,
+    hasTransfer: transfer !== undefined,
+    progress: transferProgress(transfer),
+    download,
+    cancel: () => useAttachmentTransferStore.getState().cancelTransfer(attachmentId),
+  };
+}
+
+export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
+
+/** Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. */
+export function useDownloadWhenShown(
+  { place, hasTransfer, download }: AttachmentFileState,
+  allowed: boolean,
+) {
+  const starts = allowed && place === 'absent' && !hasTransfer;
+  const start = useEffectEvent(download);
+  useEffect(() => {
+    if (starts) start();
+  }, [starts]);
+}

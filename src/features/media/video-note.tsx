@@ -1,0 +1,215 @@
+import { useEventListener } from 'expo';
+import { useVideoPlayer } from 'expo-video';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import Svg, { Circle } from 'react-native-svg';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from './circular-progress';
+import { MediaPressable } from './media-pressable';
+import { VIDEO_NOTE_SIZE } from './media-sizes';
+import { MediaBlurPlaceholder } from './placeholder';
+import { MediaPlayBadge } from './play-badge';
+import { PlayerPicture } from './player-picture';
+import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
+import { useAutoDownloadAllowed } from './use-auto-download';
+
+const RING_WIDTH = 3;
+const CLOSE_SIZE = 30;
+/** From the corner of a square to the rim of the circle in it, as a part of the side. */
+const CORNER_TO_RIM = (1 - Math.SQRT1_2) / 2;
+const TELL_TIME_EVERY_S = 0.1;
+
+interface AttachmentVideoNoteProps {
+  attachment: MessageAttachment;
+  /** What it may grow to while it plays. */
+  expandedWidth: number;
+  selectionMode?: boolean;
+  onToggleSelect?(): void;
+  onLongPress?(): void;
+}
+
+/** A round video that plays where it stands. */
+export function AttachmentVideoNote(props: AttachmentVideoNoteProps) {
+  return <Note key={props.attachment.attachmentId} {...props} />;
+}
+
+/** A paused note stays large. */
+type Mode = 'idle' | 'playing' | 'paused';
+
+function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps) {
+  const { attachmentId, thumb, poster } = attachment;
+  const { colors } = useTheme();
+  const file = useAttachmentFile(attachment);
+  useDownloadWhenShown(file, useAutoDownloadAllowed('videoNote') === true);
+  const [mode, setMode] = usePlaybackPlace(attachmentId);
+  const [position, setPosition] = useState(0);
+  const [duration, setDuration] = useState(0);
+  const total = duration || attachment.durationSeconds || 0;
+
+  const isActive = mode !== 'idle';
+  const size = isActive ? Math.max(VIDEO_NOTE_SIZE, expandedWidth) : VIDEO_NOTE_SIZE;
+  const toggle = () => setMode(mode === 'playing' ? 'paused' : 'playing');
+  const act = file.uri ? toggle : file.place === 'coming' ? undefined : file.download;
+  return (
+    <View style={[styles.square, { width: size, height: size }]}>
+      <MediaPressable
+        label={file.uri ? 'Видеосообщение' : 'Скачать видеосообщение'}
+        style={[styles.circle, { width: size, height: size, borderRadius: size / 2 }]}
+        onPress={props.selectionMode ? props.onToggleSelect : act}
+        onLongPress={props.onLongPress}
+      >
+        {thumb || poster ? <MediaBlurPlaceholder seed={attachmentId} thumb={thumb} poster={poster} /> : null}
+        {file.uri ? (
+          <NotePlayer
+            uri={file.uri}
+            mode={mode}
+            onDuration={setDuration}
+            onTime={setPosition}
+            onPause={() => setMode('paused')}
+            onEnd={() => setMode('idle')}
+          />
+        ) : null}
+        {mode === 'playing' ? null : <Overlay file={file} isDim={Boolean(file.uri || thumb || poster)} />}
+      </MediaPressable>
+      {isActive ? <PlayedRing size={size} color={colors.accent} played={total && position / total} /> : null}
+      {total > 0 ? <TimeLabel seconds={isActive ? total - position : total} /> : null}
+      {isActive ? <CloseButton noteSize={size} onPress={() => setMode('idle')} /> : null}
+    </View>
+  );
+}
+
+/** The one place in which a note plays is taken and left with the mode; whoever else takes it ends this note. */
+function usePlaybackPlace(attachmentId: string) {
+  const [mode, setMode] = useState<Mode>('idle');
+  const isTaken = useVideoNotePlaybackStore(
+    ({ playingAttachmentId }) => playingAttachmentId !== null && playingAttachmentId !== attachmentId,
+  );
+  if (isTaken && mode !== 'idle') setMode('idle');
+  const change = (next: Mode) => {
+    const { play, stop } = useVideoNotePlaybackStore.getState();
+    if (next === 'playing') play(attachmentId);
+    else stop(attachmentId);
+    setMode(next);
+  };
+  return [mode, change] as const;
+}
+
+interface NotePlayerProps {
+  uri: string;
+  mode: Mode;
+  onDuration(seconds: number): void;
+  onTime(seconds: number): void;
+  /** Something else has interrupted it, like a call. */
+  onPause(): void;
+  onEnd(): void;
+}
+
+function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlayerProps) {
+  const player = useVideoPlayer(uri);
+  useEventListener(player, 'statusChange', () => onDuration(player.duration || 0));
+  useEventListener(player, 'timeUpdate', ({ currentTime }) => onTime(currentTime));
+  useEventListener(player, 'playToEnd', onEnd);
+  useEventListener(player, 'playingChange', ({ isPlaying }) => {
+    if (!isPlaying && mode === 'playing') onPause();
+  });
+  useEffect(() => {
+    if (mode === 'playing') return player.play();
+    player.pause();
+    if (mode === 'idle') player.currentTime = 0;
+  }, [player, mode]);
+  // Ends before the player is released: its clock would run on.
+  useLayoutEffect(() => {
+    if (mode === 'idle') return;
+    player.timeUpdateEventInterval = TELL_TIME_EVERY_S;
+    return () => {
+      player.timeUpdateEventInterval = 0;
+    };
+  }, [player, mode]);
+  return <PlayerPicture player={player} uri={uri} />;
+}
+
+function Overlay({
+  file: { place, progress, cancel },
+  isDim,
+}: {
+  file: AttachmentFileState;
+  isDim: boolean;
+}) {
+  const isStopped = place === 'failed' || place === 'cancelled';
+  return (
+    <View style={[styles.overlay, isDim && styles.dim]} pointerEvents="box-none">
+      {place === 'coming' ? (
+        <CircularProgress progress={progress} onPress={cancel} />
+      ) : place === 'unknown' ? null : (
+        <MediaPlayBadge size={44} icon={isStopped ? 'arrow-down' : 'play'} />
+      )}
+    </View>
+  );
+}
+
+/** Fills clockwise from the top. */
+function PlayedRing({ size, color, played }: { size: number; color: string; played: number }) {
+  const middle = size / 2;
+  const radius = middle - RING_WIDTH / 2;
+  const circumference = 2 * Math.PI * radius;
+  return (
+    <Svg width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
+      <Circle
+        cx={middle}
+        cy={middle}
+        r={radius}
+        stroke={color}
+        strokeWidth={RING_WIDTH}
+        strokeLinecap="round"
+        strokeDasharray={[circumference, circumference]}
+        strokeDashoffset={circumference * (1 - Math.min(1, played))}
+        fill="none"
+        transform={`rotate(-90 ${middle} ${middle})`}
+      />
+    </Svg>
+  );
+}
+
+function TimeLabel({ seconds }: { seconds: number }) {
+  return (
+    <View style={styles.time} pointerEvents="none">
+      <Text style={styles.timeText}>{formatPlaybackTime(Math.round(seconds))}</Text>
+    </View>
+  );
+}
+
+/** Its middle lies on the rim, at the upper right. */
+function CloseButton({ noteSize, onPress }: { noteSize: number; onPress(): void }) {
+  const inset = noteSize * CORNER_TO_RIM - CLOSE_SIZE / 2;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel="Закрыть видеосообщение"
+      style={[styles.close, { top: inset, right: inset }]}
+      onPress={onPress}
+    >
+      <MediaPlayBadge icon="x" size={CLOSE_SIZE} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  square: { marginBottom: 4 },
+  circle: { overflow: 'hidden', backgroundColor: '#000000' },
+  overlay: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  dim: { backgroundColor: 'rgba(0,0,0,0.25)' },
+  time: {
+    position: 'absolute',
+    bottom: 10,
+    alignSelf: 'center',
+    paddingHorizontal: 6,
+    paddingVertical: 2,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  timeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '600' },
+  close: { position: 'absolute' },
+});

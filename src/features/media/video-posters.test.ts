@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { bytesToBase64 } from '@/crypto/encoding';
+import { cachePath, deleteFile, fileExists, listFolder, readText, writeText } from '@/platform/files';
+import type { VideoFrame } from '@/platform/video-frame-types';
+import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
+
+const takeVideoFrame = vi.hoisted(() => vi.fn<(uri: string) => Promise<VideoFrame | null>>());
+vi.mock('@/platform/video-frame', () => ({ takeVideoFrame }));
+
+const FRAME: VideoFrame = {
+  jpegB64: bytesToBase64(new Uint8Array([1, 2, 3])),
+  width: 720,
+  height: 405,
+  durationSeconds: 12.5,
+  hasSound: true,
+};
+
+const restart = () => setActiveAccountScope(`anna ${Math.random()}`);
+const picture = (key: string) => cachePath(`video-posters/${key}.jpg`);
+const details = (key: string) => cachePath(`video-posters/${key}.json`);
+
+beforeEach(() => {
+  takeVideoFrame.mockReset().mockResolvedValue(FRAME);
+  restart();
+});
+
+test('a poster is made once, and found again after a restart', async () => {
+  const [one, other] = await Promise.all([ensureVideoPoster('a', 'v', 1), ensureVideoPoster('a', 'v', 1.2)]);
+  expect(one).toMatchObject({ durationSeconds: 12.5, aspect: 720 / 405 });
+  expect(other).toBe(one);
+  expect(getCachedVideoPosterSync('a')).toBe(one);
+  expect(await readText(details('a'))).toBe(`{"durationSeconds":12.5,"aspect":${720 / 405}}`);
+
+  restart();
+  expect(await ensureVideoPoster('a', 'v', 1)).toEqual(one);
+  expect(takeVideoFrame).toHaveBeenCalledTimes(1);
+});
+
+test('a poster whose file has gone, or whose details are damaged, is made again', async () => {
+  await ensureVideoPoster('b', 'v', 1);
+  await deleteFile(picture('b'));
+  expect(getCachedVideoPosterSync('b')).toBeNull();
+  await ensureVideoPoster('b', 'v', 1);
+  restart();
+  await writeText(details('b'), '{"durationSe');
+  await ensureVideoPoster('b', 'v', 1);
+  expect(takeVideoFrame).toHaveBeenCalledTimes(3);
+});
+
+test('one video after the other is opened; one that fails holds up none', async () => {
+  const order: string[] = [];
+  takeVideoFrame.mockImplementation(async (uri) => {
+    order.push(`${uri} begins`);
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    order.push(`${uri} ends`);
+    if (uri === 'broken') throw new Error('video frame timed out');
+    return FRAME;
+  });
+  const posters = await Promise.all([
+    ensureVideoPoster('c', 'broken', 1),
+    ensureVideoPoster('d', 'whole', 1),
+  ]);
+  expect(posters).toEqual([null, expect.objectContaining({ durationSeconds: 12.5 })]);
+  expect(order).toEqual(['broken begins', 'broken ends', 'whole begins', 'whole ends']);
+});
+
+test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j leads nowhere', async (key) => {
+  const before = listFolder(cachePath(''));
+  expect(await ensureVideoPoster(key, 'v', 1)).toBeNull();
+  expect(listFolder(cachePath(''))).toEqual(before);
+  expect(takeVideoFrame).not.toHaveBeenCalled();
+});
+
+test('recent files of any name have posters', async () => {
+  expect(await ensureVideoPoster('recent-Море 100%.mp4', 'v', 1)).not.toBeNull();
+  expect(fileExists(picture('recent-Море 100%.mp4'))).toBe(true);
+});

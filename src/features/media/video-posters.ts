@@ -1,0 +1,95 @@
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { base64ToBytes } from '@/crypto/encoding';
+import { asNumber, asObject } from '@/model/contents/values';
+import { cachePath, fileExists, fileUri, readText, writeBytes, writeText } from '@/platform/files';
+import { takeVideoFrame } from '@/platform/video-frame';
+
+const FRAME = { maxSide: 720, quality: 0.8 };
+
+/** An attachment's id, or a name that the app has given to a recent file. Anything else would leave the folder. */
+const KEY = /^(?:[\w-]+|recent-[^/\\]+)$/;
+
+export interface VideoPoster {
+  uri: string;
+  /** 0 when it is not known. */
+  durationSeconds: number;
+  /** Width by height. */
+  aspect: number | null;
+}
+
+const log = createDevLogger('video-poster');
+
+const memory = perAccount(() => ({
+  posters: new Map<string, VideoPoster>(),
+  jobs: new Map<string, Promise<VideoPoster | null>>(),
+}));
+/** Many players at once would hold up a list full of videos. */
+const inTurn = createKeyedQueue();
+
+const picturePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
+const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
+
+/** For the first frame. */
+export function getCachedVideoPosterSync(key: string): VideoPoster | null {
+  const poster = memory().posters.get(key);
+  return poster && fileExists(picturePath(key)) ? poster : null;
+}
+
+/**
+ * The still picture of a video on this device, made from the frame at that second if it is not there yet. Null when it
+ * cannot be made.
+ */
+export function ensureVideoPoster(
+  key: string,
+  videoUri: string,
+  atSeconds: number,
+): Promise<VideoPoster | null> {
+  const { posters, jobs } = memory();
+  const known = getCachedVideoPosterSync(key);
+  if (known || !KEY.test(key)) return Promise.resolve(known);
+  const running = jobs.get(key);
+  if (running) return running;
+
+  const find = async () => {
+    const poster = (await readPoster(key)) ?? (await inTurn('', () => makePoster(key, videoUri, atSeconds)));
+    if (poster) posters.set(key, poster);
+    return poster;
+  };
+  const job = find()
+    .catch((error) => {
+      log('poster skipped', { key, error: String(error) });
+      return null;
+    })
+    .finally(() => jobs.delete(key));
+  jobs.set(key, job);
+  return job;
+}
+
+async function readPoster(key: string): Promise<VideoPoster | null> {
+  const uri = await fileUri(picturePath(key));
+  if (!uri) return null;
+  try {
+    const details = asObject(JSON.parse((await readText(detailsPath(key))) ?? '{}'));
+    const aspect = asNumber(details?.aspect) ?? 0;
+    return {
+      uri,
+      durationSeconds: asNumber(details?.durationSeconds) ?? 0,
+      aspect: aspect > 0 ? aspect : null,
+    };
+  } catch {
+    return null; // damaged: it is made again
+  }
+}
+
+async function makePoster(key: string, videoUri: string, atSeconds: number): Promise<VideoPoster | null> {
+  const frame = await takeVideoFrame(videoUri, { ...FRAME, atSeconds });
+  if (!frame) return null;
+  const { durationSeconds, width, height } = frame;
+  const aspect = width > 0 && height > 0 ? width / height : null;
+  await writeBytes(picturePath(key), base64ToBytes(frame.jpegB64));
+  await writeText(detailsPath(key), JSON.stringify({ durationSeconds, aspect }));
+  const uri = await fileUri(picturePath(key));
+  return uri ? { uri, durationSeconds, aspect } : null;
+}

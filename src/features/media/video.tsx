@@ -1,0 +1,234 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEventListener } from 'expo';
+import { Image } from 'expo-image';
+import { useVideoPlayer } from 'expo-video';
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
+import { canStreamAttachment } from '@/messaging/attachments/streaming';
+import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { type MediaViewerActions, useVideoViewerStore } from '@/store/viewer-stores';
+import { CircularProgress } from './circular-progress';
+import { MediaPressable } from './media-pressable';
+import { VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { MediaBlurPlaceholder } from './placeholder';
+import { MediaPlayBadge } from './play-badge';
+import { PlayerPicture } from './player-picture';
+import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
+import { useAutoDownloadAllowed } from './use-auto-download';
+import { ensureVideoPoster, getCachedVideoPosterSync, type VideoPoster } from './video-posters';
+
+const POSTER_SECONDS = 1.2;
+
+interface AttachmentVideoProps {
+  attachment: MessageAttachment;
+  maxWidth?: number;
+  viewerActions?: MediaViewerActions;
+  selectionMode?: boolean;
+  onToggleSelect?(): void;
+  onLongPress?(): void;
+}
+
+/** A video, or a short silent one that runs like a GIF. */
+export function AttachmentVideo(props: AttachmentVideoProps) {
+  return <VideoTile key={props.attachment.attachmentId} {...props} />;
+}
+
+/** What a frame of the video has told. */
+interface Seen {
+  durationSeconds?: number;
+  aspect?: number | null;
+}
+
+function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentVideoProps) {
+  const file = useAttachmentFile(attachment);
+  useDownloadWhenShown(file, useAutoDownloadAllowed('video') === true);
+  const poster = usePoster(attachment, file.uri);
+  const [live, setLive] = useState<Seen>({});
+
+  const canOpen = isBuilt('viewers');
+  const open = () => useVideoViewerStore.getState().open(attachment, props.viewerActions);
+  const isStopped = file.place === 'failed' || file.place === 'cancelled';
+  const fetch = () => {
+    if (canOpen && !isStopped && canStreamAttachment(attachment)) open();
+    else if (file.place !== 'coming') file.download();
+  };
+  const act = file.uri ? (canOpen ? open : undefined) : fetch;
+  const aspect = live.aspect ?? poster.made?.aspect;
+  return (
+    <MediaPressable
+      label={file.uri ? 'Видео' : 'Скачать видео'}
+      style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}
+      onPress={props.selectionMode ? props.onToggleSelect : act}
+      onLongPress={props.onLongPress}
+    >
+      {poster.wasKnown && !attachment.gif ? null : (
+        <MediaBlurPlaceholder
+          seed={attachment.attachmentId}
+          thumb={attachment.thumb}
+          poster={attachment.poster}
+        />
+      )}
+      {!file.uri ? (
+        <DownloadState attachment={attachment} file={file} />
+      ) : attachment.gif ? (
+        <GifLoop uri={file.uri} />
+      ) : (
+        <>
+          {poster.made ? (
+            <Image
+              source={poster.made.uri}
+              style={StyleSheet.absoluteFill}
+              contentFit="cover"
+              cachePolicy="memory-disk"
+              recyclingKey={attachment.attachmentId}
+              transition={poster.wasKnown ? 0 : 200}
+              loading="eager"
+              accessible={false}
+            />
+          ) : poster.hasFailed ? (
+            <BubbleVideoFrame
+              uri={file.uri}
+              onDuration={(durationSeconds) => setLive((seen) => ({ ...seen, durationSeconds }))}
+              onAspect={(aspect) => setLive((seen) => ({ ...seen, aspect }))}
+            />
+          ) : null}
+          <View style={[styles.centre, styles.slightlyDim]}>
+            <MediaPlayBadge size={52} />
+          </View>
+          <Duration
+            seconds={live.durationSeconds || poster.made?.durationSeconds || attachment.durationSeconds || 0}
+          />
+        </>
+      )}
+    </MediaPressable>
+  );
+}
+
+/** The still picture of a video that is here. */
+function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
+  const [made, setMade] = useState<VideoPoster | null>(() => getCachedVideoPosterSync(attachmentId));
+  const [wasKnown] = useState(made !== null);
+  const [hasFailed, setHasFailed] = useState(false);
+  const isWanted = uri !== null && made === null && !hasFailed;
+  useEffect(() => {
+    if (!isWanted) return;
+    let isOver = false;
+    void ensureVideoPoster(attachmentId, uri, POSTER_SECONDS).then((poster) => {
+      if (isOver) return;
+      setMade(poster);
+      setHasFailed(poster === null);
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [attachmentId, uri, isWanted]);
+  return { made, wasKnown, hasFailed };
+}
+
+function DownloadState({ attachment, file }: { attachment: MessageAttachment; file: AttachmentFileState }) {
+  const { place, progress, cancel } = file;
+  if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
+  const isStopped = place === 'failed' || place === 'cancelled';
+  const text = isStopped
+    ? 'Не удалось загрузить — нажмите, чтобы повторить'
+    : place === 'coming'
+      ? `Загрузка ${Math.round(progress * 100)}%`
+      : attachment.plainSize
+        ? formatFileSize(attachment.plainSize)
+        : attachment.name;
+  return (
+    <View style={[styles.centre, styles.dim]} pointerEvents="box-none">
+      {place === 'coming' ? (
+        <CircularProgress progress={progress} size={44} onPress={cancel} />
+      ) : (
+        <Feather name={isStopped ? 'arrow-down' : 'play-circle'} size={36} color="#FFFFFF" />
+      )}
+      <Text style={styles.caption} numberOfLines={2}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+function GifLoop({ uri }: { uri: string }) {
+  const player = useVideoPlayer(uri, (created) => {
+    created.loop = true;
+    created.muted = true;
+  });
+  // In browsers a player plays only once its picture is there.
+  useEffect(() => player.play(), [player]);
+  return (
+    <>
+      <PlayerPicture player={player} uri={uri} />
+      <View style={[styles.badge, styles.gif]} pointerEvents="none">
+        <Text style={[styles.badgeText, styles.gifText]}>GIF</Text>
+      </View>
+    </>
+  );
+}
+
+interface BubbleVideoFrameProps {
+  uri: string;
+  onDuration(seconds: number): void;
+  /** Width by height. */
+  onAspect(aspect: number): void;
+}
+
+/** A paused player in place of a poster that could not be made. */
+function BubbleVideoFrame({ uri, onDuration, onAspect }: BubbleVideoFrameProps) {
+  const player = useVideoPlayer(uri, (created) => {
+    created.muted = true;
+  });
+  useEventListener(player, 'sourceLoad', ({ duration, availableVideoTracks }) => {
+    if (duration > 0) player.currentTime = Math.min(POSTER_SECONDS, duration / 2);
+    const size = availableVideoTracks[0]?.size;
+    if (size && size.width > 0 && size.height > 0) onAspect(size.width / size.height);
+  });
+  useEventListener(player, 'statusChange', ({ status }) => {
+    if (status === 'readyToPlay' && player.duration > 0) onDuration(player.duration);
+  });
+  return <PlayerPicture player={player} uri={uri} />;
+}
+
+function Duration({ seconds }: { seconds: number }) {
+  if (!(seconds > 0)) return null;
+  return (
+    <View style={[styles.badge, styles.duration]} pointerEvents="none">
+      <Text style={styles.badgeText}>{formatPlaybackTime(Math.round(seconds))}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    maxWidth: '100%',
+    marginBottom: 4,
+    overflow: 'hidden',
+    borderRadius: 12,
+    backgroundColor: '#000000',
+  },
+  centre: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+  },
+  slightlyDim: { backgroundColor: 'rgba(0,0,0,0.2)' },
+  dim: { backgroundColor: 'rgba(0,0,0,0.35)' },
+  caption: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
+  badge: {
+    position: 'absolute',
+    left: 8,
+    paddingHorizontal: 6,
+    paddingVertical: 2,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  duration: { bottom: 8 },
+  gif: { top: 8 },
+  badgeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '600' },
+  gifText: { fontWeight: '700' },
+});
