@@ -14,6 +14,11 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const view = { chatId: 'chat', store: { getState: () => ({ detail: null }) } } as unknown as ChatView;
 
+function Composer() {
+  const report = useDraftAndTyping(true);
+  return createElement('Field', { onChange: report });
+}
+
 beforeEach(() => {
   told.length = 0;
 });
@@ -23,12 +28,9 @@ test.each([
   ['', [], undefined],
 ])('a chat that is left with the draft "%s" shows nobody typing any more', async (text, notices, draft) => {
   const root = createRoot();
-  function Composer() {
-    const report = useDraftAndTyping(true);
-    return createElement('Field', { onChange: report });
-  }
-  const composer = createElement(Composer);
-  await act(async () => root.render(createElement(ChatViewContext, { value: view }, composer)));
+  await act(async () =>
+    root.render(createElement(ChatViewContext, { value: view }, createElement(Composer))),
+  );
   const field = root.container.queryAll((element) => element.type === 'Field')[0]!;
   await act(async () => field.props.onChange(text));
   await act(async () => root.unmount());
