@@ -1,0 +1,18 @@
+import type { MessageAttachment } from '@/model/contents/attachments';
+
+interface AttachmentAudioProps {
+  attachment: MessageAttachment;
+  /** In the colours of the user's own messages. */
+  own: boolean;
+  senderName?: string | null;
+  senderAvatarUri?: string | null;
+  selectionMode?: boolean;
+  onToggleSelect?(): void;
+  /** Closes a message without a text. */
+  last?: boolean;
+}
+
+/** A voice message or a song. */
+export function AttachmentAudio(_props: AttachmentAudioProps) {
+  return null;
+}
