@@ -6,10 +6,10 @@ import {
   encryptCipherRecord,
   generateFileKeyB64,
   MEDIA_RECORD_PLAIN_BYTES,
-  openRecords,
   recordPlace,
 } from './attachment-records';
 import { base64ToBytes, bytesToHex, joinBytes } from './encoding';
+import { openRecords } from './sealed-files';
 
 test.each([
   [0, 0],

@@ -1,5 +1,4 @@
 import { randomBytes } from '@/platform/random';
-import type { SourceFile } from '@/platform/stored-files-types';
 import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64, joinBytes } from './encoding';
 
@@ -13,7 +12,6 @@ export const MEDIA_RECORD_PLAIN_BYTES = 1_048_576;
 export const MEDIA_RECORD_OVERHEAD_BYTES = 44;
 const LENGTH_BYTES = 4;
 const NONCE_BYTES = 24;
-const TAG_BYTES = 16;
 const SEALED_AT = LENGTH_BYTES + NONCE_BYTES;
 const FULL_RECORD_BYTES = MEDIA_RECORD_PLAIN_BYTES + MEDIA_RECORD_OVERHEAD_BYTES;
 
@@ -66,15 +64,4 @@ export function decryptCipherRecord(
   const nonce = record.subarray(LENGTH_BYTES, SEALED_AT);
   if (index !== undefined) checkNonce(nonce, index);
   return aeadOpen(typeof key === 'string' ? base64ToBytes(key) : key, nonce, record.subarray(SEALED_AT));
-}
-
-/** The opened records of a sealed file, one after the other. Their lengths are known before they are read. */
-export async function* openRecords(sealed: SourceFile, keyB64: string, plainSize: number) {
-  const key = base64ToBytes(keyB64);
-  for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < plainSize; index++) {
-    const { offset, length } = recordPlace(index, plainSize);
-    const record = await sealed.read(offset, length);
-    if (record.length < SEALED_AT + TAG_BYTES) throw new Error('the file ends too early');
-    yield decryptCipherRecord(record, key, index);
-  }
 }

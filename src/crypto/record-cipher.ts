@@ -1,0 +1,9 @@
+import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
+
+/** Seals a record; its plain bytes may be gone afterwards. */
+export const sealRecord = async (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
+  encryptCipherRecord(plain, index, key);
+
+/** Opens a record; its sealed bytes may be gone afterwards. */
+export const openRecord = async (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
+  decryptCipherRecord(record, key, index);

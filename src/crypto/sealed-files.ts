@@ -1,0 +1,24 @@
+import type { SourceFile } from '@/platform/stored-files-types';
+import { MEDIA_RECORD_PLAIN_BYTES, recordPlace } from './attachment-records';
+import { base64ToBytes } from './encoding';
+import { openRecord, sealRecord } from './record-cipher';
+
+/** The records of a file, one after the other: never more than one of them is in memory. */
+export async function* sealRecords(source: SourceFile, keyB64: string) {
+  const key = base64ToBytes(keyB64);
+  for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < source.size(); index++) {
+    const plain = await source.read(index * MEDIA_RECORD_PLAIN_BYTES, MEDIA_RECORD_PLAIN_BYTES);
+    yield sealRecord(plain, index, key);
+  }
+}
+
+/** The other way. The records' lengths are known before they are read. */
+export async function* openRecords(sealed: SourceFile, keyB64: string, plainSize: number) {
+  const key = base64ToBytes(keyB64);
+  for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < plainSize; index++) {
+    const { offset, length } = recordPlace(index, plainSize);
+    const record = await sealed.read(offset, length);
+    if (record.length < length) throw new Error('the file ends too early');
+    yield openRecord(record, key, index);
+  }
+}
