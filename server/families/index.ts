@@ -25,6 +25,7 @@ import { inboxRoutes } from './inbox.ts';
 import { accountKeyRoutes } from './keys-account.ts';
 import { chatKeyRoutes } from './keys-chats.ts';
 import { linkPreviewRoutes } from './link-previews.ts';
+import { mapRoutes } from './maps.ts';
 import { messageRoutes } from './messages.ts';
 import { connectMessaging } from './messaging-facts.ts';
 import { miscRoutes } from './misc.ts';
@@ -51,6 +52,7 @@ export const routes: Route[] = [
   ...scheduledRoutes,
   ...feedRoutes,
   ...linkPreviewRoutes,
+  ...mapRoutes,
   ...groupRoutes,
   ...memberRoutes,
   ...spaceRoutes,

@@ -1,0 +1,105 @@
+/**
+ * The interactive map as a page of its own. Phones load its text into a web view. Browsers show it in a frame
+ * from an address that answers this text without options: there they stand in the address after "#", as JSON.
+ * Page and app exchange texts that hold an object with a `type`.
+ */
+export interface MapPageOptions {
+  center: { latitude: number; longitude: number };
+  zoom: number;
+  dark: boolean;
+  /** A marker in the middle; without it the page tells where the middle is. */
+  marker: boolean;
+  background: string;
+}
+
+/** `scriptUrl`: the maps service's script, with its key. */
+export function yandexMapHtml(scriptUrl: string, options?: MapPageOptions): string {
+  return `<!doctype html>
+<html lang="ru">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, user-scalable=no">
+<style>
+html, body, #map { width: 100%; height: 100%; margin: 0; padding: 0; overflow: hidden; background: var(--background) }
+.dark [class*="ground-pane"] { filter: invert(1) hue-rotate(180deg) brightness(0.85) contrast(0.9) }
+[class*="copyrights-pane"] { opacity: 0.6 }
+</style>
+<script>
+const options = ${options ? asScript(options) : 'JSON.parse(decodeURIComponent(location.hash.slice(1)))'};
+document.documentElement.style.setProperty('--background', options.background);
+document.documentElement.classList.toggle('dark', options.dark);
+</script>
+<script src="${scriptUrl.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"></script>
+</head>
+<body>
+<div id="map"></div>
+<script>
+(${runPage})(options);
+</script>
+</body>
+</html>
+`;
+}
+
+/** Inside a script a text must not end it. */
+function asScript(value: unknown) {
+  return JSON.stringify(value).replaceAll('<', '\\u003c');
+}
+
+/** Runs in the page: it travels as text and sees nothing around it. */
+const runPage = `function (options) {
+  const isPlace = (lat, lon) => Math.abs(lat) <= 90 && Math.abs(lon) <= 180;
+  function tell(message) {
+    const text = JSON.stringify(message);
+    if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(text);
+    else if (window.parent !== window) window.parent.postMessage(text, '*');
+  }
+  if (!window.ymaps) return tell({ type: 'error' });
+
+  let map = null;
+  let ownPlace = null;
+  let lookups = 0;
+  async function findAddress(lat, lon) {
+    const lookup = ++lookups;
+    let address = '';
+    try {
+      const found = await ymaps.geocode([lat, lon], { results: 1 });
+      const first = found.geoObjects.get(0);
+      if (first) address = first.getAddressLine();
+    } catch {}
+    if (lookup === lookups) tell({ type: 'address', lat, lon, address });
+  }
+  window.__mapCommand = (text) => {
+    let command = null;
+    try {
+      command = JSON.parse(text);
+    } catch {}
+    if (!map || !command || !isPlace(command.lat, command.lon)) return;
+    const { type, lat, lon, zoom } = command;
+    if (type === 'center') map.setCenter([lat, lon], zoom || map.getZoom(), { duration: 300 });
+    if (type === 'geocode') findAddress(lat, lon);
+    if (type !== 'me') return;
+    if (ownPlace) return ownPlace.geometry.setCoordinates([lat, lon]);
+    ownPlace = new ymaps.Placemark([lat, lon], {}, { preset: 'islands#geolocationIcon' });
+    map.geoObjects.add(ownPlace);
+  };
+  window.addEventListener('message', ({ source, data }) => {
+    if (source === window.parent && typeof data === 'string') window.__mapCommand(data);
+  });
+
+  ymaps.ready(() => {
+    const { latitude, longitude } = options.center;
+    const mapOptions = { suppressMapOpenBlock: true, yandexMapDisablePoiInteractivity: true };
+    const shown = new ymaps.Map('map', { center: [latitude, longitude], zoom: options.zoom, controls: [] }, mapOptions);
+    if (options.marker) {
+      shown.geoObjects.add(new ymaps.Placemark([latitude, longitude], {}, { preset: 'islands#redDotIcon' }));
+    } else {
+      shown.events.add('actionend', () => {
+        const [lat, lon] = shown.getCenter();
+        tell({ type: 'center', lat, lon });
+      });
+    }
+    map = shown;
+    tell({ type: 'ready' });
+  }, () => tell({ type: 'error' }));
+}`;
