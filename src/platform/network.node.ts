@@ -15,3 +15,11 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
+
+let type: string | null = 'WIFI';
+
+export function setConnectionTypeForTest(next: string | null) {
+  type = next;
+}
+
+export const connectionType = async (): Promise<string | null> => type;

@@ -23,3 +23,8 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
+
+/** "WIFI", "ETHERNET", "CELLULAR" and others; null when the device does not tell. */
+export async function connectionType(): Promise<string | null> {
+  return (await getNetworkStateAsync()).type ?? null;
+}

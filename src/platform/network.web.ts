@@ -11,3 +11,9 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
     window.removeEventListener('offline', tell);
   };
 }
+
+/** Few browsers tell; where none does, a computer is most often on a line that costs nothing. */
+export async function connectionType(): Promise<string | null> {
+  const { connection } = navigator as Navigator & { connection?: { type?: string } };
+  return connection ? (connection.type?.toUpperCase() ?? 'WIFI') : 'WIFI';
+}

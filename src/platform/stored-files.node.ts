@@ -55,7 +55,8 @@ export function addSourceForTest(uri: string, bytes: Uint8Array) {
   sources.set(uri, bytes);
 }
 
-const sourceBytes = (uri: string) => sources.get(uri) ?? files.get(uri.replace(/^memory:/, ''))?.bytes;
+const sourceBytes = (uri: string) =>
+  sources.get(uri) ?? files.get(uri.replace(/^(?:memory|stored):/, ''))?.bytes;
 
 export async function openSource(uri: string): Promise<SourceFile | null> {
   const bytes = sourceBytes(uri);

@@ -162,10 +162,9 @@ export async function storedAddress(name: string): Promise<string | null> {
 
 /** What somebody picked, recorded or dropped; null when its address leads nowhere any more. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
-  const blob = await fetch(uri).then(
-    (response) => response.blob(),
-    () => null,
-  );
+  const [, stored] = /^stored:(.*)/.exec(uri) ?? [];
+  const reading = stored ? fileOf(stored) : fetch(uri).then((response) => response.blob());
+  const blob = await reading.catch(() => null);
   if (!blob) return null;
   return {
     size: () => blob.size,

@@ -5,8 +5,10 @@
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
 import { setDecoyMode } from '@/core/this-account';
+import * as fileCache from '@/messaging/attachments/cache';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
+import * as storedFiles from '@/platform/stored-files.node';
 import { getLocalDb } from '@/storage/local-db';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -25,6 +27,8 @@ const app: AppAccess = {
   database: getLocalDb,
   setDecoyMode,
   transfers: useAttachmentTransferStore,
+  storedFiles,
+  fileCache,
   messageStore,
   messageSteps: { handleIncomingNew, handleIncomingEdited, handleIncomingDeleted, syncMessageChanges },
   session: () => useAuthStore.getState(),

@@ -20,6 +20,8 @@ export interface AppAccess {
     Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'>;
   setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
+  storedFiles: typeof import('@/platform/stored-files.node');
+  fileCache: typeof import('@/messaging/attachments/cache');
   database: typeof import('@/storage/local-db').getLocalDb;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;

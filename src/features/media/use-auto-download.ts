@@ -1,5 +1,16 @@
-type AutoDownloadKind = 'photo' | 'video' | 'gif' | 'videoNote';
+import { useEffect, useState } from 'react';
+import { isAutoDownloadAllowed } from '@/messaging/attachments/auto-download';
+import type { AutoDownloadKind } from '@/messaging/attachments/storage-settings';
 
-export function useAutoDownloadAllowed(_kind: AutoDownloadKind): boolean | undefined {
-  return undefined;
+/** Undefined until it is known. The answer stays for as long as the file is shown. */
+export function useAutoDownloadAllowed(kind: AutoDownloadKind): boolean | undefined {
+  const [answer, setAnswer] = useState<{ kind: AutoDownloadKind; isAllowed: boolean }>();
+  useEffect(() => {
+    let isOver = false;
+    void isAutoDownloadAllowed(kind).then((isAllowed) => isOver || setAnswer({ kind, isAllowed }));
+    return () => {
+      isOver = true;
+    };
+  }, [kind]);
+  return answer?.kind === kind ? answer.isAllowed : undefined;
 }

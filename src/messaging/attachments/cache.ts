@@ -1,9 +1,254 @@
-import type { MessageAttachment } from '@/model/contents/attachments';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { openRecords, sealRecords } from '@/crypto/sealed-files';
+import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
+import { startPacing } from '@/platform/pacing';
+import {
+  deleteStored,
+  findStored,
+  knownAddress,
+  listStored,
+  moveStored,
+  openSource,
+  openStored,
+  storedAddress,
+} from '@/platform/stored-files';
+import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
+import { noteAttachmentOpened } from './opened-log';
 
-export async function getFinalAttachmentPathIfCached(_attachment: MessageAttachment): Promise<string | null> {
-  return null;
+/** What a file's place on the device hangs on. */
+export type CachedAttachment = Pick<
+  MessageAttachment,
+  'attachmentId' | 'name' | 'keyB64' | 'size' | 'plainSize'
+>;
+
+export const DOWNLOAD_FOLDER = 'attachments';
+const UPLOAD_FOLDER = 'uploads';
+export const DOWNLOAD_CHUNK_SIZE = 4 * 1024 * 1024;
+const MAX_NAME_BYTES = 255;
+
+// Names
+
+const byteLength = (text: string) => new TextEncoder().encode(text).length;
+
+/** Cut to what file systems take; the ending tells other apps what the file is. */
+function fittingName(name: string): string {
+  if (byteLength(name) <= MAX_NAME_BYTES) return name;
+  const dot = name.lastIndexOf('.');
+  const ending = dot > 0 && byteLength(name.slice(dot)) <= 32 ? name.slice(dot) : '';
+  let stem = ending ? name.slice(0, dot) : name;
+  const tooLong = () => byteLength(stem + ending) > MAX_NAME_BYTES;
+  while (tooLong()) stem = [...stem].slice(0, -1).join('');
+  return stem + ending;
 }
 
-export function getFinalAttachmentPathIfCachedSync(_attachment: MessageAttachment): string | null {
-  return null;
+function placeOf(attachmentId: string, rest: string): string {
+  if (!isAttachmentId(attachmentId)) throw new Error('not the id of an attachment');
+  return `${DOWNLOAD_FOLDER}/${attachmentId}${rest}`;
 }
+
+/** The opened file: where it stands, the whole attachment is on the device. */
+export function finalAttachmentPath({ attachmentId, name }: CachedAttachment): string {
+  const own = name.replace(/[/\\]/g, '_') || 'file';
+  placeOf(attachmentId, '');
+  return `${DOWNLOAD_FOLDER}/${fittingName(`${attachmentId}-${own}`)}`;
+}
+
+export const streamDownloadFile = (attachmentId: string) => placeOf(attachmentId, '.stream.enc');
+export const chunkFolder = (attachmentId: string) => placeOf(attachmentId, '.parts');
+export const chunkFile = (attachmentId: string, index: number) => `${chunkFolder(attachmentId)}/${index}`;
+export const uploadCacheFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.enc`;
+/** A copy of a picked file whose own address does not last. */
+export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.source`;
+
+// What is on the device
+
+/** An address for images and players, or null. */
+export async function getFinalAttachmentPathIfCached(attachment: CachedAttachment): Promise<string | null> {
+  if (!isAttachmentId(attachment.attachmentId)) return null;
+  const path = finalAttachmentPath(attachment);
+  const address = await storedAddress(path);
+  if (address) noteAttachmentOpened(path);
+  return address;
+}
+
+/** The same at once, for the first frame; null may also mean that it is not known yet. */
+export function getFinalAttachmentPathIfCachedSync(attachment: CachedAttachment): string | null {
+  if (!isAttachmentId(attachment.attachmentId)) return null;
+  const path = finalAttachmentPath(attachment);
+  const address = knownAddress(path);
+  if (address) noteAttachmentOpened(path);
+  return address;
+}
+
+export async function readFinalAttachmentBytes(
+  attachment: CachedAttachment,
+  offset: number,
+  length: number,
+): Promise<Uint8Array | null> {
+  return readBytes(finalAttachmentPath(attachment), offset, length);
+}
+
+export const streamDownloadSize = (attachmentId: string): number =>
+  findStored(streamDownloadFile(attachmentId))?.size ?? 0;
+
+/** Null until all of these bytes have come. */
+export async function readStreamDownloadBytes(
+  attachmentId: string,
+  offset: number,
+  length: number,
+): Promise<Uint8Array | null> {
+  if (streamDownloadSize(attachmentId) < offset + length) return null;
+  return readBytes(streamDownloadFile(attachmentId), offset, length);
+}
+
+async function readBytes(path: string, offset: number, length: number): Promise<Uint8Array | null> {
+  if (!findStored(path)) return null;
+  const file = await openStored(path);
+  try {
+    return await file.read(offset, length);
+  } finally {
+    await file.close();
+  }
+}
+
+// Sealing what is sent
+
+export const getUploadCacheSize = (transferId: string): number | null =>
+  findStored(uploadCacheFile(transferId))?.size ?? null;
+
+export async function deleteUploadCache(transferId: string): Promise<void> {
+  await deleteStored(uploadCacheFile(transferId)).catch(() => {});
+}
+
+export async function openUploadSource(uri: string): Promise<SourceFile> {
+  const source = await openSource(uri);
+  if (!source) throw new Error('Source file not found');
+  return source;
+}
+
+export async function plainFileSize(uri: string): Promise<number> {
+  const source = await openUploadSource(uri);
+  const size = source.size();
+  await source.close();
+  return size;
+}
+
+/** `onProgress` gets the sealed bytes so far; what it throws ends the work. */
+export async function encryptToUploadCache(
+  transferId: string,
+  uri: string,
+  { keyB64, onProgress }: { keyB64: string; onProgress?(bytes: number): void },
+): Promise<{ size: number; plainSize: number }> {
+  const source = await openUploadSource(uri);
+  await deleteStored(uploadCacheFile(transferId));
+  const sealed = await openStored(uploadCacheFile(transferId));
+  const pause = startPacing();
+  const plainSize = source.size();
+  let size = 0;
+  try {
+    for await (const record of sealRecords(source, keyB64)) {
+      const { length } = record; // its bytes may be handed over
+      await sealed.write(size, record);
+      size += length;
+      onProgress?.(size);
+      await pause();
+    }
+    return { size, plainSize };
+  } finally {
+    await Promise.all([source.close(), sealed.close()]);
+  }
+}
+
+// Opening what has come
+
+const inOpeningOrder = createKeyedQueue();
+
+/** One file after the other. Under its own name it stands only when it is whole. */
+function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promise<SourceFile>) {
+  return inOpeningOrder('all', async () => {
+    const { attachmentId, keyB64, plainSize, size } = attachment;
+    if (!plainSize && size !== 0) {
+      throw new Error('Cannot finalize download: attachment has no known plaintext size');
+    }
+    const unfinished = placeOf(attachmentId, '.opening');
+    await deleteStored(unfinished);
+    const [sealed, opened] = await Promise.all([findSealed(), openStored(unfinished)]);
+    const pause = startPacing();
+    try {
+      let at = 0;
+      for await (const plain of openRecords(sealed, keyB64, plainSize)) {
+        const { length } = plain;
+        await opened.write(at, plain);
+        at += length;
+        await pause();
+      }
+    } catch (error) {
+      await opened.close();
+      await deleteStored(unfinished);
+      throw error;
+    } finally {
+      await sealed.close();
+    }
+    await opened.close();
+    await moveStored(unfinished, finalAttachmentPath(attachment));
+  });
+}
+
+/** What does not open is of no use to another try either: it begins anew. */
+async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
+  try {
+    await decryptCipherFile(attachment, sealed);
+  } finally {
+    await deleteStored(pieces);
+  }
+}
+
+export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<void> {
+  const path = streamDownloadFile(attachment.attachmentId);
+  return openAndClear(attachment, () => openStored(path), path);
+}
+
+/** Pieces of equal size, read as the one file that they are. */
+async function joinedChunks(attachmentId: string, count: number): Promise<SourceFile> {
+  const chunks = await Promise.all(
+    Array.from({ length: count }, (_, index) => openStored(chunkFile(attachmentId, index))),
+  );
+  return {
+    size: () => chunks.reduce((size, chunk) => size + chunk.size(), 0),
+    async read(offset, length) {
+      const bytes = new Uint8Array(length);
+      let done = 0;
+      while (done < length) {
+        const at = offset + done;
+        const chunk = chunks[Math.floor(at / DOWNLOAD_CHUNK_SIZE)];
+        const piece = await chunk?.read(at % DOWNLOAD_CHUNK_SIZE, length - done);
+        if (!piece?.length) return bytes.slice(0, done);
+        bytes.set(piece, done);
+        done += piece.length;
+      }
+      return bytes;
+    },
+    close: async () => void (await Promise.all(chunks.map((chunk) => chunk.close()))),
+  };
+}
+
+export function finalizeDownload(attachment: CachedAttachment, chunkCount: number): Promise<void> {
+  const { attachmentId } = attachment;
+  return openAndClear(attachment, () => joinedChunks(attachmentId, chunkCount), chunkFolder(attachmentId));
+}
+
+/** Whole: a piece that a broken line has cut short is fetched again. */
+export function chunkExists(attachmentId: string, index: number, size: number): boolean {
+  const wanted = Math.min(DOWNLOAD_CHUNK_SIZE, size - index * DOWNLOAD_CHUNK_SIZE);
+  return findStored(chunkFile(attachmentId, index))?.size === wanted;
+}
+
+export async function deleteStreamDownload(attachmentId: string): Promise<void> {
+  await deleteStored(streamDownloadFile(attachmentId)).catch(() => {});
+}
+
+/** Opened files only, without what is still coming. */
+export const listOpenedFiles = (): StoredFile[] =>
+  listStored(DOWNLOAD_FOLDER).filter(
+    ({ name }) => !/\.parts\/|\.stream\.enc(?:\.tail)?$|\.opening$/.test(name),
+  );

@@ -15,6 +15,9 @@ import {
 
 export type AttachmentKind = 'image' | 'video' | 'video_note' | 'audio' | 'file';
 
+/** Ids become parts of addresses and file names: a message with any other one is forged. */
+export const isAttachmentId = (id: string): boolean => /^[A-Za-z0-9_-]{1,128}$/.test(id);
+
 /** One uploaded file, as the text of its message describes it. */
 export interface MessageAttachment {
   attachmentId: string;

@@ -1,0 +1,110 @@
+import { isAttachmentId } from '@/model/contents/attachments';
+import { ApiError, apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+const AUTH = { auth: true };
+/** The server may have to copy a large file. */
+const FORWARD_TIMEOUT_MS = 60_000;
+
+export type AttachmentSession = { attachmentId: string } & (
+  | { uploadKind: 'SINGLE'; singleUploadUrl: string }
+  | { uploadKind: 'MULTIPART'; partSize: number; partCount: number }
+);
+
+export interface AttachmentUploadState {
+  /** Any other value is an open session. */
+  status: 'COMPLETED' | 'ABORTED' | 'OPEN';
+  uploadKind: 'SINGLE' | 'MULTIPART';
+  partSize?: number;
+  partCount?: number;
+  uploadedParts?: { partNumber: number }[];
+}
+
+export interface StreamTarget {
+  url: string;
+  uploadKind?: 'SINGLE' | 'MULTIPART';
+  /** Pieces of this size may be sent side by side. */
+  partSize?: number;
+}
+
+function checked(attachmentId: string): string {
+  if (!isAttachmentId(attachmentId)) throw new Error('not the id of an attachment');
+  return attachmentId;
+}
+
+/** Null when this server has no such address. */
+async function orNullOn404<T>(request: Promise<T>): Promise<T | null> {
+  try {
+    return await request;
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
+}
+
+/** `size` counts the sealed bytes. */
+export function createAttachmentSession(conversationId: string, size: number) {
+  return apiClient.post<AttachmentSession>(
+    apiPath`/conversations/${conversationId}/attachments`,
+    { size },
+    AUTH,
+  );
+}
+
+/** Both ends included; parts count from 1. */
+export async function getPartUrls(
+  attachmentId: string,
+  from: number,
+  to: number,
+): Promise<Map<number, string>> {
+  const { urls } = await apiClient.get<{ urls: { partNumber: number; url: string }[] }>(
+    apiPath`/attachments/${checked(attachmentId)}/part-urls?from=${from}&to=${to}`,
+    AUTH,
+  );
+  return new Map(urls.map(({ partNumber, url }) => [partNumber, url]));
+}
+
+export function getAttachmentStatus(attachmentId: string) {
+  return apiClient.get<AttachmentUploadState>(apiPath`/attachments/${checked(attachmentId)}/status`, AUTH);
+}
+
+export async function completeAttachment(attachmentId: string): Promise<void> {
+  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/complete`, undefined, AUTH);
+}
+
+export async function abortAttachment(attachmentId: string): Promise<void> {
+  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, AUTH);
+}
+
+export async function deleteStoredAttachment(attachmentId: string): Promise<void> {
+  await apiClient.delete(apiPath`/attachments/${checked(attachmentId)}`, AUTH);
+}
+
+/** The same stored bytes under a new id for another chat; the file's key stays. */
+export function forwardAttachment(attachmentId: string, targetConversationId: string) {
+  return apiClient.post<{ attachmentId: string; size: number }>(
+    apiPath`/attachments/${checked(attachmentId)}/forward`,
+    { targetConversationId },
+    { ...AUTH, timeoutMs: FORWARD_TIMEOUT_MS },
+  );
+}
+
+export async function getDownloadUrl(attachmentId: string): Promise<string> {
+  const { url } = await apiClient.get<{ url: string }>(
+    apiPath`/attachments/${checked(attachmentId)}/download-url`,
+    AUTH,
+  );
+  return url;
+}
+
+export function getStreamDownload(attachmentId: string): Promise<StreamTarget | null> {
+  return orNullOn404(
+    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-download`, AUTH),
+  );
+}
+
+export function getStreamUpload(attachmentId: string): Promise<StreamTarget | null> {
+  return orNullOn404(
+    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-upload`, AUTH),
+  );
+}

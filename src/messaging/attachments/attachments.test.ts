@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { generateFileKeyB64 } from '@/crypto/attachment-records';
+import { addSourceForTest, deleteStored, findStored, openStored } from '@/platform/stored-files.node';
+import {
+  chunkFile,
+  DOWNLOAD_CHUNK_SIZE,
+  encryptToUploadCache,
+  finalAttachmentPath,
+  finalizeDownload,
+  finalizeStreamedDownload,
+  getFinalAttachmentPathIfCached,
+  readFinalAttachmentBytes,
+  streamDownloadFile,
+  uploadCacheFile,
+} from './cache';
+import { enforceDownloadCacheLimit } from './eviction';
+import { sha256PlainFile } from './known-files';
+import { getStorageSettings, saveStorageSettings } from './storage-settings';
+
+const contentOf = (length: number) => Uint8Array.from({ length }, (_, index) => (index * 31) % 253);
+
+async function sealed(length: number) {
+  addSourceForTest('file:///picked', contentOf(length));
+  const keyB64 = await generateFileKeyB64();
+  const { size, plainSize } = await encryptToUploadCache('t', 'file:///picked', { keyB64 });
+  const file = await openStored(uploadCacheFile('t'));
+  const bytes = await file.read(0, size);
+  return { bytes, attachment: { attachmentId: 'a-1', name: '100% #1?/x.pdf', keyB64, size, plainSize } };
+}
+
+async function put(path: string, bytes: Uint8Array) {
+  const file = await openStored(path);
+  await file.write(0, bytes);
+}
+
+test('what was sealed opens again, streamed or in pieces, and also when it is empty', async () => {
+  for (const length of [0, 5, DOWNLOAD_CHUNK_SIZE + 100_000]) {
+    const { bytes, attachment } = await sealed(length);
+    await put(streamDownloadFile('a-1'), bytes);
+    await finalizeStreamedDownload(attachment);
+    expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
+      0,
+    );
+    expect(findStored(streamDownloadFile('a-1'))).toBeNull();
+
+    await deleteStored(finalAttachmentPath(attachment));
+    await put(chunkFile('a-1', 0), bytes.slice(0, DOWNLOAD_CHUNK_SIZE));
+    if (bytes.length > DOWNLOAD_CHUNK_SIZE) await put(chunkFile('a-1', 1), bytes.slice(DOWNLOAD_CHUNK_SIZE));
+    await finalizeDownload(attachment, Math.max(1, Math.ceil(bytes.length / DOWNLOAD_CHUNK_SIZE)));
+    expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
+      0,
+    );
+    await deleteStored(finalAttachmentPath(attachment));
+  }
+});
+
+test('a damaged file leaves nothing behind that could pass for the whole one, or for a beginning', async () => {
+  const { bytes, attachment } = await sealed(2_000_000);
+  bytes[1_500_000]! ^= 1;
+  await put(streamDownloadFile('a-1'), bytes);
+  await expect(finalizeStreamedDownload(attachment)).rejects.toThrow();
+  expect(await getFinalAttachmentPathIfCached(attachment)).toBeNull();
+  expect(findStored(streamDownloadFile('a-1'))).toBeNull();
+});
+
+test('names keep their ending and fit, and no forged id becomes a path', async () => {
+  const named = (name: string, attachmentId = 'a') =>
+    finalAttachmentPath({ attachmentId, name, keyB64: '', size: 1, plainSize: 1 });
+  expect(named('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
+  expect(named('')).toBe('attachments/a-file');
+  const long = named(`${'ж'.repeat(200)}.pdf`).slice('attachments/'.length);
+  expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255);
+  expect(long).toMatch(/ж\.pdf$/);
+  expect(() => named('x', '../../etc')).toThrow();
+});
+
+test('a content is known by its bytes', async () => {
+  addSourceForTest('file:///abc', new TextEncoder().encode('abc'));
+  expect(await sha256PlainFile('file:///abc')).toBe('c1:T4tCwi3TcptRm6b2jS2nzFstYG0F2u1a1RKMwD5sY1g=');
+});
+
+test('over the limit the files used least lately go', async () => {
+  await saveStorageSettings({ ...getStorageSettings(), maxCacheBytes: 250, maxAgeDays: null });
+  for (const name of ['old', 'middle', 'new']) {
+    await put(`attachments/${name}-file`, new Uint8Array(100));
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  await enforceDownloadCacheLimit();
+  expect(['old', 'middle', 'new'].map((name) => findStored(`attachments/${name}-file`) !== null)).toEqual([
+    false,
+    true,
+    true,
+  ]);
+});

@@ -1,0 +1,68 @@
+import { deleteStored, listStored } from '@/platform/stored-files';
+import { DOWNLOAD_FOLDER, listOpenedFiles } from './cache';
+import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
+import { loadStorageSettings } from './storage-settings';
+
+const DAY_MS = 86_400_000;
+/** Somebody who wanted the file has not come back for it. */
+const ABANDONED_PIECES_MS = 7 * DAY_MS;
+/** Below the limit, so that not every file that comes makes another go. */
+const TARGET_SHARE = 0.9;
+
+const isPiece = (name: string) => /\.parts\/\d+$/.test(name);
+
+const lastUsed = (file: { name: string; changedAt: number }) =>
+  Math.max(file.changedAt, getAttachmentOpenedAt(file.name));
+
+async function dropAbandonedPieces() {
+  const newest = new Map<string, number>();
+  for (const { name, changedAt } of listStored(DOWNLOAD_FOLDER)) {
+    const folder = name.slice(0, name.lastIndexOf('/'));
+    if (isPiece(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
+  }
+  for (const [folder, changedAt] of newest) {
+    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteStored(folder).catch(() => {});
+  }
+}
+
+/** Deletes what was not used for longest, until size and age are within the limits. */
+export async function enforceDownloadCacheLimit(): Promise<void> {
+  const { maxCacheBytes, maxAgeDays } = await loadStorageSettings();
+  await dropAbandonedPieces();
+  const files = listStored(DOWNLOAD_FOLDER)
+    .filter(({ name }) => !isPiece(name))
+    .map((file) => ({ ...file, lastUsed: lastUsed(file) }))
+    .sort((a, b) => a.lastUsed - b.lastUsed);
+  const cutoff = maxAgeDays === null ? 0 : Date.now() - maxAgeDays * DAY_MS;
+  let total = files.reduce((sum, { size }) => sum + size, 0);
+  const isOver = maxCacheBytes !== null && total > maxCacheBytes;
+  const target = maxCacheBytes === null ? Infinity : isOver ? maxCacheBytes * TARGET_SHARE : maxCacheBytes;
+  const gone: string[] = [];
+  for (const { name, size, lastUsed: usedAt } of files) {
+    if (usedAt >= cutoff && total <= target) break;
+    try {
+      await deleteStored(name);
+      gone.push(name);
+      total -= size;
+    } catch {
+      // Somebody has it open: it goes another time.
+    }
+  }
+  forgetAttachmentOpened(gone);
+}
+
+const LEADING_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}-/i;
+
+/** For sending them again, the one used last first. */
+export function listRecentDownloadedFiles(limit = 20) {
+  return listOpenedFiles()
+    .filter(({ size }) => size > 0)
+    .map((file) => ({
+      path: file.name,
+      name: file.name.slice(DOWNLOAD_FOLDER.length + 1).replace(LEADING_ID, ''),
+      size: file.size,
+      lastUsed: lastUsed(file),
+    }))
+    .sort((a, b) => b.lastUsed - a.lastUsed)
+    .slice(0, limit);
+}

@@ -1,0 +1,134 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { forwardAttachment } from '@/api/attachments-api';
+import { bytesToBase64, joinBytes } from '@/crypto/encoding';
+import { documentPath, readText, writeText } from '@/platform/files';
+import { startPacing } from '@/platform/pacing';
+import { fetchInto, knownAddress, storedAddress } from '@/platform/stored-files';
+import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
+
+/** Copies of one content that lie on the server, the newest first. */
+interface KnownFile {
+  sha256: string;
+  plainSize: number;
+  ids: { attachmentId: string; keyB64: string }[];
+  at: number;
+}
+
+const PATH = documentPath('known-attachments.json');
+const SMALLEST = 32 * 1024;
+const LARGEST = 512 * 1024 * 1024;
+const MOST_FILES = 3000;
+const MOST_COPIES = 4;
+const DIGEST_PIECE_BYTES = 1024 * 1024;
+const SAVE_DELAY_MS = 1500;
+
+let loading: Promise<KnownFile[]> | null = null;
+let isSaving = false;
+
+function loadKnownFiles(): Promise<KnownFile[]> {
+  loading ??= readText(PATH)
+    .then((text) => JSON.parse(text ?? '[]'))
+    .then((list) => (Array.isArray(list) ? list : []))
+    .catch(() => []);
+  return loading;
+}
+
+function keep(files: KnownFile[]) {
+  loading = Promise.resolve(files);
+  if (isSaving) return;
+  isSaving = true;
+  setTimeout(async () => {
+    isSaving = false;
+    await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {}); // files are only sent again
+  }, SAVE_DELAY_MS);
+}
+
+const isIndexed = (plainSize: number) => plainSize >= SMALLEST && plainSize <= LARGEST;
+
+/** Tells a content, whatever its name and key. It never leaves the device. */
+export async function sha256PlainFile(uri: string): Promise<string> {
+  const file = await openUploadSource(uri);
+  const pause = startPacing();
+  const digests: Uint8Array[] = [];
+  try {
+    for (let at = 0; at < file.size(); at += DIGEST_PIECE_BYTES) {
+      digests.push(sha256(await file.read(at, DIGEST_PIECE_BYTES)));
+      await pause();
+    }
+  } finally {
+    await file.close();
+  }
+  return `c1:${bytesToBase64(sha256(joinBytes(...digests)))}`;
+}
+
+async function remember(digest: string, plainSize: number, attachmentId: string, keyB64: string) {
+  const files = await loadKnownFiles();
+  const isSame = (file: KnownFile) => file.sha256 === digest && file.plainSize === plainSize;
+  const copies = files.find(isSame)?.ids.filter((copy) => copy.attachmentId !== attachmentId) ?? [];
+  const ids = [{ attachmentId, keyB64 }, ...copies].slice(0, MOST_COPIES);
+  const known: KnownFile = { sha256: digest, plainSize, ids, at: Date.now() };
+  keep([known, ...files.filter((file) => !isSame(file))].slice(0, MOST_FILES));
+}
+
+/** Not to be waited for. Never fails. */
+export async function rememberKnownFile(
+  uri: string,
+  plainSize: number,
+  attachmentId: string,
+  keyB64: string,
+): Promise<void> {
+  if (!isIndexed(plainSize)) return;
+  try {
+    await remember(await sha256PlainFile(uri), plainSize, attachmentId, keyB64);
+  } catch {
+    // Then the file is sent once more one day.
+  }
+}
+
+export async function rememberDownloadedFile(attachment: CachedAttachment): Promise<void> {
+  const uri = await storedAddress(finalAttachmentPath(attachment));
+  if (uri) await rememberKnownFile(uri, attachment.plainSize, attachment.attachmentId, attachment.keyB64);
+}
+
+/** A copy of the same content for another chat, made by the server alone; null when it has to be sent. */
+export async function reuseKnownAttachment(
+  uri: string,
+  plainSize: number,
+  conversationId: string,
+): Promise<{ attachmentId: string; keyB64: string; size: number } | null> {
+  if (!isIndexed(plainSize)) return null;
+  // Only a file of the same size is worth the reading.
+  if (!(await loadKnownFiles()).some((file) => file.plainSize === plainSize)) return null;
+  const digest = await sha256PlainFile(uri).catch(() => null);
+  const known = (await loadKnownFiles()).find(
+    (file) => file.sha256 === digest && file.plainSize === plainSize,
+  );
+  for (const { attachmentId, keyB64 } of known?.ids ?? []) {
+    try {
+      const copy = await forwardAttachment(attachmentId, conversationId);
+      await remember(digest!, plainSize, copy.attachmentId, keyB64);
+      return { ...copy, keyB64 };
+    } catch {
+      const files = await loadKnownFiles();
+      keep(
+        files.map((file) =>
+          file.sha256 === digest && file.plainSize === plainSize
+            ? { ...file, ids: file.ids.filter((copy) => copy.attachmentId !== attachmentId) }
+            : file,
+        ),
+      );
+    }
+  }
+  return null;
+}
+
+export const isRemoteUri = (uri: string): boolean => /^https?:\/\//i.test(uri);
+
+/** Fetches a file of the web so that it can be sealed and sent. */
+export async function downloadRemoteForUpload(url: string, name: string): Promise<string> {
+  const path = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]/g, '_')}`;
+  const status = await fetchInto(url, path, 0);
+  const address = (await storedAddress(path)) ?? knownAddress(path);
+  if (status >= 400 || !address) throw new Error(`download failed: ${status}`);
+  return address;
+}

@@ -1,0 +1,40 @@
+import { documentPath, readText, writeText } from '@/platform/files';
+
+const PATH = documentPath('attachment-opened.json');
+/** A file that is looked at many times within an hour keeps the time of the first look. */
+const LOOK_AGAIN_MS = 3_600_000;
+const SAVE_DELAY_MS = 5000;
+
+/** When each file was opened last, in milliseconds since the epoch. */
+const openedAt = new Map<string, number>();
+let isSaving = false;
+
+const reading = readText(PATH)
+  .then((text) => {
+    const stored = JSON.parse(text ?? '{}') as Record<string, number>;
+    for (const [path, time] of Object.entries(stored)) if (!openedAt.has(path)) openedAt.set(path, time);
+  })
+  .catch(() => {}); // an unreadable log: files count by the time of their coming
+
+function save() {
+  if (isSaving) return;
+  isSaving = true;
+  setTimeout(async () => {
+    isSaving = false;
+    await reading;
+    await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change tries again
+  }, SAVE_DELAY_MS);
+}
+
+export const getAttachmentOpenedAt = (path: string): number => openedAt.get(path) ?? 0;
+
+export function noteAttachmentOpened(path: string) {
+  if (Date.now() - getAttachmentOpenedAt(path) < LOOK_AGAIN_MS) return;
+  openedAt.set(path, Date.now());
+  save();
+}
+
+export function forgetAttachmentOpened(paths: string[]) {
+  for (const path of paths) openedAt.delete(path);
+  if (paths.length > 0) save();
+}

@@ -1,0 +1,66 @@
+import { documentPath, readText, writeText } from '@/platform/files';
+
+export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
+export const AUTO_DOWNLOAD_MODES = ['always', 'wifi', 'never'] as const;
+export type AutoDownloadKind = (typeof AUTO_DOWNLOAD_KINDS)[number];
+export type AutoDownloadMode = (typeof AUTO_DOWNLOAD_MODES)[number];
+
+const GIB = 1024 ** 3;
+/** In bytes; null is no limit. */
+export const CACHE_SIZE_STEPS = [GIB, 5 * GIB, 16 * GIB, 32 * GIB, null] as const;
+/** In days; null is no limit. */
+export const MAX_AGE_STEPS = [3, 7, 30, null] as const;
+
+/** They belong to the device, not to who is signed in. */
+export interface StorageSettings {
+  maxCacheBytes: number | null;
+  maxAgeDays: number | null;
+  autoDownload: Record<AutoDownloadKind, AutoDownloadMode>;
+}
+
+const DEFAULTS: StorageSettings = {
+  maxCacheBytes: 5 * GIB,
+  maxAgeDays: null,
+  autoDownload: { photo: 'always', video: 'wifi', gif: 'always', videoNote: 'always' },
+};
+const PATH = documentPath('storage-settings.json');
+
+let settings: StorageSettings | null = null;
+let loading: Promise<StorageSettings> | null = null;
+
+function sanitise(value: unknown): StorageSettings {
+  const stored = (value && typeof value === 'object' ? value : {}) as Partial<StorageSettings>;
+  const limit = (name: 'maxCacheBytes' | 'maxAgeDays') => {
+    const found = stored[name];
+    return found === null || typeof found === 'number' ? found : DEFAULTS[name];
+  };
+  const modes = AUTO_DOWNLOAD_KINDS.map((kind) => {
+    const mode = stored.autoDownload?.[kind];
+    return [kind, mode && AUTO_DOWNLOAD_MODES.includes(mode) ? mode : DEFAULTS.autoDownload[kind]];
+  });
+  return {
+    maxCacheBytes: limit('maxCacheBytes'),
+    maxAgeDays: limit('maxAgeDays'),
+    autoDownload: Object.fromEntries(modes),
+  };
+}
+
+export function loadStorageSettings(): Promise<StorageSettings> {
+  loading ??= readText(PATH)
+    .then((text) => sanitise(JSON.parse(text ?? '{}')))
+    .catch(() => DEFAULTS)
+    .then((stored) => {
+      settings ??= stored; // what was saved meanwhile is newer
+      return settings;
+    });
+  return loading;
+}
+
+/** The usual ones until they have been loaded. */
+export const getStorageSettings = (): StorageSettings => settings ?? DEFAULTS;
+
+export async function saveStorageSettings(next: StorageSettings): Promise<void> {
+  settings = next;
+  loading = Promise.resolve(next);
+  await writeText(PATH, JSON.stringify(next)).catch(() => {}); // they hold until the app ends
+}

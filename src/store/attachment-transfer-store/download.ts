@@ -1,0 +1,126 @@
+import { getDownloadUrl, getStreamDownload } from '@/api/attachments-api';
+import { perAccount } from '@/core/account-store';
+import {
+  type CachedAttachment,
+  chunkExists,
+  DOWNLOAD_CHUNK_SIZE,
+  deleteStreamDownload,
+  finalizeDownload,
+  finalizeStreamedDownload,
+  getFinalAttachmentPathIfCached,
+  streamDownloadFile,
+} from '@/messaging/attachments/cache';
+import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
+import { rememberDownloadedFile } from '@/messaging/attachments/known-files';
+import { downloadChunk, streamDownload } from '@/messaging/attachments/storage-requests';
+import { findStored } from '@/platform/stored-files';
+import {
+  mayStream,
+  onStreamError,
+  type Run,
+  runWithConcurrency,
+  startRun,
+  streamProgress,
+  switchStreamOff,
+} from './engine';
+import { updateTransfer } from './state';
+
+const DOWNLOADS_AT_ONCE = 4;
+const CHUNKS_AT_ONCE = 4;
+const STREAM_TRIES = 2;
+/** What a stream has left for so long is thrown away. */
+const STALE_STREAM_MS = 15 * 60_000;
+
+/** Who downloads now, and who waits for that. */
+const accountSlots = perAccount(() => ({ used: 0, waiting: [] as (() => void)[] }));
+
+async function inSlot(run: Run, task: () => Promise<void>) {
+  const slots = accountSlots();
+  if (slots.used < DOWNLOADS_AT_ONCE) slots.used += 1;
+  else await new Promise<void>((resolve) => slots.waiting.push(resolve));
+  try {
+    run.check();
+    await task();
+  } finally {
+    const next = slots.waiting.shift();
+    if (next) next();
+    else slots.used -= 1;
+  }
+}
+
+export function runDownloadTransfer(attachment: CachedAttachment): Promise<void> {
+  const { attachmentId } = attachment;
+  return startRun(attachmentId, (run) => inSlot(run, () => download(run, attachment)), 'download failed');
+}
+
+async function download(run: Run, attachment: CachedAttachment) {
+  const { size } = attachment;
+  const finish = () =>
+    updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
+  if (await getFinalAttachmentPathIfCached(attachment)) return finish();
+  if (await tryStreamDownload(run, attachment))
+    await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
+  else await fetchChunks(run, attachment);
+  finish();
+  void rememberDownloadedFile(attachment);
+  enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
+}
+
+/** What did not open is gone: the next try fetches all of it again. */
+async function openOrBeginAnew(run: Run, opening: Promise<void>) {
+  await opening.catch((error) => {
+    updateTransfer(run.id, { completedBytes: 0 });
+    throw error;
+  });
+}
+
+/** False when this server does not give streams. */
+async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promise<boolean> {
+  if (!mayStream()) return false;
+  const target = await getStreamDownload(run.id);
+  if (!target) {
+    switchStreamOff('no address for downloads');
+    return false;
+  }
+  const begun = findStored(streamDownloadFile(run.id));
+  const isStale = begun !== null && Date.now() - begun.changedAt > STALE_STREAM_MS;
+  if (isStale) await deleteStreamDownload(run.id);
+  updateTransfer(run.id, { completedBytes: isStale ? 0 : (begun?.size ?? 0), totalBytes: attachment.size });
+  const onProgress = streamProgress(run.id);
+  for (let tries = 0; tries < STREAM_TRIES; tries++) {
+    run.check();
+    try {
+      await streamDownload(target.url, attachment, { onProgress, signal: run.signal });
+      return true;
+    } catch (error) {
+      onStreamError(run, error);
+    }
+  }
+  switchStreamOff('two downloads have failed');
+  await deleteStreamDownload(run.id);
+  updateTransfer(run.id, { completedBytes: 0 });
+  return false;
+}
+
+async function fetchChunks(run: Run, attachment: CachedAttachment) {
+  const { size } = attachment;
+  const count = Math.max(1, Math.ceil(size / DOWNLOAD_CHUNK_SIZE));
+  const chunks = Array.from({ length: count }, (_, index) => ({
+    index,
+    start: index * DOWNLOAD_CHUNK_SIZE,
+    end: Math.min((index + 1) * DOWNLOAD_CHUNK_SIZE, size),
+  }));
+  const missing = chunks.filter(({ index, end, start }) => end > start && !chunkExists(run.id, index, size));
+  let completedBytes = size - missing.reduce((sum, { start, end }) => sum + end - start, 0);
+  updateTransfer(run.id, { completedBytes, totalBytes: size });
+  if (missing.length > 0) {
+    const url = await getDownloadUrl(run.id);
+    await runWithConcurrency(missing, CHUNKS_AT_ONCE, async ({ index, start, end }) => {
+      run.check();
+      await downloadChunk(url, run.id, index, [start, end], run.signal);
+      completedBytes += end - start;
+      updateTransfer(run.id, { completedBytes });
+    });
+  }
+  await openOrBeginAnew(run, finalizeDownload(attachment, count));
+}

@@ -1,0 +1,154 @@
+import type { StoreApi, UseBoundStore } from 'zustand';
+import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
+import { runDownloadTransfer } from './download';
+import { stopRun } from './engine';
+import {
+  hydrate,
+  onUploadsFound,
+  putTransfer,
+  removeTransfer,
+  type TransferState,
+  transferOf,
+  transferState,
+  updateTransfer,
+} from './state';
+import { runUploadTransfer } from './upload';
+
+export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
+export { CancelledError } from './engine';
+
+export interface UploadRequest {
+  transferId: string;
+  conversationId: string;
+  localUri: string;
+  name: string;
+  mime: string;
+  kind: AttachmentTransfer['kind'];
+  width?: number | null;
+  height?: number | null;
+  compressVideo?: boolean;
+}
+
+export interface DownloadRequest {
+  attachment: MessageAttachment;
+  /** Empty outside a chat. */
+  conversationId: string;
+}
+
+const NEW = { status: 'in_progress', completedBytes: 0, errorMessage: null } as const;
+
+function startUpload({ transferId, compressVideo, width, height, ...file }: UploadRequest): void {
+  const now = new Date().toISOString();
+  putTransfer({
+    ...NEW,
+    ...file,
+    id: transferId,
+    direction: 'upload',
+    width: width ?? null,
+    height: height ?? null,
+    attachmentId: null,
+    keyB64: null,
+    totalBytes: null,
+    plainSize: null,
+    createdAt: now,
+    updatedAt: now,
+  });
+  void runUploadTransfer(transferId, { compress: compressVideo });
+}
+
+/** Takes up a transfer that has ended or waits. False when there is none, or it is under way. */
+function takeUp(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
+  if (!transfer || transfer.status === 'in_progress') return false;
+  updateTransfer(transfer.id, { status: 'in_progress', errorMessage: null });
+  return true;
+}
+
+function retryUpload(id: string): void {
+  if (takeUp(transferOf(id))) void runUploadTransfer(id);
+}
+
+function startDownload({ attachment, conversationId }: DownloadRequest): void {
+  const { attachmentId, keyB64, name, mime, size, plainSize, kind, width, height } = attachment;
+  const known = transferOf(attachmentId);
+  if (!isAttachmentId(attachmentId) || known?.status === 'in_progress' || known?.status === 'completed')
+    return;
+  const now = new Date().toISOString();
+  putTransfer({
+    ...NEW,
+    id: attachmentId,
+    direction: 'download',
+    conversationId,
+    attachmentId,
+    localUri: null,
+    keyB64,
+    name,
+    mime,
+    kind: kind ?? (isImageAttachment(attachment) ? 'image' : 'file'),
+    width: width ?? null,
+    height: height ?? null,
+    totalBytes: size,
+    completedBytes: known?.completedBytes ?? 0,
+    plainSize,
+    createdAt: known?.createdAt ?? now,
+    updatedAt: now,
+  });
+  void runDownloadTransfer(attachment);
+}
+
+/** Also fetches a file anew that has left the device since it had come. */
+function retryDownload(attachmentId: string): void {
+  const transfer = transferOf(attachmentId);
+  if (!transfer?.keyB64 || transfer.totalBytes === null || !takeUp(transfer)) return;
+  const { keyB64, name, totalBytes: size, plainSize } = transfer;
+  void runDownloadTransfer({ attachmentId, keyB64, name, size, plainSize: plainSize ?? 0 });
+}
+
+/** The server is not told: another try goes on with what it has. */
+function cancelTransfer(id: string): void {
+  if (transferOf(id)?.status !== 'in_progress') return;
+  stopRun(id);
+  updateTransfer(id, { status: 'cancelled' });
+}
+
+async function dismissTransfer(id: string): Promise<void> {
+  removeTransfer(id);
+  await deleteAttachmentTransfer(id).catch(() => {}); // it comes back once more at the next start
+}
+
+const verbs = {
+  hydrate,
+  startUpload,
+  retryUpload,
+  startDownload,
+  retryDownload,
+  cancelTransfer,
+  dismissTransfer,
+};
+
+export type AttachmentTransferStore = TransferState & typeof verbs;
+
+/** Every upload and download of the signed-in person. The runs behind them are plain functions beside this file. */
+export const useAttachmentTransferStore = transferState as UseBoundStore<StoreApi<AttachmentTransferStore>>;
+useAttachmentTransferStore.setState(verbs);
+onUploadsFound((uploads) => {
+  for (const { id } of uploads) void runUploadTransfer(id);
+});
+
+/** The transfer once it has ended; nothing when there is none, or it was dismissed. */
+export function waitForTransfer(id: string): Promise<AttachmentTransfer | undefined> {
+  const hasEnded = (transfer: AttachmentTransfer | undefined) =>
+    !transfer || !['in_progress', 'paused'].includes(transfer.status);
+  return new Promise((resolve) => {
+    const look = () => {
+      const transfer = transferOf(id);
+      if (!hasEnded(transfer)) return false;
+      resolve(transfer);
+      return true;
+    };
+    if (look()) return;
+    const stop = useAttachmentTransferStore.subscribe(() => {
+      if (look()) stop();
+    });
+  });
+}

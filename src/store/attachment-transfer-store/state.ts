@@ -1,0 +1,97 @@
+import { createAccountStore, perAccount } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import {
+  type AttachmentTransfer,
+  listActiveAttachmentTransfers,
+  upsertAttachmentTransfer,
+} from '@/storage/attachment-transfers';
+
+/** A video that is made smaller before it is sent. */
+export interface Preparation {
+  stage: 'compressing';
+  /** From 0 to 1. */
+  progress: number;
+}
+
+export interface TransferState {
+  transfers: Readonly<Record<string, AttachmentTransfer>>;
+  /** By upload. */
+  prepare: Readonly<Record<string, Preparation>>;
+}
+
+/** The transfers themselves. They go on while the made-up chats are shown, where nobody sees them. */
+const accountState = perAccount(() => ({
+  shown: { transfers: {}, prepare: {} } as TransferState,
+  reading: null as Promise<void> | null,
+}));
+
+/** What screens see of uploads and downloads. */
+export const transferState = createAccountStore<TransferState>(
+  (_set, get) => ({
+    ...get(), // what `index.ts` lets others do with transfers stays
+    transfers: {},
+    prepare: {},
+  }),
+  { load: () => hydrate() },
+);
+
+function show(change: Partial<TransferState>) {
+  const state = accountState();
+  state.shown = { ...state.shown, ...change };
+  if (!isDecoyMode()) transferState.setState(change);
+}
+
+export const transferOf = (id: string): AttachmentTransfer | undefined => accountState().shown.transfers[id];
+
+export function putTransfer(transfer: AttachmentTransfer) {
+  show({ transfers: { ...accountState().shown.transfers, [transfer.id]: transfer } });
+  // Memory counts for as long as the app runs.
+  upsertAttachmentTransfer(transfer).catch(() => {});
+}
+
+/** Nothing for a transfer that was dismissed. */
+export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>) {
+  const transfer = transferOf(id);
+  if (transfer) putTransfer({ ...transfer, ...changes, updatedAt: new Date().toISOString() });
+}
+
+export function removeTransfer(id: string) {
+  const { [id]: _gone, ...transfers } = accountState().shown.transfers;
+  show({ transfers });
+}
+
+export function showPreparation(id: string, preparation: Preparation | null) {
+  const { [id]: _former, ...others } = accountState().shown.prepare;
+  show({ prepare: preparation ? { ...others, [id]: preparation } : others });
+}
+
+let resume: (uploads: AttachmentTransfer[]) => void = () => {};
+
+/** The runs tell what to do with uploads that the end of the app has cut off. */
+export function onUploadsFound(listener: typeof resume) {
+  resume = listener;
+}
+
+/** Brings back what the last run of the app has left. Downloads wait for somebody who wants to see them. */
+export async function hydrate(): Promise<void> {
+  const state = accountState();
+  state.reading ??= listActiveAttachmentTransfers().then((stored) => {
+    if (accountState() !== state) return;
+    const found = stored.map((transfer) =>
+      transfer.direction === 'download' && transfer.status === 'in_progress'
+        ? { ...transfer, status: 'paused' as const }
+        : transfer,
+    );
+    // What has begun meanwhile is newer.
+    const transfers = Object.fromEntries(found.map((transfer) => [transfer.id, transfer]));
+    const begun = state.shown.transfers;
+    show({ transfers: { ...transfers, ...begun } });
+    resume(
+      found.filter(
+        ({ id, direction, status }) => !begun[id] && direction === 'upload' && status === 'in_progress',
+      ),
+    );
+  });
+  await state.reading;
+  if (!isDecoyMode() && accountState() === state) transferState.setState(state.shown);
+}

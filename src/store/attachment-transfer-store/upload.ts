@@ -1,0 +1,369 @@
+import {
+  type AttachmentSession,
+  abortAttachment,
+  completeAttachment,
+  createAttachmentSession,
+  getAttachmentStatus,
+  getPartUrls,
+  getStreamUpload,
+} from '@/api/attachments-api';
+import { ciphertextSize, generateFileKeyB64 } from '@/crypto/attachment-records';
+import {
+  deleteUploadCache,
+  encryptToUploadCache,
+  getUploadCacheSize,
+  plainFileSize,
+  uploadSourceFile,
+} from '@/messaging/attachments/cache';
+import {
+  downloadRemoteForUpload,
+  isRemoteUri,
+  rememberKnownFile,
+  reuseKnownAttachment,
+} from '@/messaging/attachments/known-files';
+import {
+  streamUpload,
+  streamUploadOffset,
+  uploadPart,
+  uploadWhole,
+} from '@/messaging/attachments/storage-requests';
+import { deleteStored, keepSource } from '@/platform/stored-files';
+import { compressVideo } from '@/platform/video-compressor';
+import type { AttachmentTransfer } from '@/storage/attachment-transfers';
+import {
+  mayStream,
+  onStreamError,
+  type Run,
+  runWithConcurrency,
+  startRun,
+  streamProgress,
+  switchStreamOff,
+} from './engine';
+import { showPreparation, transferOf, updateTransfer } from './state';
+
+const UPLOADS_AT_ONCE = 4;
+const STREAMS_AT_ONCE = 2;
+const STREAM_TRIES = 2;
+/** A session that was left for so long is begun anew. */
+const IDLE_SESSION_MS = 15 * 60_000;
+
+export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
+  const work = async (run: Run) => {
+    await keepPickedFile(run);
+    if (compress) await makeSmaller(run);
+    await upload(run);
+  };
+  return startRun(id, work, 'upload failed');
+}
+
+/** The record as it is now; a dismissed one ends its run. */
+function recordOf(run: Run): AttachmentTransfer {
+  run.check();
+  const record = transferOf(run.id);
+  if (!record) throw new Error('the transfer was dismissed');
+  return record;
+}
+
+// The file
+
+/** The address of a picked file may die with the page, a web address with its site. */
+async function keepPickedFile(run: Run) {
+  const { localUri, name } = recordOf(run);
+  if (localUri && isRemoteUri(localUri)) {
+    updateTransfer(run.id, { localUri: await downloadRemoteForUpload(localUri, name) });
+  } else if (localUri?.startsWith('blob:')) {
+    const kept = uploadSourceFile(run.id);
+    await keepSource(localUri, kept);
+    updateTransfer(run.id, { localUri: `stored:${kept}` });
+  }
+}
+
+/** A cancelled or failed compression changes nothing: the video is sent as it is. */
+async function makeSmaller(run: Run) {
+  const { localUri, mime, name } = recordOf(run);
+  if (!localUri) return;
+  showPreparation(run.id, { stage: 'compressing', progress: 0 });
+  let shown = 0;
+  try {
+    const smaller = await compressVideo(localUri, (progress) => {
+      const percent = Math.round(progress * 100);
+      if (percent === shown) return;
+      shown = percent;
+      showPreparation(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
+    }).catch(() => null);
+    run.check();
+    if (!smaller) return;
+    const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
+    updateTransfer(run.id, {
+      localUri: smaller,
+      mime: smaller === localUri ? mime : 'video/mp4',
+      name: mp4Name,
+    });
+  } finally {
+    showPreparation(run.id, null);
+  }
+}
+
+// The run
+
+interface Source {
+  uri: string;
+  keyB64: string;
+  plainSize: number;
+  totalBytes: number;
+}
+
+async function upload(run: Run) {
+  const record = recordOf(run);
+  const { localUri: uri, conversationId } = record;
+  if (!uri) throw new Error('Source file not found');
+  const plainSize = await plainFileSize(uri);
+  const totalBytes = ciphertextSize(plainSize);
+
+  if (!record.attachmentId && !record.keyB64) {
+    run.check();
+    const copy = await reuseKnownAttachment(uri, plainSize, conversationId);
+    if (copy) {
+      run.check();
+      return finishUpload(
+        run,
+        { uri, keyB64: copy.keyB64, plainSize, totalBytes: copy.size },
+        copy.attachmentId,
+      );
+    }
+  }
+
+  // One key seals one content: a file that has changed since gets another key and another session.
+  const isSame = record.totalBytes === totalBytes && record.plainSize === plainSize;
+  const source = {
+    uri,
+    plainSize,
+    totalBytes,
+    keyB64: (isSame && record.keyB64) || (await generateFileKeyB64()),
+  };
+  let attachmentId = isSame ? record.attachmentId : null;
+  if (!isSame) {
+    await deleteUploadCache(run.id);
+    const { keyB64 } = source;
+    updateTransfer(run.id, { keyB64, plainSize, totalBytes, attachmentId, completedBytes: 0 });
+  } else if (attachmentId && mayStream() && Date.now() - Date.parse(record.updatedAt) > IDLE_SESSION_MS) {
+    await abortAttachment(attachmentId).catch(() => {}); // the server clears it away one day
+    attachmentId = null;
+    updateTransfer(run.id, { attachmentId, completedBytes: 0 });
+  }
+
+  const session = await openSession(run, attachmentId, conversationId, totalBytes);
+  if (session !== 'completed') {
+    await sendBytes(run, source, session);
+    run.check();
+    await completeAttachment(session.attachmentId);
+    void rememberKnownFile(uri, plainSize, session.attachmentId, source.keyB64).then(() =>
+      dropSource(run.id),
+    );
+  }
+  await finishUpload(run, source, session === 'completed' ? attachmentId! : session.attachmentId);
+}
+
+async function finishUpload(run: Run, { keyB64, plainSize, totalBytes }: Source, attachmentId: string) {
+  const completedBytes = totalBytes;
+  updateTransfer(run.id, {
+    status: 'completed',
+    attachmentId,
+    keyB64,
+    totalBytes,
+    completedBytes,
+    plainSize,
+  });
+  await deleteUploadCache(run.id);
+}
+
+const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
+
+type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
+
+/** The session of the last run where the server still has it, else a new one. */
+async function openSession(
+  run: Run,
+  attachmentId: string | null,
+  conversationId: string,
+  totalBytes: number,
+): Promise<Session | 'completed'> {
+  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(() => null) : null;
+  if (known?.status === 'COMPLETED') return 'completed';
+  const { partSize, partCount, uploadedParts = [] } = known ?? {};
+  if (known?.status === 'OPEN' && known.uploadKind === 'MULTIPART' && partSize && partCount) {
+    const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
+    return {
+      attachmentId: attachmentId!,
+      uploadKind: 'MULTIPART',
+      partSize,
+      partCount,
+      uploadedParts: parts,
+    };
+  }
+  run.check();
+  const session = await createAttachmentSession(conversationId, totalBytes);
+  updateTransfer(run.id, { attachmentId: session.attachmentId });
+  return { ...session, uploadedParts: new Set() };
+}
+
+async function sendBytes(run: Run, source: Source, session: Session) {
+  if (await tryStreamUpload(run, source, session.attachmentId)) return;
+  run.check();
+  if (session.uploadKind === 'SINGLE') {
+    await ensureCacheEncrypted(run, source);
+    await uploadWhole(session.singleUploadUrl, run.id, { signal: run.signal });
+    updateTransfer(run.id, { completedBytes: source.totalBytes });
+  } else {
+    await sendParts(run, source, session);
+  }
+}
+
+// Sealing while sending
+
+const isSealed = (run: Run, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
+
+async function seal(run: Run, { uri, keyB64, totalBytes }: Source, onProgress?: (bytes: number) => void) {
+  const { size } = await encryptToUploadCache(run.id, uri, {
+    keyB64,
+    onProgress(bytes) {
+      run.check();
+      onProgress?.(bytes);
+    },
+  });
+  if (size !== totalBytes) throw new Error(`encrypted cache size ${size} != expected ${totalBytes}`);
+}
+
+async function ensureCacheEncrypted(run: Run, source: Source) {
+  if (!isSealed(run, source)) await seal(run, source);
+}
+
+/** Lets pieces go out as soon as their bytes are sealed. */
+function sealAhead(run: Run, source: Source) {
+  let sealed = isSealed(run, source) ? source.totalBytes : 0;
+  let waiting: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
+  let failure: { error: unknown } | null = null;
+  const tell = () => {
+    for (const { resolve } of waiting.filter(({ upTo }) => upTo <= sealed)) resolve();
+    waiting = waiting.filter(({ upTo }) => upTo > sealed);
+  };
+  const done =
+    sealed > 0 || source.totalBytes === 0
+      ? Promise.resolve()
+      : seal(run, source, (bytes) => {
+          sealed = bytes;
+          tell();
+        }).catch((error) => {
+          failure = { error };
+          for (const { reject } of waiting) reject(error);
+          throw error;
+        });
+  done.catch(() => {}); // told below, once the pieces have ended as well
+  return {
+    done,
+    until: (upTo: number) =>
+      new Promise<void>((resolve, reject) => {
+        if (failure) reject(failure.error);
+        else if (sealed >= upTo) resolve();
+        else waiting.push({ upTo, resolve, reject });
+      }),
+  };
+}
+
+/** Sends pieces side by side while the rest is still being sealed. */
+async function sendPieces<Piece extends { end: number }>(
+  run: Run,
+  source: Source,
+  pieces: Piece[],
+  atOnce: number,
+  send: (piece: Piece) => Promise<void>,
+) {
+  const sealing = sealAhead(run, source);
+  const sending = runWithConcurrency(pieces, atOnce, async (piece) => {
+    run.check();
+    await sealing.until(piece.end);
+    await send(piece);
+  });
+  const [sealed, sent] = await Promise.allSettled([sealing.done, sending]);
+  if (sealed.status === 'rejected') throw sealed.reason;
+  if (sent.status === 'rejected') throw sent.reason;
+}
+
+// The two ways
+
+/** False when this server, or its storage, does not take streams. */
+async function tryStreamUpload(run: Run, source: Source, attachmentId: string): Promise<boolean> {
+  if (!mayStream()) return false;
+  const target = await getStreamUpload(attachmentId);
+  if (!target) {
+    switchStreamOff('no address for uploads');
+    return false;
+  }
+  const report = streamProgress(run.id);
+  for (let tries = 0; tries < STREAM_TRIES; tries++) {
+    run.check();
+    try {
+      const offset = await streamUploadOffset(target.url, run.signal);
+      updateTransfer(run.id, { completedBytes: offset });
+      const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
+      await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
+      updateTransfer(run.id, { completedBytes: source.totalBytes });
+      return true;
+    } catch (error) {
+      onStreamError(run, error);
+    }
+  }
+  switchStreamOff('two uploads have failed');
+  return false;
+}
+
+async function streamFrom(
+  run: Run,
+  source: Source,
+  url: string,
+  offset: number,
+  pieceSize: number,
+  report: (bytes: number) => void,
+) {
+  const { totalBytes } = source;
+  const pieces: { start: number; end: number }[] = [];
+  for (let start = offset; start < totalBytes; start += pieceSize) {
+    pieces.push({ start, end: Math.min(start + pieceSize, totalBytes) });
+  }
+  const sent = new Map<number, number>();
+  await sendPieces(run, source, pieces, STREAMS_AT_ONCE, ({ start, end }) =>
+    streamUpload(url, run.id, [start, end], totalBytes, {
+      signal: run.signal,
+      onProgress(bytes) {
+        sent.set(start, bytes);
+        report(offset + [...sent.values()].reduce((sum, piece) => sum + piece, 0));
+      },
+    }),
+  );
+}
+
+async function sendParts(
+  run: Run,
+  source: Source,
+  { attachmentId, partSize, partCount, uploadedParts }: Session & { uploadKind: 'MULTIPART' },
+) {
+  const parts = Array.from({ length: partCount }, (_, index) => ({
+    number: index + 1,
+    start: index * partSize,
+    end: Math.min((index + 1) * partSize, source.totalBytes),
+  }));
+  const missing = parts.filter(({ number }) => !uploadedParts.has(number));
+  const missingBytes = missing.reduce((sum, { start, end }) => sum + end - start, 0);
+  let completedBytes = source.totalBytes - missingBytes;
+  updateTransfer(run.id, { completedBytes });
+  const [first] = missing;
+  if (!first) return;
+  const urls = await getPartUrls(attachmentId, first.number, partCount);
+  await sendPieces(run, source, missing, UPLOADS_AT_ONCE, async ({ number, start, end }) => {
+    const url = urls.get(number);
+    if (!url) throw new Error(`missing pre-signed URL for part ${number}`);
+    await uploadPart(url, run.id, start, end - start, { signal: run.signal });
+    completedBytes += end - start;
+    updateTransfer(run.id, { completedBytes });
+  });
+}

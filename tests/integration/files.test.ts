@@ -1,0 +1,110 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+
+const RESTING = { failNext: null, stream: true, singleLimit: 8_388_608, partSize: 8_388_608, delayMs: 0 };
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+});
+afterEach(() => switches(RESTING));
+afterAll(() => people?.close());
+
+const FILE = { mime: 'application/pdf', kind: 'file', width: null, height: null } as const;
+
+/** Anna picks a file of so many bytes and sends it. Answers the address it was picked from. */
+async function sendFile(name: string, length: number) {
+  const { anna, withBoris } = people;
+  await anna.client.run(
+    ({ storedFiles, messages }, wish) => {
+      const bytes = Uint8Array.from({ length: wish.length }, (_, index) => (index * 31 + wish.length) % 251);
+      storedFiles.addSourceForTest(wish.file.localUri, bytes);
+      return messages().sendMessage(wish.context, '', null, null, [wish.file]);
+    },
+    {
+      length,
+      context: withBoris,
+      file: { ...FILE, name, localUri: `file:///${name}` } satisfies OutgoingAttachment,
+    },
+  );
+}
+
+/** Boris waits for the file's message, fetches the file and tells whether every byte is there. */
+function receiveFile(name: string, length: number) {
+  const { boris, withAnna } = people;
+  return boris.client.run(
+    async ({ messages, transfers, fileCache, waitUntil }, wish) => {
+      const { conversationId } = wish.context;
+      if (messages().activeConversationId !== conversationId) {
+        messages().setActiveConversation(conversationId, wish.context);
+        await messages().openConversation(wish.context);
+      }
+      const attachment = await waitUntil(() =>
+        messages()
+          .byConversation[conversationId]?.rows.flatMap((row) => row.attachments)
+          .find((file) => file.name === wish.name),
+      );
+      transfers.getState().startDownload({ attachment, conversationId });
+      const { status, errorMessage } = await waitUntil(() => {
+        const transfer = transfers.getState().transfers[attachment.attachmentId];
+        return transfer && transfer.status !== 'in_progress' ? transfer : null;
+      });
+      const bytes = await fileCache.readFinalAttachmentBytes(attachment, 0, wish.length + 1);
+      const isWhole =
+        bytes?.length === wish.length &&
+        bytes.every((byte, index) => byte === (index * 31 + wish.length) % 251);
+      return { status, errorMessage, isWhole, attachmentId: attachment.attachmentId };
+    },
+    { name, length, context: withAnna },
+  );
+}
+
+const ARRIVED = { status: 'completed', errorMessage: null, isWhole: true };
+
+test.each([
+  ['by stream', {}, 3_000_000],
+  ['in streamed pieces', { singleLimit: 1000, partSize: 1_500_000 }, 4_000_000],
+  ['in one piece', { stream: false }, 3_000_000],
+  ['in parts', { stream: false, singleLimit: 1000, partSize: 1_500_000 }, 6_000_000],
+  ['although it is empty', {}, 0],
+])('a file arrives %s', async (way, changes, length) => {
+  await switches(changes);
+  const name = `100% #1? ${way}.pdf`;
+  await sendFile(name, length);
+  expect(await receiveFile(name, length)).toMatchObject(ARRIVED);
+});
+
+test('an upload goes on after lost answers, also when it was cancelled and wanted again at once', async () => {
+  await switches({ failNext: { count: 2, status: 503, path: '/conversations' }, delayMs: 100 });
+  await sendFile('wanted.pdf', 3_000_000);
+  await people.anna.client.run(async ({ transfers, waitUntil }) => {
+    const find = () =>
+      Object.values(transfers.getState().transfers).find((transfer) => transfer.name === 'wanted.pdf');
+    const { id } = await waitUntil(find);
+    transfers.getState().cancelTransfer(id);
+    transfers.getState().retryUpload(id);
+  });
+  expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
+});
+
+test('a file that is damaged on the server says so, and comes whole once it is mended', async () => {
+  await sendFile('damaged.pdf', 2_500_000);
+  const { attachmentId } = await people.boris.client.run(async ({ messages, waitUntil }, context) => {
+    messages().setActiveConversation(context.conversationId, context);
+    await messages().openConversation(context);
+    return waitUntil(() =>
+      messages()
+        .byConversation[context.conversationId]?.rows.flatMap((row) => row.attachments)
+        .find((file) => file.name === 'damaged.pdf'),
+    );
+  }, people.withAnna);
+  const damage = () =>
+    people.server.control('POST', `/attachments/${attachmentId}/damage`, { offset: 1_300_000 });
+  await damage();
+  expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject({ status: 'failed', isWhole: false });
+  await damage(); // the same bit once more
+  expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject(ARRIVED);
+});
