@@ -1,10 +1,10 @@
+import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { queueMessageDelete } from '@/messaging/pending-operations';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { hideMessagesLocally, updateMessageDeleted, writeViews } from '@/storage/messages';
-import { deleteStoredAttachment } from '@/store/attachment-transfer-store';
 import { syncMessageChanges } from './change-feed';
 import { viewOf } from './decode';
 import { type Before, remember, restore, sendInOrder } from './own-changes';
