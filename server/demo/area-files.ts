@@ -30,7 +30,7 @@ export async function fillFiles(tools: DemoTools) {
   const { core } = tools;
   const accounts = findPeople(tools);
   if (!accounts[0] || !accounts[2]) return;
-  const { say, openGroup, readAll, upload } = createCast(tools, accounts);
+  const { isIn, say, openGroup, readAll, upload } = createCast(tools, accounts);
   const index: ({ file: string } & MessageAttachment)[] = JSON.parse(
     readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
   );
@@ -38,8 +38,7 @@ export async function fillFiles(tools: DemoTools) {
   async function tell(chatId: string, lines: Line[]) {
     for (const [person, text, ...files] of lines) {
       core.clock.set(core.clock.now() + 7 * MINUTE_MS);
-      // Gone meanwhile, or not to be added by the one who made the group.
-      if (!core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '')) continue;
+      if (!isIn(person, chatId)) continue;
       const attachments = [];
       for (const name of files) {
         const { file, ...look } = index.find((entry) => entry.file === name)!;

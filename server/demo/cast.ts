@@ -65,6 +65,10 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
   }
   const idOf = (person: number) => accounts[person]!.id;
 
+  /** False for somebody who is gone, or who was not to be added by the one who made the group. */
+  const isIn = (person: number, chatId: string) =>
+    core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '');
+
   async function say(person: number, chatId: string, text: string, threadId?: string): Promise<string> {
     const answer = await sayAs(core, api, accounts[person]!, chatId, text, { threadId });
     return check(`saying "${text.slice(0, 50)}"`, answer).message.id;
@@ -113,7 +117,7 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
     return { attachmentId, keyB64: key.toString('base64'), size: sealed.length, plainSize: content.length };
   }
 
-  return { ask, idOf, say, openDirect, openGroup, readAll, upload };
+  return { ask, idOf, isIn, say, openDirect, openGroup, readAll, upload };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: answers are read field by field here

@@ -2,6 +2,7 @@
  * People and chats to try the app with. Everything is written through the API in the people's names, with the
  * clock set back, so it obeys the same rules as what the app writes.
  */
+import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
 import { fillFiles } from './area-files.ts';
 import type { DemoTools } from './cast.ts';
@@ -10,7 +11,7 @@ import type { DemoTools } from './cast.ts';
  * What is written once into each data folder, also into one that an earlier version made. People have used that
  * since: a later area brings chats of its own, and does without whom it does not find.
  */
-const AREAS = { chats: fillChats, files: fillFiles };
+const AREAS = { chats: fillChats, files: fillFiles, cards: fillCards };
 
 export async function fillDemoData(
   tools: DemoTools,

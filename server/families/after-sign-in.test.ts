@@ -99,6 +99,9 @@ test('the demo data hold what there is to try, and a reset makes them anew', asy
   expect(page.hasMore).toBe(true);
   expect((await user.call('GET', '/conversations?archived=true')).body.conversations).toHaveLength(1);
 
+  const { countsByConversation } = (await user.call('GET', '/scheduled-messages/summary')).body;
+  expect(Object.values(countsByConversation)).toEqual([1]);
+
   const { message } = await server.control<{ message: { conversationId: string } }>('POST', '/say', {
     as: igor!.username,
     to: marina!.username,
