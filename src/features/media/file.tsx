@@ -155,7 +155,7 @@ function VideoBadge({ file: { place, progress, cancel } }: { file: AttachmentFil
 }
 
 const useStyles = makeStyles((colors) => ({
-  card: { minWidth: 280, flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
+  card: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
   cardWithThumbnail: { marginLeft: -12 },
   last: { marginBottom: -17 },
   iconBox: {

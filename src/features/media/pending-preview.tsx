@@ -81,7 +81,7 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
   const width = size.tileWidth ?? size.maxWidth ?? VIDEO_WIDTH;
   const height = size.tileHeight ?? pictureHeight(width, attachment);
   return (
-    <View style={[styles.frame, { width, height }, size.tileWidth ? null : styles.rounded]}>
+    <View style={[styles.frame, { width, height }]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} />
       <Image
         source={attachment.localUri}
@@ -106,7 +106,7 @@ function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: 
   const box = { width: maxWidth, height: videoHeight(maxWidth, attachment) };
   const percent = Math.round(upload.progress * 100);
   return (
-    <View style={[styles.frame, styles.rounded, box]}>
+    <View style={[styles.frame, box]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
       {upload.isStopped ? (
         <StoppedVeil
@@ -306,8 +306,7 @@ function TrashButton({ onPress }: { onPress(): void }) {
 }
 
 const styles = StyleSheet.create({
-  frame: { maxWidth: '100%', overflow: 'hidden' },
-  rounded: { borderRadius: 12 },
+  frame: { maxWidth: '100%', overflow: 'hidden', borderRadius: 12 },
   veil: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',

@@ -6,6 +6,7 @@ export const ROW_PADDING = 12;
 /** The avatar of a group's member and the gap behind it. */
 const AVATAR_COLUMN = 56;
 const SELECTION_SHIFT = 34;
+const MOST_MEDIA_WIDTH = 360;
 
 /** The widest a bubble gets in a transcript of this width. */
 export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
@@ -21,6 +22,15 @@ function useTranscriptWidth(): number {
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {
   return bubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
+}
+
+/** Of a bubble that pictures fill. */
+export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MOST_MEDIA_WIDTH);
+
+/** What a video note can grow to while it plays. */
+export function useVideoNoteRoom(hasAvatar: boolean): number {
+  const room = useTranscriptWidth() - 4 * ROW_PADDING - (hasAvatar ? AVATAR_COLUMN : 0);
+  return Math.min(room, MOST_MEDIA_WIDTH);
 }
 
 /** How far a row can make room for its selection mark, the widest bubble included. */

@@ -8,7 +8,7 @@ import { contentView } from '../contents';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { replyQuote } from '../text/reply-quote';
 import { BubbleButton } from './bubble-button';
-import { useBubbleMaxWidth } from './bubble-width';
+import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
@@ -28,19 +28,21 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
   const maxWidth = useBubbleMaxWidth(senderId !== null);
   const { Body, ...content } = contentView(row);
   const isBare = content.isBare?.(row) ?? false;
-  const body = <Body row={row} ownSide={ownSide} />;
+  const shape = content.shape?.(row) ?? {};
+  const body = <Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
   const reacted = wholeMessageReactions(row.reactions).length > 0;
   const commented = useHasComments(row);
-  const meta = <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
+  const meta = shape.isUnderTime ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
     <View
       style={[
         styles.bubble,
-        { maxWidth },
+        shape.isUnlimited ? null : { maxWidth },
+        shape.isMediaWide && { width: mediaWidth(maxWidth) },
         isBare ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
       ]}
     >
-      {senderId ? <SenderLine senderId={senderId} /> : null}
+      {senderId ? <SenderLine senderId={senderId} floating={shape.isUnderSender} /> : null}
       {row.forwardedFromSenderId ? (
         <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
       ) : null}

@@ -33,6 +33,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   const { colors } = useTheme();
   const view = useChatView();
   const views = useChannelViewsStore((state) => state.viewsByMessageId[row.messageId ?? '']);
+  const showsUploads = row.pendingAttachments.length > 0 && !row.poll;
   const comments = row.discussionCommentCount ?? 0;
   const color = floating ? OVERLAY_TEXT : ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
   return (
@@ -45,7 +46,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         {row.editedAt ? 'изм. ' : ''}
         {formatClockTime(row.createdAt)}
       </Text>
-      {row.isOwn && row.sendStatus === 'pending' ? (
+      {row.isOwn && row.sendStatus === 'pending' && !showsUploads ? (
         <ActivityIndicator
           size="small"
           color={color}

@@ -6,8 +6,14 @@ import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 
+interface SenderLineProps {
+  senderId: string;
+  /** On a dark pill, over the pictures that begin the message. */
+  floating?: boolean;
+}
+
 /** Who wrote a message of a group, with the chip of his role. */
-export function SenderLine({ senderId }: { senderId: string }) {
+export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
@@ -18,7 +24,7 @@ export function SenderLine({ senderId }: { senderId: string }) {
     <BubbleButton
       {...hitArea(4)}
       accessibilityRole="link"
-      style={styles.line}
+      style={[styles.line, floating && styles.floating]}
       onPress={() => void openSenderChat(view, senderId)}
     >
       <Text style={styles.name} numberOfLines={1}>
@@ -42,6 +48,18 @@ const useStyles = makeStyles((colors) => ({
     justifyContent: 'space-between',
     gap: 10,
     marginBottom: 4,
+  },
+  floating: {
+    position: 'absolute',
+    zIndex: 3,
+    top: 6,
+    left: 6,
+    maxWidth: '85%',
+    marginBottom: 0,
+    paddingHorizontal: 8,
+    paddingVertical: 3,
+    borderRadius: 10,
+    backgroundColor: 'rgba(0, 0, 0, 0.5)',
   },
   name: { flexShrink: 1, color: colors.accent, fontSize: 12, fontWeight: '600' },
   tag: { flexShrink: 0, maxWidth: 120, paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },

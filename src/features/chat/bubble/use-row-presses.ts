@@ -21,11 +21,22 @@ interface Tap {
   timer?: ReturnType<typeof setTimeout>;
 }
 
+/** A finger that presses long begins to pick messages; a mouse has another button for that. */
+export function useSelectingPress(row: MessageRow): (() => void) | undefined {
+  const view = useChatView();
+  if (isMouseDevice()) return undefined;
+  return () => {
+    endPressWithoutClick();
+    enterSelection(view, row);
+  };
+}
+
 /** What taps, clicks and long presses on a row do. */
 export function useRowPresses(row: MessageRow) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const quickEmoji = useThemeStore((state) => (state.quickReactionEnabled ? state.quickReactionEmoji : null));
+  const onLongPress = useSelectingPress(row);
   const tap = useRef<Tap>({ at: 0, x: 0, y: 0 });
   const isMouse = isMouseDevice();
 
@@ -63,14 +74,10 @@ export function useRowPresses(row: MessageRow) {
     if (reactsTo) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
     else open();
   };
-  const onLongPress = () => {
-    endPressWithoutClick();
-    enterSelection(view, row);
-  };
   return {
     onPressIn,
     onPress,
-    onLongPress: isMouse ? undefined : onLongPress,
+    onLongPress,
     ...onRightClick((place) => openMessageMenu(view, row, place)),
   };
 }

@@ -1,5 +1,6 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
+import { filesView } from './files';
 import { noticeView } from './notice';
 import { textView } from './text';
 import { inWords } from './text-lines';
@@ -9,7 +10,7 @@ const VIEWS: Record<MessageKind, ContentView> = {
   text: textView,
   notice: noticeView,
   call: noticeView,
-  attachments: inWords('files'),
+  attachments: filesView,
   poll: inWords('polls'),
   feedQuote: textView,
   contact: inWords('contact cards'),

@@ -1,6 +1,5 @@
 import { View } from 'react-native';
 import type { NotBuilt } from '@/core/not-built';
-import { attachmentPreviewText } from '@/model/contents/attachments';
 import { kindAllows } from '@/model/message-content';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
@@ -22,10 +21,7 @@ const WAITS_FOR_KEY =
 function shownText(row: MessageRow): string {
   if (row.decodeStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
   if (row.decodeStatus === 'missing_session') return WAITS_FOR_KEY;
-  const text = stripQuoteRange(row.renderText ?? '');
-  const files = row.attachments.length > 0 ? row.attachments : row.pendingAttachments;
-  if (files.length === 0) return text || '…';
-  return [attachmentPreviewText(null, files), text].filter(Boolean).join('\n');
+  return stripQuoteRange(row.renderText ?? '') || '…';
 }
 
 export function TextLines({ row, ownSide }: ContentProps) {

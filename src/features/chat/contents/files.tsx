@@ -1,0 +1,254 @@
+import { View } from 'react-native';
+import { ownUserId } from '@/core/this-account';
+import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
+import { AttachmentFile } from '@/features/media/file';
+import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
+import { AttachmentImage, type ImageGallery } from '@/features/media/image';
+import { buildMosaic, MOSAIC_GAP } from '@/features/media/mosaic';
+import { PendingAttachmentPreview } from '@/features/media/pending-preview';
+import { AttachmentVideo } from '@/features/media/video';
+import { AttachmentVideoNote } from '@/features/media/video-note';
+import {
+  isAudioAttachment,
+  isImageAttachment,
+  isVideoAttachment,
+  isVideoNoteAttachment,
+  type MessageAttachment,
+  type OutgoingAttachment,
+} from '@/model/contents/attachments';
+import type { MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { openMessageMenu } from '../actions/open-menu';
+import { cancelMessage, retryMessage } from '../actions/pending';
+import { toggleSelected } from '../actions/select';
+import { mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
+import { MetaRow } from '../bubble/meta-row';
+import { groupReactions } from '../bubble/reactions';
+import { useSelectingPress } from '../bubble/use-row-presses';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { authorLabel } from '../text/reply-quote';
+import {
+  type AnyFile,
+  filesHeight,
+  holdsVideoNote,
+  isLoneVideoNote,
+  mediaLayout,
+  mosaicWidth,
+  pictureWidth,
+} from './media-layout';
+import { TextLines, textLinesHeight } from './text-lines';
+import type { ContentProps, ContentView } from './view';
+
+const DOCUMENT_WIDTH = 280;
+/** Inside a bubble, left and right together. */
+const BUBBLE_PADDING = 24;
+
+export const filesView: ContentView = {
+  Body: FilesBody,
+  height(row, width) {
+    const layout = mediaLayout(row);
+    const text = layout.hasText ? textLinesHeight(row, width) : 0;
+    return filesHeight(layout, mediaWidth(width + BUBBLE_PADDING)) + text;
+  },
+  isBare: isLoneVideoNote,
+  shape(row) {
+    const { isWide, isAtTop, isUnderTime } = mediaLayout(row);
+    return {
+      isMediaWide: isWide,
+      isUnderSender: isAtTop,
+      isUnderTime,
+      isUnlimited: holdsVideoNote(row),
+    };
+  },
+};
+
+function FilesBody(props: ContentProps) {
+  const styles = useStyles();
+  const { row, ownSide, hasAvatar = false } = props;
+  const bubbleWidth = useBubbleMaxWidth(hasAvatar);
+  const width = mediaWidth(bubbleWidth);
+  const minWidth = Math.min(DOCUMENT_WIDTH, bubbleWidth - BUBBLE_PADDING);
+  const { images, others, isAtTop, isAtSides, isUnderTime, hasText } = mediaLayout(row);
+  return (
+    <>
+      <View
+        style={[
+          isAtTop && styles.atTop,
+          isAtSides && styles.atSides,
+          isUnderTime && styles.atBottom,
+          others.some((file) => !isVideoNoteAttachment(file)) && { minWidth },
+        ]}
+      >
+        {images.length > 0 ? (
+          <View style={hasText && styles.aboveText}>
+            {images.length > 1 ? (
+              <Mosaic {...props} images={images} width={mosaicWidth(width)} />
+            ) : (
+              <File {...props} file={images[0]!} maxWidth={pictureWidth(width)} />
+            )}
+            {isUnderTime ? (
+              <View style={styles.time}>
+                <MetaRow row={row} ownSide={ownSide} floating />
+              </View>
+            ) : null}
+          </View>
+        ) : null}
+        {others.map((file, index) => (
+          <View key={keyOf(file)} style={isAtSides && !isVideoAttachment(file) && styles.awayFromSides}>
+            <File
+              {...props}
+              file={file}
+              maxWidth={pictureWidth(width)}
+              last={!hasText && index === others.length - 1}
+            />
+          </View>
+        ))}
+      </View>
+      {hasText ? <TextLines row={row} ownSide={ownSide} /> : null}
+    </>
+  );
+}
+
+const keyOf = (file: AnyFile) => ('attachmentId' in file ? file.attachmentId : file.localUri);
+
+/** Several pictures in rows. On their way they share one ring. */
+function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[]; width: number }) {
+  const styles = useStyles();
+  const view = useChatView();
+  const { row } = props;
+  return (
+    <View style={[styles.mosaic, { width }]}>
+      {buildMosaic(images.length, width).map(({ start, count, widths, height }) => (
+        <View key={start} style={styles.mosaicRow}>
+          {images.slice(start, start + count).map((file, index) => (
+            <File key={keyOf(file)} {...props} file={file} tileWidth={widths[index]} tileHeight={height} />
+          ))}
+        </View>
+      ))}
+      {row.pendingAttachments.length > 0 ? (
+        <GroupUploadOverlay
+          transferIds={images.map((file) => transferIdOf(row, file))}
+          onCancel={() => void cancelMessage(view, row)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface FileProps extends ContentProps {
+  file: AnyFile;
+  maxWidth?: number;
+  /** Of a tile in a mosaic. */
+  tileWidth?: number;
+  tileHeight?: number;
+  /** Closes a message without a text. */
+  last?: boolean;
+}
+
+function File({ file, ...props }: FileProps) {
+  return 'attachmentId' in file ? (
+    <SentFile {...props} attachment={file} />
+  ) : (
+    <UnsentFile {...props} attachment={file} />
+  );
+}
+
+function transferIdOf({ pendingAttachments, attachmentTransferIds }: MessageRow, file: AnyFile) {
+  const files: AnyFile[] = pendingAttachments;
+  return attachmentTransferIds[files.indexOf(file)] ?? null;
+}
+
+function UnsentFile({
+  row,
+  attachment,
+  ...box
+}: Omit<FileProps, 'file'> & { attachment: OutgoingAttachment }) {
+  const view = useChatView();
+  return (
+    <PendingAttachmentPreview
+      {...box}
+      attachment={attachment}
+      transferId={transferIdOf(row, attachment)}
+      hideProgress={box.tileWidth !== undefined}
+      onRetry={() => void retryMessage(view, row)}
+      onCancel={() => void cancelMessage(view, row)}
+    />
+  );
+}
+
+type SentFileProps = Omit<FileProps, 'file'> & { attachment: MessageAttachment };
+
+function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }: SentFileProps) {
+  const view = useChatView();
+  const selectionMode = useChatState((state) => state.selectedIds !== null);
+  const videoNoteRoom = useVideoNoteRoom(hasAvatar);
+  const startSelecting = useSelectingPress(row);
+  const sender = useChatState(({ detail, people }) => authorLabel(row, detail, people));
+  const avatar = useChatState(({ people }) => (row.isOwn ? null : people.avatars[row.senderId ?? '']));
+  const press = {
+    selectionMode,
+    onToggleSelect: () => toggleSelected(view, row),
+    onLongPress: selectionMode ? undefined : startSelecting,
+  };
+  if (isImageAttachment(attachment)) {
+    return (
+      <AttachmentImage
+        {...press}
+        {...box}
+        attachment={attachment}
+        gallery={() => chatGallery(view)}
+        reactions={box.tileWidth ? reactionsTo(attachment, row) : undefined}
+      />
+    );
+  }
+  if (isAudioAttachment(attachment)) {
+    return (
+      <AttachmentAudio
+        {...press}
+        attachment={attachment}
+        own={ownSide}
+        senderName={sender}
+        senderAvatarUri={avatar}
+        last={last}
+      />
+    );
+  }
+  if (isVideoNoteAttachment(attachment)) {
+    return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteRoom} />;
+  }
+  if (isVideoAttachment(attachment)) return <AttachmentVideo {...press} {...box} attachment={attachment} />;
+  return (
+    <AttachmentFile
+      {...press}
+      attachment={attachment}
+      own={ownSide}
+      last={last}
+      onOpenMenu={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
+    />
+  );
+}
+
+const reactionsTo = ({ attachmentId }: MessageAttachment, { reactions }: MessageRow) =>
+  groupReactions(
+    reactions.filter((reaction) => reaction.attachmentId === attachmentId),
+    ownUserId(),
+  );
+
+/** All pictures of the loaded history, in the order in which they were sent. */
+function chatGallery({ chatId }: ChatView): ImageGallery {
+  const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
+  const attachments = rows.toReversed().flatMap((row) => row.attachments.filter(isImageAttachment));
+  return { attachments, actionsByAttachment: attachments.map(() => null) };
+}
+
+const useStyles = makeStyles(() => ({
+  atTop: { marginTop: -3 },
+  atSides: { marginHorizontal: -7 },
+  atBottom: { marginBottom: -5 },
+  awayFromSides: { marginHorizontal: 7 },
+  aboveText: { marginBottom: 4 },
+  time: { position: 'absolute', right: 6, bottom: 6 },
+  mosaic: { gap: MOSAIC_GAP, marginBottom: 2, overflow: 'hidden', borderRadius: 12 },
+  mosaicRow: { flexDirection: 'row', gap: MOSAIC_GAP },
+}));
