@@ -57,6 +57,13 @@ const TABLES: Table[] = [
   },
   { name: 'pending_outgoing_messages', columns: columnsOf(OUTGOING_FIELDS) },
   {
+    name: 'own_read_marks',
+    columns: `
+      conversationId TEXT PRIMARY KEY NOT NULL
+      sequence INTEGER NOT NULL
+      toldSequence INTEGER NOT NULL DEFAULT 0`,
+  },
+  {
     name: 'local_group_key_state',
     columns: `
       conversationId TEXT PRIMARY KEY NOT NULL

@@ -161,16 +161,14 @@ test('a message that is drawn between its storing and its opening gets its text 
 });
 
 test('a message is read at once only where somebody sees it', async () => {
+  const posts = () => requests.filter((request) => request.startsWith('POST'));
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
-  expect(requests.filter((request) => request.startsWith('POST'))).toEqual(['POST chat/read']);
+  await vi.waitFor(() => expect(posts()).toEqual(['POST chat/read']));
   setAppStateForTest('background');
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
-  expect(requests.filter((request) => request.startsWith('POST'))).toEqual([
-    'POST chat/read',
-    'POST messages/ack',
-  ]);
+  expect(posts()).toEqual(['POST chat/read', 'POST messages/ack']);
   expect(drawer.size).toBe(1);
 });
 

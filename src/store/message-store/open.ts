@@ -1,4 +1,3 @@
-import { ackMessage } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
@@ -15,6 +14,7 @@ import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { syncMessageChanges } from './change-feed';
 import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
 import { updateKeyState } from './decode';
+import { noteDelivery } from './delivery';
 import {
   findOldestFromOthers,
   findUnreadAnchorInCache,
@@ -244,8 +244,7 @@ async function fetchNewestPage(context: ConversationContext): Promise<MessagePag
   if (previous?.newestSequence && compareSequences(lowest, previous.newestSequence) > 0) {
     void fillHistoryGap(context, lowest, previous.newestSequence);
   }
-  // The sender learns of the delivery with the next message, should this one get lost.
-  ackMessage(conversationId, { sequence: highest, state: 'DELIVERED' }).catch(() => {});
+  noteDelivery(conversationId, highest);
   if (conversationType === 'system' && isActive(conversationId)) {
     markConversationReadLocalFirst(conversationId, highest);
   }

@@ -1,22 +1,22 @@
-import { getReadCursors, markConversationRead } from '@/api/messages-api';
+import { getReadCursors } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
-import type { MessageAckEvent } from '@/model/server-events';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { keepReadMark } from '@/messaging/read-marks';
+import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
-import { useConversationListStore } from '@/store/conversation-list-store';
-import { useUnreadStore } from '@/store/unread-store';
+import { raiseOwnReadMark } from '@/storage/messages';
 import { parseSequence } from './chain';
-import { UNREAD_REFRESH_DELAY_MS } from './constants';
 import { messageState } from './state';
 import type { PeerReadCursor } from './types';
+import { refreshTotals, showUnreadCount } from './unread-counts';
+
+/** How far the user and the others have read. */
 
 const log = createDevLogger('message-store');
 
-/** The furthest mark this device has sent for each chat, so that its own echo is no news. */
+/** How far the user himself has read each chat, as far as this device knows. */
 const ownReadMarks = perAccount(() => new Map<string, bigint>());
-
-let unreadRefreshTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function noteOwnRead(conversationId: string, sequence: string): void {
   const position = parseSequence(sequence);
@@ -25,31 +25,36 @@ export function noteOwnRead(conversationId: string, sequence: string): void {
   if (position > (marks.get(conversationId) ?? -1n)) marks.set(conversationId, position);
 }
 
-/** How far this device has told the server that its user has read. */
+/** Null as long as nobody has told it. */
 export const ownReadMark = (conversationId: string): bigint | null =>
   ownReadMarks().get(conversationId) ?? null;
 
 export function isOwnReadEcho(conversationId: string, sequence: string): boolean {
-  const mark = ownReadMarks().get(conversationId);
+  const mark = ownReadMark(conversationId);
   const position = parseSequence(sequence);
-  return mark !== undefined && position !== null && position <= mark;
+  return mark !== null && position !== null && position <= mark;
 }
 
-async function sendReadMark(conversationId: string, sequence: string): Promise<void> {
-  if (isDecoyMode()) return; // the server knows nothing of these chats
+/** The server tells how far the user has read, here or on another device. */
+export function learnOwnRead(conversationId: string, sequence: string): void {
+  if (isOwnReadEcho(conversationId, sequence)) return;
   noteOwnRead(conversationId, sequence);
-  try {
-    await markConversationRead(conversationId, { sequence });
-  } catch (error) {
-    // The next mark of the chat goes further anyway; the device shows it read already.
-    log('read mark not sent', { conversationId, error });
-    return;
-  }
-  clearTimeout(unreadRefreshTimer);
-  unreadRefreshTimer = setTimeout(
-    () => void useUnreadStore.getState().refresh('chat_opened'),
-    UNREAD_REFRESH_DELAY_MS,
+  raiseOwnReadMark({ conversationId, sequence }, { isTold: true }).catch((error) =>
+    log('read mark not kept', { conversationId, error }),
   );
+  const own = { conversationId, userId: ownUserId() ?? '', sequence, readAt: new Date().toISOString() };
+  messageState.setState(({ readCursorsByConversation, readElsewhere }) => ({
+    readElsewhere: { conversationId, sequence, tick: (readElsewhere?.tick ?? 0) + 1 },
+    readCursorsByConversation: advanceReadCursors(readCursorsByConversation, [own]),
+  }));
+}
+
+/** The own account has read a chat, here or on another device. */
+export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
+  if (isDecoyMode()) return;
+  refreshTotals();
+  const position = event.sequence ?? event.lastReadSeq;
+  if (position) learnOwnRead(event.conversationId, position);
 }
 
 /** Marks a chat read up to a message while some further down are still unread. */
@@ -58,11 +63,11 @@ export function markConversationReadProgressive(
   sequence: string,
   remainingUnread: number,
 ): void {
-  const list = useConversationListStore.getState();
   const ignore = (error: unknown) => log('unread state not stored', { conversationId, error });
-  list.setUnreadCount(conversationId, remainingUnread).catch(ignore);
-  if (remainingUnread === 0) list.setUnreadMention(conversationId, false).catch(ignore);
-  void sendReadMark(conversationId, sequence);
+  showUnreadCount(conversationId, remainingUnread).catch(ignore);
+  if (isDecoyMode()) return; // the server knows nothing of these chats
+  noteOwnRead(conversationId, sequence);
+  keepReadMark({ conversationId, sequence }).catch(ignore);
 }
 
 /** The chat counts as read at once; the server hears of it behind. */
@@ -96,7 +101,9 @@ export async function loadReadCursors(conversationId: string): Promise<void> {
     const entries = await forThisAccount(getReadCursors(conversationId));
     const told: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of entries) {
-      if (lastReadSeq !== null) told[userId] = { lastReadSeq, readAt };
+      if (lastReadSeq === null) continue;
+      told[userId] = { lastReadSeq, readAt };
+      if (userId === ownUserId()) learnOwnRead(conversationId, lastReadSeq);
     }
     // What was read while the answer was under way may be missing in it.
     const readSince = Object.entries(cursorsHere()[conversationId] ?? {})

@@ -1,26 +1,23 @@
 import { perAccount } from '@/core/account-store';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
-import type { ConversationReadUpdatedEvent, UnreadCountChangedEvent } from '@/model/server-events';
+import { oncePerBurst } from '@/core/burst';
+import { isDecoyMode } from '@/core/this-account';
+import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
-import { advanceReadCursors, isOwnReadEcho } from './read';
-import { messageState } from './state';
+import { UNREAD_REFRESH_DELAY_MS } from './constants';
 import { updateRow } from './timelines';
 
-/** What the server tells of what is unread: in one chat, and in all. */
+/** How much is unread: in one chat, and in all. */
 
-const accountWork = perAccount(() => ({
-  /** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
-  counts: new Map<string, { next: number | null }>(),
-  totals: { isRunning: false, isWantedAgain: false },
-}));
+/** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
+const accountCounts = perAccount(() => new Map<string, { next: number | null }>());
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
   if (isDecoyMode()) return;
-  const { counts } = accountWork();
+  const counts = accountCounts();
   const underWay = counts.get(conversationId);
   if (underWay) {
     underWay.next = unreadCount;
@@ -29,59 +26,31 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
   const waiting: { next: number | null } = { next: unreadCount };
   counts.set(conversationId, waiting);
   try {
-    while (waiting.next !== null && counts === accountWork().counts) {
+    while (waiting.next !== null && counts === accountCounts()) {
       const count = waiting.next;
       waiting.next = null;
-      await applyUnreadCount(conversationId, count);
+      refreshTotals();
+      await showUnreadCount(conversationId, count);
+      if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
   } finally {
     counts.delete(conversationId);
   }
 }
 
-async function applyUnreadCount(conversationId: string, unreadCount: number): Promise<void> {
+/** In the chat list, or for comments at the message that they are about. */
+export async function showUnreadCount(conversationId: string, unreadCount: number): Promise<void> {
   const list = useConversationListStore.getState();
+  const isListed = list.conversations.some((chat) => chat.conversationId === conversationId);
+  const parent = isListed ? null : await getMessageByDiscussionConversationId(conversationId);
+  if (parent) {
+    await updateDiscussionUnreadCount(parent.messageId, unreadCount);
+    updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
+    return;
+  }
   await list.setUnreadCount(conversationId, unreadCount);
-  if (unreadCount === 0) {
-    await list.setUnreadMention(conversationId, false);
-    void dismissNotificationsForConversation(conversationId);
-  }
-  void refreshTotals();
-  const parent = await getMessageByDiscussionConversationId(conversationId);
-  if (!parent) return;
-  await updateDiscussionUnreadCount(parent.messageId, unreadCount);
-  updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
+  if (unreadCount === 0) await list.setUnreadMention(conversationId, false);
 }
 
-/** The account's unread totals; a burst of changes asks for them twice at most. */
-async function refreshTotals(): Promise<void> {
-  const { totals } = accountWork();
-  totals.isWantedAgain = true;
-  if (totals.isRunning) return;
-  totals.isRunning = true;
-  try {
-    while (totals.isWantedAgain) {
-      totals.isWantedAgain = false;
-      await useUnreadStore.getState().refresh();
-    }
-  } finally {
-    totals.isRunning = false;
-  }
-}
-
-/** The own account has read a chat, here or on another device. */
-export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
-  const { conversationId, sequence, lastReadSeq } = event;
-  if (isDecoyMode()) return;
-  void refreshTotals();
-  const position = sequence ?? lastReadSeq;
-  if (!position || isOwnReadEcho(conversationId, position)) return;
-  const userId = ownUserId() ?? '';
-  const readAt = new Date().toISOString();
-  messageState.setState(({ readCursorsByConversation, readElsewhere }) => ({
-    readElsewhere: { conversationId, sequence: position, tick: (readElsewhere?.tick ?? 0) + 1 },
-    readCursorsByConversation: advanceReadCursors(readCursorsByConversation, [
-      { conversationId, userId, sequence: position, readAt },
-    ]),
-  }));
-}
+/** The account's unread totals, as the server counts them. */
+export const refreshTotals = oncePerBurst(() => useUnreadStore.getState().refresh(), UNREAD_REFRESH_DELAY_MS);

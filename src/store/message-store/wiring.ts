@@ -3,6 +3,7 @@ import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
+import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
@@ -20,6 +21,7 @@ import { flushPendingOutgoing } from './outbox';
 import { refreshConversationPreview } from './previews';
 import {
   applyPeerReadCursors,
+  handleConversationReadUpdated,
   handleIncomingAck,
   loadReadCursors,
   markConversationReadLocalFirst,
@@ -27,7 +29,7 @@ import {
 import { keepSnapshotsFresh } from './snapshot-refresh';
 import { messageState } from './state';
 import { redecodeAwaitingKey, rowsOf } from './timelines';
-import { handleConversationReadUpdated, handleUnreadCountChanged } from './unread-counts';
+import { handleUnreadCountChanged } from './unread-counts';
 import { isAtLiveEnd } from './visibility';
 
 const log = createDevLogger('message-store');
@@ -100,6 +102,7 @@ function goOnAfterPause(): void {
 function sendWaiting(): void {
   void flushPendingOutgoing();
   void flushPendingOperations();
+  void tellReadMarks();
 }
 
 /** The app is in front again. */

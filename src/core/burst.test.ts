@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from './account-scope';
+import { oncePerBurst } from './burst';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** When the request leaves, in ms from the first of the events. */
+function requestsFor(events: number[], firstAfterMs?: number): number[] {
+  const start = Date.now();
+  const requests: number[] = [];
+  const ask = oncePerBurst(() => requests.push(Date.now() - start), firstAfterMs);
+  for (const at of events) setTimeout(ask, at);
+  vi.advanceTimersByTime(60_000);
+  return requests;
+}
+
+const every = (ms: number, count: number) => Array.from({ length: count }, (_, index) => index * ms);
+
+test.each([
+  ['one event', [0], undefined, [0]],
+  ['two events far apart', [0, 2000], undefined, [0, 2000]],
+  ['three together', [0, 10, 20], undefined, [0, 1020]],
+  ['three together that may wait', [0, 10, 20], 400, [400]],
+  ['fifty, each a third of a second after the last', every(300, 50), undefined, [0, 5300, 10_400, 15_500]],
+])('%s', (_, events, firstAfterMs, requests) => {
+  expect(requestsFor(events, firstAfterMs)).toEqual(requests);
+});
+
+test('what one person waits for is not asked for the next', () => {
+  setActiveAccountScope('anna');
+  const request = vi.fn();
+  const ask = oncePerBurst(request);
+  ask();
+  ask();
+  setActiveAccountScope('boris');
+  vi.advanceTimersByTime(10_000);
+  expect(request).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,54 @@
+import { markConversationRead } from '@/api/messages-api';
+import { perAccount } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
+import { createDevLogger } from '@/core/dev-logger';
+import { signInGuard } from '@/core/this-account';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMark } from '@/storage/messages';
+import { createRetry } from './retry';
+
+/** How far the user has read is kept on the device until the server knows it. */
+
+const log = createDevLogger('read-marks');
+
+const tellSoon = oncePerBurst(() => tellReadMarks());
+const tellLater = createRetry(() => tellReadMarks());
+
+export async function keepReadMark(mark: OwnReadMark): Promise<void> {
+  await raiseOwnReadMark(mark, { isTold: false });
+  tellSoon();
+}
+
+const accountTelling = perAccount(() => ({ isRunning: false, isWanted: false, failures: 0 }));
+
+/** Tells the server all that it has not heard. */
+export async function tellReadMarks(): Promise<void> {
+  const telling = accountTelling();
+  telling.isWanted = true;
+  if (telling.isRunning) return;
+  telling.isRunning = true;
+  const checkSignIn = signInGuard();
+  try {
+    while (telling.isWanted) {
+      telling.isWanted = false;
+      for (const mark of await listUntoldReadMarks()) await tell(mark, checkSignIn);
+    }
+    telling.failures = 0;
+  } catch (error) {
+    log('read marks not told', { error });
+    if (telling === accountTelling()) tellLater(telling.failures++);
+  } finally {
+    telling.isRunning = false;
+  }
+}
+
+async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
+  checkSignIn(); // the next person's token must not tell it
+  try {
+    await markConversationRead(mark.conversationId, { sequence: mark.sequence }).finally(checkSignIn);
+  } catch (error) {
+    if (isRetriableRequestFailure(error)) throw error;
+    // The chat is gone, or the user has left it: nobody needs to know.
+  }
+  await raiseOwnReadMark(mark, { isTold: true });
+}
