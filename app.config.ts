@@ -38,6 +38,7 @@ const config: ExpoConfig = {
     'expo-local-authentication',
     'expo-font',
     'expo-image',
+    'expo-audio',
   ],
   experiments: {
     typedRoutes: false,

@@ -6,6 +6,7 @@ import { ActivityIndicator, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { AudioPlayerLayout } from '@/features/media/playback/audio-player-layout';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
@@ -64,7 +65,9 @@ function LockedScreens() {
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
-      <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+      <AudioPlayerLayout>
+        <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+      </AudioPlayerLayout>
       {signedIn && locked ? (
         <>
           {/* The lock's own window may come up a moment after the screens. */}

@@ -6,6 +6,7 @@ import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -67,6 +68,7 @@ function useBootstrap() {
     void useAuthStore.getState().bootstrap();
     void useAppLockStore.getState().bootstrap();
     keepPageForOffline();
+    applyBaseAudioMode().catch(() => {}); // sounds then play as the system has it
     void useAppUpdateStore.getState().checkForUpdate();
   }, []);
 }

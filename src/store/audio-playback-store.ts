@@ -201,6 +201,10 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
 export const playingSong = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
   session && !session.isVoice ? session.attachmentId : null;
 
+/** Nothing but silence is left of it. */
+export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'currentTime' | 'duration'>) =>
+  duration > 0 && currentTime >= duration - 0.2;
+
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
 const holds = (playlist: MessageAttachment[], song: string) => playlist.some((entry) => idOf(entry) === song);
 

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import { ProfileReminderBanners } from '@/features/auth/profile-reminder-banners';
+import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
 import type { LocalConversationRecord } from '@/storage/types';
 import { ConnectionBanner } from '@/ui/connection-banner';
 import { outOfReach } from '@/ui/out-of-reach';
@@ -86,6 +87,7 @@ function ChatListColumn() {
             <>
               <SpaceSwitcherChips position={carousel.position} />
               <ProfileReminderBanners />
+              <AudioChatsStrip />
             </>
           )
         }

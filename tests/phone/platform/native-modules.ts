@@ -79,6 +79,7 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoSecureStore,
   ExpoCrypto,
   ExpoCryptoAES: { EncryptionKey: class {}, SealedData: class {} },
+  ExpoAudio: { AudioPlayer: class {}, AudioRecorder: class {}, setAudioModeAsync: async () => {} },
   FileSystem,
   ExpoFetchModule,
   ExpoNetwork,

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
+import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -18,6 +19,7 @@ export function PinnedBanner() {
   const { colors } = useTheme();
   const view = useChatView();
   const pins = usePins();
+  const room = useAudioStripRoom();
   const mayUnpin = useChatState(
     ({ detail }) =>
       detail?.type === 'direct' || (detail?.type === 'group' && canPostInChannel(detail.myRole)),
@@ -30,7 +32,7 @@ export function PinnedBanner() {
 
   const goTo = (messageId: string) => void view.timeline?.scrollToMessage(messageId);
   return (
-    <View style={styles.banner}>
+    <View style={[styles.banner, { marginTop: room }]}>
       <Pressable
         accessibilityRole="button"
         style={styles.pin}

@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { type ComponentRef, useLayoutEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
+import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { useLayerFocus } from '@/ui/back-press';
@@ -15,6 +16,7 @@ import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
 import { Timeline } from '../timeline/timeline';
+import { ChatSounds } from './chat-sounds';
 import { createChatView } from './create-chat-view';
 import { useChatDetail } from './use-chat-detail';
 import { useChatFocus, useOpening } from './use-chat-focus';
@@ -80,8 +82,7 @@ function ShownChat({
   return (
     <View ref={layer} style={styles.view}>
       <ChatWallpaper />
-      <HeaderBlock origin={origin} />
-      <ConnectionBanner />
+      <ChatTop origin={origin} />
       <ChatBody
         target={target}
         jumpAt={embedded ? undefined : params.jumpAt}
@@ -89,6 +90,21 @@ function ShownChat({
       />
       <MessageMenuLayer />
     </View>
+  );
+}
+
+/** The player lies over the messages: they stay where they are when a sound begins. */
+function ChatTop({ origin }: { origin: ChatOrigin }) {
+  const [height, setHeight] = useState(0);
+  return (
+    <>
+      <View onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
+        <HeaderBlock origin={origin} />
+        <ConnectionBanner />
+      </View>
+      <AudioOverlayStrip top={height} />
+      <ChatSounds />
+    </>
   );
 }
 

@@ -1,0 +1,20 @@
+import { base64ToBytes } from '@/crypto/encoding';
+import { cachePath, fileExists, fileUri, writeBytes } from '@/platform/files';
+
+const PICTURE = /^data:image\/(\w+);base64,(.+)$/s;
+
+/** An address for the lock screen, which opens no data URLs: their pictures are kept as files. */
+export async function artworkFileUri(artwork: string | null): Promise<string | null> {
+  if (!artwork) return null;
+  if (/^(https?|file):/.test(artwork)) return artwork;
+  const [, type, base64] = PICTURE.exec(artwork) ?? [];
+  if (!base64) return null;
+  const name = `${base64.length}-${base64.slice(-24).replace(/[^A-Za-z0-9]/g, '')}`;
+  const path = cachePath(`audio-artwork/${name}.${type === 'png' ? 'png' : 'jpg'}`);
+  try {
+    if (!fileExists(path)) await writeBytes(path, base64ToBytes(base64));
+    return await fileUri(path);
+  } catch {
+    return null; // a full device: the lock screen does without a picture
+  }
+}

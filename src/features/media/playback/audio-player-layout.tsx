@@ -1,0 +1,33 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+const Host = fetchedLater(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
+const PlaylistSheet = fetchedLater(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
+
+/** The one player of the app beside its screens, which are never drawn anew because of it. */
+export function AudioPlayerLayout({ children }: { children: ReactNode }) {
+  return (
+    <View style={styles.fill}>
+      <Player />
+      <View style={styles.fill}>{children}</View>
+      <Playlist />
+    </View>
+  );
+}
+
+/** From the first sound on. */
+function Player() {
+  const isNeeded = useAudioPlaybackStore((state) => state.session !== null);
+  const [wasNeeded, setNeeded] = useState(false);
+  if (isNeeded && !wasNeeded) setNeeded(true);
+  return wasNeeded ? <Host /> : null;
+}
+
+function Playlist() {
+  const isOpen = useAudioPlaybackStore((state) => state.playlistOpen);
+  return isOpen ? <PlaylistSheet /> : null;
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,149 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { silentPlayers } from '@/platform/audio-player.node';
+import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { followAudioSession } from './audio-session';
+
+vi.mock('@/messaging/attachments/cache', () => ({
+  getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) => `file:///${attachmentId}`,
+}));
+
+const state = useAudioPlaybackStore.getState;
+const sound = () => silentPlayers.at(-1)!;
+const playing = () => state().session?.attachmentId;
+const songs = (...ids: string[]) =>
+  ids.map((attachmentId) => ({ attachmentId, name: attachmentId }) as MessageAttachment);
+
+function start(attachmentId: string, isVoice = false, artworkUrl: string | null = null) {
+  const texts = { title: attachmentId, subtitle: '' };
+  state().startSession({ attachmentId, uri: `file:///${attachmentId}`, ...texts, artworkUrl, isVoice });
+}
+
+const tell = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
+  sound().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded });
+
+async function end() {
+  tell(false, 10, true);
+  tell(false, 10, true); // a player may say it twice
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+let accounts = 0;
+let stop: () => void;
+beforeEach(() => {
+  vi.useFakeTimers();
+  silentPlayers.length = 0;
+  setActiveAccountScope(`listener-${accounts++}`);
+  useAudioPlaybackStore.setState({ rate: 1.5, loopMode: 'off', shuffle: false });
+  stop = followAudioSession();
+});
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+});
+
+test('one player serves song after song; a voice message has its own', () => {
+  start('a');
+  start('b');
+  expect(silentPlayers).toHaveLength(1);
+  expect(sound()).toMatchObject({ uri: 'file:///b', isPlaying: true, rate: 1.5 });
+  start('voice', true);
+  start('c');
+  expect(silentPlayers.map(({ isReleased }) => isReleased)).toEqual([true, true, false]);
+  state().dismiss();
+  expect(sound().isReleased).toBe(true);
+  expect(getAudioController()).toBeNull();
+});
+
+test('the sound stops with the account', () => {
+  start('a');
+  setActiveAccountScope('somebody else');
+  expect(sound().isReleased).toBe(true);
+});
+
+test('the button pauses, goes on, and begins anew at the end; of a former song it does nothing', () => {
+  start('a');
+  const former = getAudioController()!;
+  tell(true, 4);
+  former.toggle();
+  expect(sound().isPlaying).toBe(false);
+  tell(false, 9.9);
+  sound().position = 9.9;
+  former.toggle();
+  expect(sound()).toMatchObject({ isPlaying: true, position: 0 });
+  start('b');
+  former.seekTo(5);
+  expect(sound().position).toBe(0);
+});
+
+test.each([
+  ['a', 'off', 'b'],
+  ['b', 'off', undefined],
+  ['b', 'all', 'a'],
+  ['a', 'one', 'a'],
+  ['stranger', 'off', undefined],
+  ['stranger', 'all', 'a'],
+] as const)('after %s with loop %s comes %s', async (first, loopMode, next) => {
+  state().setPlaylist(songs('a', 'b'), 'chat');
+  useAudioPlaybackStore.setState({ loopMode });
+  start(first);
+  sound().isPlaying = false;
+  await end();
+  expect(playing()).toBe(next);
+  expect(sound().isPlaying).toBe(next !== undefined);
+});
+
+test('the only song of a playlist that repeats is heard again', async () => {
+  state().setPlaylist(songs('a'), 'chat');
+  useAudioPlaybackStore.setState({ loopMode: 'all' });
+  start('a');
+  Object.assign(sound(), { isPlaying: false, position: 10 });
+  await end();
+  expect(sound()).toMatchObject({ isPlaying: true, position: 0 });
+});
+
+test('a voice message waits for the next one to begin, and goes when none does', async () => {
+  state().setOrder(['one', 'two']);
+  start('one', true);
+  await end();
+  expect(state()).toMatchObject({ playingAttachmentId: 'two', session: { attachmentId: 'one' } });
+  await vi.advanceTimersByTimeAsync(30_999);
+  expect(playing()).toBe('one');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(playing()).toBeUndefined();
+
+  start('one', true);
+  await end();
+  await vi.advanceTimersByTimeAsync(20_000);
+  start('two', true);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(playing()).toBe('two');
+  await end();
+  expect(playing()).toBeUndefined();
+});
+
+test('a voice message that is heard once more is not cut off', async () => {
+  state().setOrder(['one', 'two']);
+  start('one', true);
+  await end();
+  getAudioController()?.toggle();
+  tell(true, 0.2);
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(playing()).toBe('one');
+});
+
+test('the lock screen names the song and leads to others when there are any', async () => {
+  start('a', false, 'data:image/png;base64,AAECAw==');
+  await vi.advanceTimersByTimeAsync(0);
+  const artworkUrl = expect.stringMatching(/audio-artwork\/8-AAECAw\.png$/);
+  expect(sound().lockScreen).toEqual({ texts: { title: 'a', artist: '', artworkUrl }, hasTracks: false });
+  state().setPlaylist(songs('a', 'b'), 'chat');
+  expect(sound().lockScreen?.hasTracks).toBe(true);
+  sound().listener.onSkip?.(1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(playing()).toBe('b');
+  expect(sound().lockScreen?.texts).toEqual({ title: 'b', artist: '' });
+  state().setPlaylist(songs('b'), 'chat');
+  expect(sound().lockScreen?.hasTracks).toBe(false);
+});

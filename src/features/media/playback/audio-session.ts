@@ -1,0 +1,128 @@
+import { createAudioPlayer } from '@/platform/audio-player';
+import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
+import {
+  type AudioPlaybackSession,
+  isAtEnd,
+  registerAudioController,
+  useAudioPlaybackStore,
+} from '@/store/audio-playback-store';
+import { artworkFileUri } from './artwork';
+import { followingTrack, playTrack, skipTrack } from './tracks';
+
+/** A little longer than the next message of a chat may take to begin by itself. */
+const UNCLAIMED_MS = 31_000;
+
+const playback = () => useAudioPlaybackStore.getState();
+
+const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
+
+/** Plays what the store's session says, one song or voice message at a time, until the answer is called. */
+export function followAudioSession(): () => void {
+  let session: AudioPlaybackSession | null = null;
+  /** From song to song it stays the same. */
+  let player: AudioPlayer | null = null;
+  let lockScreenTexts: LockScreenTexts;
+  let hasTrackKeys: boolean | null = null;
+  let hasEnded = false;
+  let unclaimed: ReturnType<typeof setTimeout> | undefined;
+
+  function change(next: AudioPlaybackSession | null) {
+    const staysOpen = isSong(session) && isSong(next);
+    session = next;
+    hasEnded = false;
+    clearTimeout(unclaimed);
+    registerAudioController(null);
+    if (!staysOpen) {
+      player?.release();
+      player = null;
+      hasTrackKeys = null;
+    }
+    if (next) begin(next);
+  }
+
+  function begin(next: AudioPlaybackSession) {
+    if (player) player.replace(next.uri);
+    else player = createAudioPlayer(next.uri, { onStatus, onSkip: skipTrack });
+    const sound = player;
+    const { rate, loopMode } = playback();
+    const whilePlaying = (command: () => void) => {
+      if (session === next) command();
+    };
+    registerAudioController({
+      toggle: () => whilePlaying(() => toggle(sound)),
+      seekTo: (seconds) => whilePlaying(() => sound.seekTo(seconds)),
+      setLoop: (isOn) => whilePlaying(() => sound.setLoop(isOn)),
+      setRate: (chosen) => whilePlaying(() => sound.setRate(chosen)),
+    });
+    sound.setRate(rate);
+    sound.setLoop(!next.isVoice && loopMode === 'one');
+
+    lockScreenTexts = { title: next.title, artist: next.subtitle };
+    if (!showTrackKeys()) sound.updateLockScreen(lockScreenTexts);
+    void artworkFileUri(next.artworkUrl).then((artworkUrl) => {
+      if (!artworkUrl || session !== next) return;
+      lockScreenTexts = { ...lockScreenTexts, artworkUrl };
+      sound.updateLockScreen(lockScreenTexts);
+    });
+    sound.play();
+  }
+
+  /** The lock screen leads to other songs when there are any. False when it stands as it should. */
+  function showTrackKeys(): boolean {
+    const isNeeded = isSong(session) && playback().playlist.length > 1;
+    if (isNeeded === hasTrackKeys) return false;
+    hasTrackKeys = isNeeded;
+    player?.showOnLockScreen(lockScreenTexts, isNeeded);
+    return true;
+  }
+
+  function onStatus(status: AudioPlayerStatus) {
+    if (!session) return;
+    if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
+    playback().publishStatus(status);
+    const isEnd = status.hasEnded && !hasEnded;
+    hasEnded = status.hasEnded;
+    if (isEnd) end(session);
+  }
+
+  function end(finished: AudioPlaybackSession) {
+    const { playlist, loopMode, playNextAfter, dismiss } = playback();
+    if (finished.isVoice || playlist.length === 0) {
+      playNextAfter(finished.attachmentId);
+      if (playback().playingAttachmentId) unclaimed = setTimeout(() => playback().dismiss(), UNCLAIMED_MS);
+      else dismiss();
+      return;
+    }
+    const next = loopMode === 'one' ? null : followingTrack();
+    if (next === undefined) dismiss();
+    else if (next && next.attachmentId !== finished.attachmentId) void playTrack(next);
+    else again();
+  }
+
+  function again() {
+    player?.seekTo(0);
+    player?.play();
+  }
+
+  const follow = () => {
+    const { session: next } = playback();
+    if (next?.attachmentId !== session?.attachmentId) change(next);
+    else if (isSong(session)) showTrackKeys();
+  };
+  const stopFollowing = useAudioPlaybackStore.subscribe(follow);
+  follow();
+  return () => {
+    stopFollowing();
+    change(null);
+  };
+}
+
+function toggle(player: AudioPlayer) {
+  const state = playback();
+  if (state.isPlaying) {
+    player.pause();
+    return;
+  }
+  if (isAtEnd(state)) player.seekTo(0);
+  player.play();
+}

@@ -1,0 +1,37 @@
+import { StyleSheet, View } from 'react-native';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+const AudioStrip = fetchedLater(() => import('./audio-strip').then((file) => file.AudioStrip));
+
+const HEIGHT = 60;
+
+const useIsAudible = () => useAudioPlaybackStore((state) => state.session !== null);
+
+/** Floats over its parent's content, so that nothing there moves when a sound begins. */
+export function AudioOverlayStrip({ top }: { top: number }) {
+  if (!useIsAudible()) return null;
+  return (
+    <View style={[styles.strip, styles.overlay, { top }]}>
+      <AudioStrip />
+    </View>
+  );
+}
+
+/** For what must not lie under the floating strip. */
+export const useAudioStripRoom = () => (useIsAudible() ? HEIGHT : 0);
+
+/** A row among others. */
+export function AudioChatsStrip() {
+  if (!useIsAudible()) return null;
+  return (
+    <View style={styles.strip}>
+      <AudioStrip />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { height: HEIGHT },
+  overlay: { position: 'absolute', left: 0, right: 0, zIndex: 30 },
+});

@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { earpiece, holdToEarForTest } from '@/platform/in-call-audio.node';
+import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useCallStore } from '@/store/call-store';
+import { followEar } from './ear';
+
+const state = useAudioPlaybackStore.getState;
+const publish = (isPlaying: boolean, currentTime = 2) =>
+  state().publishStatus({ isPlaying, currentTime, duration: 10 });
+const start = (attachmentId: string, isVoice = true) => {
+  state().startSession({ attachmentId, uri: '', title: '', subtitle: '', artworkUrl: null, isVoice });
+  publish(true);
+};
+
+let accounts = 0;
+let stop: () => void;
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActiveAccountScope(`listener-${accounts++}`);
+  registerAudioController({
+    toggle: () => publish(!state().isPlaying),
+    seekTo() {},
+    setLoop() {},
+    setRate() {},
+  });
+  stop = followEar();
+});
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+});
+
+test('only a voice message watches the ear', () => {
+  start('song', false);
+  expect(earpiece.isWatched).toBe(false);
+  start('one');
+  expect(earpiece).toMatchObject({ isWatched: true, screenStaysOn: true });
+  state().dismiss();
+  expect(earpiece).toMatchObject({ isWatched: false, screenStaysOn: false });
+});
+
+test('at the ear it plays in the earpiece, away from it it pauses and is loud again', () => {
+  start('one');
+  publish(false);
+  holdToEarForTest(true);
+  expect(state().isPlaying).toBe(true);
+  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true });
+  holdToEarForTest(false);
+  expect(state().isPlaying).toBe(false);
+  expect(earpiece).toMatchObject({ isInCall: false, isWatched: true });
+});
+
+test('what the change of way has paused goes on; what was over stays so', async () => {
+  start('one');
+  holdToEarForTest(true);
+  publish(false);
+  await vi.advanceTimersByTimeAsync(250);
+  expect(state().isPlaying).toBe(true);
+  holdToEarForTest(false);
+  publish(false, 10);
+  holdToEarForTest(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(state().isPlaying).toBe(false);
+});
+
+test('the next message goes on at the ear', async () => {
+  start('one');
+  holdToEarForTest(true);
+  start('two');
+  publish(false);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(state().isPlaying).toBe(true);
+  state().dismiss();
+  expect(earpiece).toMatchObject({ isInCall: false, isWatched: false });
+});
+
+test('a call ends the message and keeps ear and sensor for itself', () => {
+  start('one');
+  holdToEarForTest(true);
+  useCallStore.setState({ phase: 'incoming' });
+  expect(state().session).toBeNull();
+  expect(earpiece).toMatchObject({ isInCall: true, isWatched: true });
+  useCallStore.setState({ phase: 'idle' });
+});

@@ -1,0 +1,128 @@
+import { setRoute } from '@/features/calls/call-audio';
+import { applyPlaybackRouteAudioMode } from '@/platform/audio-mode';
+import {
+  keepScreenOn,
+  onEarChange,
+  startInCallAudio,
+  stopInCallAudio,
+  watchEar,
+} from '@/platform/in-call-audio';
+import { clearCallAudioRoute } from '@/session/native-push';
+import { getAudioController, isAtEnd, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useCallStore } from '@/store/call-store';
+
+/** Changing the way of the sound may pause the player, sooner or later. */
+const RESUME_AFTER_MS = [250, 700, 1400];
+const NEXT_MESSAGE_AFTER_MS = [300, 900];
+
+const playback = () => useAudioPlaybackStore.getState();
+const isCallIdle = () => useCallStore.getState().phase === 'idle';
+const toggle = () => getAudioController()?.toggle();
+
+const route = (isAtEar: boolean) => applyPlaybackRouteAudioMode(isAtEar).catch(() => {}); // stays as it was
+
+/** A voice message goes on in the earpiece while the phone is held to the ear. Runs until the answer is called. */
+export function followEar(): () => void {
+  /** The message that plays. A call takes ear and sensor for itself. */
+  let message: string | null = null;
+  let isNear = false;
+  let stopListening = () => {};
+  let timers: ReturnType<typeof setTimeout>[] = [];
+
+  function later(delays: number[], step: () => void) {
+    forgetSteps();
+    timers = delays.map((delay) => setTimeout(step, delay));
+  }
+
+  function forgetSteps() {
+    for (const timer of timers) clearTimeout(timer);
+  }
+
+  function follow() {
+    const { session, dismiss } = playback();
+    const isVoice = session?.isVoice === true;
+    if (isVoice && !isCallIdle()) {
+      dismiss(); // and follows once more
+      return;
+    }
+    const next = isVoice ? session.attachmentId : null;
+    if (next === message) return;
+    const previous = message;
+    message = next;
+    forgetSteps();
+    if (previous === null) begin();
+    else if (next === null) end();
+    else if (isNear) later(NEXT_MESSAGE_AFTER_MS, goOnAtEar);
+  }
+
+  function begin() {
+    watch();
+    stopListening = onEarChange(hear);
+  }
+
+  function watch() {
+    watchEar(true);
+    keepScreenOn(true);
+  }
+
+  function end() {
+    stopListening();
+    const wasNear = isNear;
+    isNear = false;
+    if (!isCallIdle()) return;
+    watchEar(false);
+    keepScreenOn(false);
+    if (!wasNear) return;
+    speakAloud();
+    void route(false); // the next song is not for the ear
+  }
+
+  function speakAloud() {
+    setRoute('SPEAKER');
+    clearCallAudioRoute();
+    stopInCallAudio();
+  }
+
+  function hear(isNearNow: boolean) {
+    if (isNearNow === isNear || !isCallIdle()) return;
+    isNear = isNearNow;
+    forgetSteps();
+    const state = playback();
+    if (isNear) {
+      startInCallAudio();
+      setRoute('EARPIECE');
+      void moveTo(state.isPlaying);
+      if (!state.isPlaying && !isAtEnd(state)) toggle();
+    } else {
+      if (state.isPlaying) toggle();
+      speakAloud();
+      void moveTo(false);
+    }
+  }
+
+  async function moveTo(resumes: boolean) {
+    const isAtEar = isNear;
+    watch(); // the change has ended both
+    await route(isAtEar);
+    if (resumes && isNear === isAtEar) later(RESUME_AFTER_MS, resume);
+  }
+
+  function resume() {
+    const state = playback();
+    if (isNear && !state.isPlaying && !isAtEnd(state)) toggle();
+  }
+
+  async function goOnAtEar() {
+    if (!isNear) return;
+    await route(true);
+    resume();
+  }
+
+  const stops = [useAudioPlaybackStore.subscribe(follow), useCallStore.subscribe(follow)];
+  follow();
+  return () => {
+    for (const stop of stops) stop();
+    if (message !== null) end();
+    forgetSteps();
+  };
+}

@@ -1,0 +1,75 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Text, View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
+import {
+  forwardSharedItems,
+  goToSharedMessage,
+  type SharedMediaEntry,
+} from '@/features/groups/shared-media/shared-items';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useWideLayout } from '@/ui/wide-layout';
+import { Control } from './player-controls';
+import { songRefOf } from './song-refs';
+
+interface PlaylistSelectionHeaderProps {
+  /** Attachment ids. */
+  selected: ReadonlySet<string>;
+  onClear(): void;
+  /** Another screen opens in place of the sheet. */
+  onLeave(): void;
+}
+
+/** What can be done with the chosen songs. Only those whose message is known can be found there or forwarded. */
+export function PlaylistSelectionHeader({ selected, onClear, onLeave }: PlaylistSelectionHeaderProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const wide = useWideLayout();
+  const playlist = useAudioPlaybackStore((state) => state.playlist);
+  const entries = playlist.filter(({ attachmentId }) => selected.has(attachmentId)).flatMap(entryOf);
+  const [first] = entries;
+  return (
+    <View style={styles.header}>
+      <Control label="Отменить выделение" onPress={onClear}>
+        <Feather name="x" size={22} color={colors.text} />
+      </Control>
+      <Text style={styles.count} accessibilityLiveRegion="polite">
+        {selected.size}
+      </Text>
+      {first && entries.length === 1 ? (
+        <Control
+          label="Перейти к сообщению"
+          onPress={() => {
+            onLeave();
+            goToSharedMessage(first, wide);
+          }}
+        >
+          <Feather name="eye" size={20} color={colors.text} />
+        </Control>
+      ) : null}
+      {first && isBuilt('forwarding') ? (
+        <Control
+          label="Переслать"
+          onPress={() => {
+            onLeave();
+            forwardSharedItems(entries);
+          }}
+        >
+          <Feather name="corner-up-right" size={20} color={colors.text} />
+        </Control>
+      ) : null}
+    </View>
+  );
+}
+
+function entryOf(attachment: MessageAttachment): SharedMediaEntry[] {
+  const ref = songRefOf(attachment.attachmentId);
+  return ref ? [{ ...ref, key: `${ref.messageId}:${attachment.attachmentId}`, attachment }] : [];
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: { flexDirection: 'row', alignItems: 'center', gap: 8, height: 52, paddingHorizontal: 10 },
+  count: { flex: 1, color: colors.text, fontSize: 16, fontWeight: '700' },
+}));

@@ -1,0 +1,87 @@
+import { useRef } from 'react';
+import { type GestureResponderEvent, View } from 'react-native';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+const KEY_STEP_SECONDS = 5;
+
+interface ProgressTrackProps {
+  /** Where the finger is, from 0 to 1; null without one. */
+  preview: number | null;
+  onPreview(fraction: number | null): void;
+  hasThumb?: boolean;
+}
+
+/** How far the sound is. A finger on it leads elsewhere when it is lifted. */
+export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackProps) {
+  const styles = useStyles();
+  const currentTime = useAudioPlaybackStore((state) => state.currentTime);
+  const duration = useAudioPlaybackStore((state) => state.duration);
+  const width = useRef(0);
+  const shown = preview ?? (duration > 0 ? Math.min(1, currentTime / duration) : 0);
+
+  const fractionAt = ({ nativeEvent }: GestureResponderEvent) =>
+    width.current > 0 ? Math.min(1, Math.max(0, nativeEvent.locationX / width.current)) : 0;
+  return (
+    <View
+      style={styles.touchArea}
+      onLayout={({ nativeEvent }) => {
+        width.current = nativeEvent.layout.width;
+      }}
+      onStartShouldSetResponder={() => true}
+      onMoveShouldSetResponder={() => true}
+      onResponderTerminationRequest={() => false}
+      onResponderGrant={(event) => onPreview(fractionAt(event))}
+      onResponderMove={(event) => onPreview(fractionAt(event))}
+      onResponderRelease={(event) => {
+        onPreview(null);
+        seekTo(fractionAt(event) * duration);
+      }}
+      onResponderTerminate={() => onPreview(null)}
+      focusable
+      accessibilityRole="adjustable"
+      accessibilityLabel="Перемотка"
+      aria-valuemin={0}
+      aria-valuemax={Math.round(duration)}
+      aria-valuenow={Math.round(shown * duration)}
+      aria-valuetext={formatPlaybackTime(shown * duration)}
+      accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
+      onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
+      onKeyDown={({ nativeEvent: { key } }) => {
+        if (key === 'ArrowRight' || key === 'ArrowLeft') step(key === 'ArrowRight' ? 1 : -1);
+      }}
+    >
+      <View style={styles.line}>
+        <View style={[styles.heard, { width: `${shown * 100}%` }]} />
+      </View>
+      {hasThumb ? <View style={[styles.thumb, { left: `${shown * 100}%` }]} /> : null}
+    </View>
+  );
+}
+
+function step(by: 1 | -1) {
+  const { currentTime, duration } = useAudioPlaybackStore.getState();
+  seekTo(Math.min(duration, Math.max(0, currentTime + by * KEY_STEP_SECONDS)));
+}
+
+function seekTo(seconds: number) {
+  if (useAudioPlaybackStore.getState().duration === 0) return;
+  useAudioPlaybackStore.setState({ currentTime: seconds }); // the line does not jump back until the player is there
+  getAudioController()?.seekTo(seconds);
+}
+
+const useStyles = makeStyles((colors) => ({
+  touchArea: { height: 16, justifyContent: 'center', cursor: 'pointer' },
+  line: { height: 2, backgroundColor: colors.border, pointerEvents: 'none' },
+  heard: { height: 2, backgroundColor: colors.accent },
+  thumb: {
+    position: 'absolute',
+    width: 12,
+    height: 12,
+    marginLeft: -6,
+    borderRadius: 6,
+    backgroundColor: colors.accent,
+    pointerEvents: 'none',
+  },
+}));

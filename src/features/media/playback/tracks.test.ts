@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { canSkipAhead, canSkipBack, pickShuffleNext, playTrack, skipTrack, songTitleOf } from './tracks';
+
+vi.mock('@/messaging/attachments/cache', () => ({ getFinalAttachmentPathIfCached: vi.fn() }));
+
+const onDevice = new Set<string>();
+const player = useAudioPlaybackStore.getState;
+const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
+const song = (attachmentId: string) => ({ attachmentId, name: `${attachmentId}.mp3` }) as MessageAttachment;
+const [a, b, c] = [song('a'), song('b'), song('c')];
+const playing = () => player().session?.attachmentId;
+
+let accounts = 0;
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.mocked(getFinalAttachmentPathIfCached).mockImplementation(async ({ attachmentId }) =>
+    onDevice.has(attachmentId) ? `file:///${attachmentId}` : null,
+  );
+  setActiveAccountScope(`listener-${accounts++}`);
+  useAudioPlaybackStore.setState({ loopMode: 'off', shuffle: false });
+  registerAudioController(controller);
+  controller.seekTo.mockClear();
+  for (const id of ['a', 'b', 'c']) onDevice.add(id);
+  player().setPlaylist([a, b, c], 'chat');
+});
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  [{ name: 'x.mp3', audioTitle: 'Ночь', audioArtist: 'Лес' }, 'Лес – Ночь'],
+  [{ name: 'x.mp3', audioArtist: 'Лес', audioTitle: '' }, 'Лес'],
+  [{ name: 'song.final.mp3' }, 'song.final'],
+  [{ name: 'song.longer1' }, 'song.longer1'],
+  [{ name: 'песня.мп3' }, 'песня.мп3'],
+  [{ name: '.mp3' }, 'Аудио'],
+])('%o is called %s', (file, title) => {
+  expect(songTitleOf(file)).toBe(title);
+});
+
+async function skipFrom(track: MessageAttachment, direction: 1 | -1) {
+  await playTrack(track);
+  skipTrack(direction);
+  await vi.runAllTimersAsync();
+  return playing();
+}
+
+describe('the way through the playlist', () => {
+  test.each([
+    [a, 1, 'off', 'b'],
+    [c, 1, 'off', 'c'],
+    [c, 1, 'all', 'a'],
+    [b, -1, 'off', 'a'],
+    [a, -1, 'all', 'a'],
+  ] as const)('from %o by %i with loop %s', async (from, direction, loopMode, to) => {
+    useAudioPlaybackStore.setState({ loopMode });
+    expect(await skipFrom(from, direction)).toBe(to);
+  });
+
+  test('leads back to the beginning of a song that was heard for a while', async () => {
+    await playTrack(b);
+    player().publishStatus({ isPlaying: true, currentTime: 3.1, duration: 60 });
+    skipTrack(-1);
+    await vi.runAllTimersAsync();
+    expect(playing()).toBe('b');
+    expect(controller.seekTo).toHaveBeenCalledWith(0);
+    expect(player().currentTime).toBe(0);
+  });
+
+  test('shows which buttons lead somewhere', async () => {
+    const live = () => [canSkipBack(player()), canSkipAhead(player())];
+    await playTrack(a);
+    expect(live()).toEqual([false, true]);
+    await playTrack(c);
+    expect(live()).toEqual([true, false]);
+    player().toggleShuffle();
+    expect(live()).toEqual([false, true]);
+  });
+});
+
+test('shuffle plays each song once, then ends or begins a new round, and leads back the way it came', async () => {
+  await playTrack(a);
+  player().toggleShuffle();
+  for (let skip = 0; skip < 2; skip++) {
+    skipTrack(1);
+    await vi.runAllTimersAsync();
+  }
+  const heard = player().shuffleHistory;
+  expect([...heard].sort()).toEqual(['a', 'b', 'c']);
+  expect(pickShuffleNext()).toBeUndefined();
+
+  skipTrack(-1);
+  await vi.runAllTimersAsync();
+  expect(playing()).toBe(heard[1]);
+  expect(player().shuffleHistory).toEqual(heard.slice(0, 2));
+
+  useAudioPlaybackStore.setState({ loopMode: 'all' });
+  expect(pickShuffleNext()?.attachmentId).not.toBe(playing());
+  expect(player().shufflePlayed).toEqual([playing()]);
+  player().setPlaylist([song(playing()!)], 'chat');
+  expect(pickShuffleNext()?.attachmentId).toBe(playing());
+});
+
+describe('a song that must be fetched', () => {
+  const startDownload = vi.fn();
+  const retryDownload = vi.fn();
+  beforeEach(() => {
+    onDevice.clear();
+    startDownload.mockClear();
+    useAttachmentTransferStore.setState({ transfers: {}, startDownload, retryDownload });
+  });
+  const arrive = async (id: string) => {
+    onDevice.add(id);
+    await vi.advanceTimersByTimeAsync(400);
+  };
+
+  test('begins when it is there, if no other was asked for since', async () => {
+    void playTrack(a);
+    void playTrack(b);
+    await arrive('a');
+    expect(playing()).toBeUndefined();
+    await arrive('b');
+    expect(playing()).toBe('b');
+    expect(startDownload).toHaveBeenCalledWith({ attachment: b, conversationId: '' });
+  });
+
+  test('does not break into what was begun meanwhile, or into silence', async () => {
+    onDevice.add('a');
+    await playTrack(a);
+    void playTrack(b);
+    await vi.advanceTimersByTimeAsync(0);
+    player().dismiss();
+    await arrive('b');
+    expect(playing()).toBeUndefined();
+  });
+
+  test('is fetched anew when it has left the device', async () => {
+    const done = { status: 'completed' } as AttachmentTransfer;
+    useAttachmentTransferStore.setState({ transfers: { a: done } });
+    void playTrack(a);
+    await arrive('a');
+    expect(retryDownload).toHaveBeenCalledWith('a');
+    expect(playing()).toBe('a');
+  });
+});

@@ -1,0 +1,136 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import {
+  type AudioPlaybackSession,
+  registerAudioController,
+  useAudioPlaybackStore,
+} from './audio-playback-store';
+
+const player = useAudioPlaybackStore.getState;
+
+const songs = (...ids: string[]) => ids.map((attachmentId) => ({ attachmentId }) as MessageAttachment);
+const session = (attachmentId: string, isVoice = false): AudioPlaybackSession => ({
+  attachmentId,
+  uri: `file:///${attachmentId}`,
+  title: attachmentId,
+  subtitle: '',
+  artworkUrl: null,
+  isVoice,
+});
+
+let accounts = 0;
+beforeEach(() => {
+  setActiveAccountScope(`listener-${accounts++}`);
+  useAudioPlaybackStore.setState({ rate: 1, loopMode: 'off', shuffle: false });
+  registerAudioController(null);
+});
+
+test('rate and loop go round and reach the player', () => {
+  const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
+  player().cycleLoopMode();
+  registerAudioController(controller);
+  for (let press = 0; press < 3; press++) {
+    player().cycleRate();
+    player().cycleLoopMode();
+  }
+  expect(controller.setRate.mock.calls).toEqual([[1.5], [2], [1]]);
+  expect(controller.setLoop.mock.calls).toEqual([[true], [false], [false]]);
+});
+
+test('shuffle begins with the song that plays, and notes each one once', () => {
+  player().startSession(session('voice', true));
+  player().toggleShuffle();
+  expect(player().shufflePlayed).toEqual([]);
+  player().startSession(session('a'));
+  player().startSession(session('a'));
+  player().startSession(session('b'));
+  player().startSession(session('a'));
+  expect(player()).toMatchObject({ shufflePlayed: ['a', 'b'], shuffleHistory: ['a', 'b', 'a'] });
+  player().toggleShuffle();
+  player().toggleShuffle();
+  expect(player()).toMatchObject({ shufflePlayed: ['a'], shuffleHistory: ['a'] });
+});
+
+describe('a playlist is offered', () => {
+  test.each([
+    ['while nothing plays', null, 'chat', songs('x'), true],
+    ['while a voice message plays', session('a', true), 'chat', songs('x'), true],
+    ['by another chat without the song that plays', session('a'), 'chat', songs('x'), false],
+    ['by another chat that has the song, too', session('a'), 'chat', songs('a', 'x'), false],
+    ['by its own chat, without the song that plays', session('a'), 'own', songs('x'), false],
+    ['by its own chat, with one more song', session('a'), 'own', songs('a', 'b', 'c'), true],
+    ['with a song that the old one lacks', session('x'), 'chat', songs('x'), true],
+  ])('%s', (_when, playing, source, offered, isTaken) => {
+    player().setPlaylist(songs('a', 'b'), 'own');
+    if (playing) player().startSession(playing);
+    player().offerPlaylist(offered, source);
+    expect(player().playlist).toEqual(isTaken ? offered : songs('a', 'b'));
+  });
+});
+
+test('a playlist goes with its screen unless one of its songs plays', () => {
+  player().setPlaylist(songs('a'), 'chat');
+  player().setPlaylistOpen(true);
+  player().startSession(session('a'));
+  player().releasePlaylist('chat');
+  expect(player()).toMatchObject({ playlistSource: 'chat', playlistOpen: true });
+  player().dismiss();
+  player().releasePlaylist('another');
+  expect(player().playlistSource).toBe('chat');
+  player().releasePlaylist('chat');
+  expect(player()).toMatchObject({ playlist: [], playlistSource: null, playlistOpen: false });
+});
+
+test('the next sound of the chat is invited, for half a minute', () => {
+  vi.useFakeTimers({ now: 1000 });
+  player().setOrder(['a', 'b']);
+  player().startSession(session('a', true));
+  player().playNextAfter('b');
+  expect(player().playingAttachmentId).toBe('a');
+  player().playNextAfter('a');
+  expect(player()).toMatchObject({ playingAttachmentId: 'b', autoClaimedAt: 1000 });
+  vi.setSystemTime(31_000);
+  expect(player().isAutoClaimExpired(1000)).toBe(false);
+  vi.setSystemTime(31_001);
+  expect(player().isAutoClaimExpired(1000)).toBe(true);
+  player().playNextAfter('b');
+  expect(player()).toMatchObject({ playingAttachmentId: null, autoClaimedAt: null });
+  vi.useRealTimers();
+});
+
+test('what changes nothing wakes nobody', () => {
+  player().setOrder(['a']);
+  player().setPlaylist(songs('a'), 'chat');
+  const woken = vi.fn();
+  const stop = useAudioPlaybackStore.subscribe(woken);
+  player().setOrder(['a']);
+  player().setPlaylist(songs('a'), 'chat');
+  player().offerPlaylist(songs('a'), 'chat');
+  player().publishStatus({ isPlaying: false, currentTime: 0, duration: 0 });
+  player().consumeAutoClaim('a');
+  player().dismiss();
+  stop();
+  expect(woken).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['another account', () => setActiveAccountScope('somebody else')],
+  ['the decoy PIN', () => setDecoyMode(true)],
+])('%s ends sound and playlist, not the way somebody likes to listen', (_name, change) => {
+  player().setPlaylist(songs('a'), 'chat');
+  player().startSession(session('a'));
+  player().cycleRate();
+  player().cycleLoopMode();
+  player().toggleShuffle();
+  change();
+  expect(player()).toMatchObject({
+    session: null,
+    playlist: [],
+    shufflePlayed: [],
+    playingAttachmentId: null,
+  });
+  expect(player()).toMatchObject({ rate: 1.5, loopMode: 'all', shuffle: true });
+  setDecoyMode(false);
+});
