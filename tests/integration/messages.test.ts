@@ -18,7 +18,7 @@ beforeAll(async () => {
   await openChat(people.anna.client, people.withBoris);
   await openChat(people.boris.client, people.withAnna);
 });
-afterEach(() => switches({ failNext: null }));
+afterEach(() => switches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
 test('two people exchange texts, each of which stands once in both chats', async () => {
@@ -113,6 +113,37 @@ test('a burst of messages changes the open chat once or twice, not once for each
   const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
   await expect.poll(shown, { timeout: 10_000 }).toEqual(texts);
   expect(changes).toBeLessThan(4);
+});
+
+test('what two people write without a network stands once with both of them when they are back', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await switches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
+  const [hers, his] = [numbered('её', 25), numbered('его', 25)];
+  await Promise.all([sendAll(anna.client, withBoris, hers), sendAll(boris.client, withAnna, his)]);
+  await switches({ failNext: null });
+  await people.server.control('POST', '/drop-connections', {});
+  for (const [client, chat] of [
+    [anna.client, withBoris],
+    [boris.client, withAnna],
+  ] as const) {
+    const shown = async () => (await shownTexts(client, chat)).slice(-50).sort();
+    await expect.poll(shown, { timeout: 20_000 }).toEqual([...hers, ...his].sort());
+  }
+});
+
+test('of fifty texts that waited for the server not every one has both people ask for more', async () => {
+  const { anna, boris, server, withAnna, withBoris } = people;
+  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: messagesPath() } });
+  const texts = numbered('из туннеля', 50);
+  await sendAll(anna.client, withBoris, texts);
+  await switches({ failNext: null, delayMs: 50 });
+  await server.control('DELETE', '/log');
+  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
+  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  await switches({ delayMs: 0 });
+  const { requests } = await server.control<{ requests: { method: string; path: string }[] }>('GET', '/log');
+  const others = requests.filter(({ method, path }) => method !== 'EVENT' && path !== messagesPath());
+  expect(others.length).toBeLessThan(texts.length);
 });
 
 test('an open chat fetches what it missed as soon as it hears of a later message', async () => {

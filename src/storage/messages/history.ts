@@ -1,6 +1,7 @@
 import { getLocalDb } from '../local-db';
 import { LISTED } from '../rows';
 import type { LocalMessageRecord } from '../types';
+import { beside, countNewer, VISIBLE } from './places';
 
 /**
  * A chat's messages in their order. Sequences are decimal texts, so they are compared as integers, in the words of the
@@ -9,10 +10,6 @@ import type { LocalMessageRecord } from '../types';
 
 /** A message as it lies here, where another may just have come. */
 export type StoredMessage = LocalMessageRecord;
-
-const VISIBLE = 'AND hiddenLocally = 0';
-const beside = (comparison: '<' | '>' | '>=') =>
-  `AND CAST(sequence AS INTEGER) ${comparison} CAST(? AS INTEGER)`;
 
 async function read(
   conversationId: string,
@@ -57,11 +54,7 @@ export const listMessagesFromSequenceAsc = (
 
 export async function countStoredNewer(conversationId: string, sequence: string): Promise<number> {
   const db = await getLocalDb();
-  const row = await db.getFirst<{ count: number }>(
-    `SELECT COUNT(*) AS count FROM local_messages WHERE conversationId = ? ${VISIBLE} ${beside('>')}`,
-    [conversationId, sequence],
-  );
-  return row?.count ?? 0;
+  return (await db.getFirst<{ count: number }>(...countNewer(conversationId, sequence)))?.count ?? 0;
 }
 
 export type StoredLink = Pick<
@@ -87,20 +80,4 @@ export async function readStoredMessages(messageIds: string[]): Promise<Map<stri
     [JSON.stringify(messageIds)],
   );
   return new Map(records.map((record) => [record.messageId, record]));
-}
-
-/** Which of the messages this user sent have reached the chat already. */
-export async function readDeliveredClientIds(
-  conversationId: string,
-  senderId: string,
-  clientMessageIds: string[],
-): Promise<Set<string>> {
-  if (clientMessageIds.length === 0) return new Set();
-  const db = await getLocalDb();
-  const records = await db.getAll<{ clientMessageId: string }>(
-    `SELECT clientMessageId FROM local_messages
-      WHERE conversationId = ? AND senderId = ? AND clientMessageId IN ${LISTED}`,
-    [conversationId, senderId, JSON.stringify(clientMessageIds)],
-  );
-  return new Set(records.map(({ clientMessageId }) => clientMessageId));
 }

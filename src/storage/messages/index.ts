@@ -4,5 +4,6 @@ export * from './outbox';
 export * from './reactions';
 export * from './read-marks';
 export * from './records';
+export * from './shown';
 export * from './sync-state';
 export * from './views';

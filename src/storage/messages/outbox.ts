@@ -13,7 +13,7 @@ import { notifyLocalMessagesChanged } from './changes';
 const COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
 const RENEW = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(namesBy(OUTGOING_FIELDS, 'latest'))}`;
 
-type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
+export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
 const listOrNull = (values: unknown[]) => (values.length > 0 ? JSON.stringify(values) : null);
 

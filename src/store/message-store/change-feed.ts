@@ -9,6 +9,7 @@ import {
   getChangeRevision,
   readChainDesc,
   readChainLinks,
+  readShownMessages,
   readStoredMessages,
   setChangeRevision,
 } from '@/storage/messages';
@@ -18,7 +19,7 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './const
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
 import { mergeMessages, persistReactions, recordsFromEnvelopes } from './stored-messages';
 import { updateRows } from './timelines';
-import { rowsFromRecords } from './window';
+import { toRow } from './window';
 
 /** Edits, deletions and reactions that no event told of. */
 
@@ -50,8 +51,8 @@ export async function applyMessageChanges(
   await mergeMessages(recordsFromEnvelopes(known));
   await persistReactions(known);
   // A page may have stored a change before, further up than the rows that were read anew.
-  const current = [...(await readStoredMessages(known.map((envelope) => envelope.id))).values()];
-  const rows = new Map((await rowsFromRecords(current, ownUserId())).map((row) => [row.key, row] as const));
+  const current = await readShownMessages(known.map((envelope) => envelope.id));
+  const rows = new Map(current.map((message) => [message.messageId, toRow(message, ownUserId())]));
   updateRows(conversationId, (row) => {
     const next = rows.get(row.key);
     return next && next.decodeStatus !== 'pending' ? next : row;

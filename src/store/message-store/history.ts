@@ -8,9 +8,11 @@ import {
   countStoredNewer,
   getMessageById,
   getReactionsForMessages,
+  readShownMessages,
   readStoredMessages,
+  type ShownMessage,
 } from '@/storage/messages';
-import { compareSequences } from './chain';
+import { bySequenceDescending } from './chain';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import { decodeAndCacheMessage } from './decode';
 import { overtakeOpening } from './openings';
@@ -20,7 +22,7 @@ import { mergeMessages, recordsFromEnvelopes } from './stored-messages';
 import { showStoredTail } from './stored-tail';
 import { readHistoryEnd } from './sync-state';
 import { rowsOf, timelineOf, updateTimeline } from './timelines';
-import { buildWindowFromLocal, readNewerRun, readOlderRun, rowsFromRecords } from './window';
+import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from './window';
 
 /** Where the reader goes in a chat: up, down, and to one message. */
 
@@ -30,6 +32,8 @@ async function storedMessageOf(row: MessageRow | undefined) {
   if (!row?.messageId) return null;
   return (await readStoredMessages([row.messageId])).get(row.messageId) ?? null;
 }
+
+const toRows = (messages: ShownMessage[]) => messages.map((message) => toRow(message, ownUserId()));
 
 /** Rows that the list does not hold yet, so that no message stands in it twice. */
 function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
@@ -78,20 +82,16 @@ async function readOlder(
   const stored = await storedMessageOf(oldest);
   const isStored = !oldest || stored !== null;
   const run = isStored ? await readOlderRun(conversationId, stored, limit) : null;
-  if (run && run.records.length > 0) {
-    return { rows: await rowsFromRecords(run.records, ownUserId()), hasMoreOlder: true };
-  }
+  if (run && run.messages.length > 0) return { rows: toRows(run.messages), hasMoreOlder: true };
   if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) {
     return { rows: [], hasMoreOlder: false };
   }
   const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
-  const records = await readStoredMessages(page.messages.map((message) => message.id));
-  const visible = [...records.values()]
-    .filter((record) => !record.hiddenLocally)
-    .sort((a, b) => compareSequences(b.sequence, a.sequence));
-  return { rows: await rowsFromRecords(visible, ownUserId()), hasMoreOlder: page.hasMore };
+  const fetched = await readShownMessages(page.messages.map((message) => message.id));
+  const visible = fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending);
+  return { rows: toRows(visible), hasMoreOlder: page.hasMore };
 }
 
 /** Lets the device have the history before the reader scrolls there. */
@@ -108,7 +108,7 @@ export async function prefetchOlderHistory(
   const lookAhead = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
   const prefetch = async () => {
     const run = await readOlderRun(conversationId, await storedMessageOf(oldest), lookAhead);
-    const missing = lookAhead - run.records.length;
+    const missing = lookAhead - run.messages.length;
     if (missing <= 0) return;
     const limit = clampPage(Math.max(missing, HISTORY_PAGE_SIZE));
     if (run.end === 'hole') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
@@ -128,13 +128,13 @@ async function showStoredNewer(conversationId: string, acrossHole: boolean): Pro
   const newest = await storedMessageOf(newestDelivered(rowsOf(conversationId)));
   if (!newest) return 0;
   let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
-  if (run.records.length === 0 && run.end === 'hole' && acrossHole) {
+  if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
     // The server has just told what lies here: nothing is missing, whatever the links say.
-    run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, true);
+    run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
   }
-  if (run.records.length === 0) return 0;
-  const rows = await rowsFromRecords(run.records.slice().reverse(), ownUserId());
-  const newestShown = run.records.at(-1)!;
+  if (run.messages.length === 0) return 0;
+  const rows = toRows(run.messages).reverse();
+  const newestShown = run.messages.at(-1)!;
   const reachedEnd = (await countStoredNewer(conversationId, newestShown.sequence)) === 0;
   updateTimeline(conversationId, (timeline) => ({
     rows: [...rowsNotIn(timeline.rows, rows), ...timeline.rows],

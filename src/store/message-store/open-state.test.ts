@@ -77,3 +77,15 @@ test('the end of a chat shows what is unsent, and what has arrived only once', a
     'second',
   ]);
 });
+test('a message that is delivered while the chat is being read stands there once', async () => {
+  for (let moment = 0; moment < 60; moment++) {
+    ownId = signInSomebodyNew();
+    await store([10, 20]);
+    await upsertPendingOutgoing(unsent('mine'));
+    const reading = open(0);
+    for (let turn = 0; turn < moment; turn++) await Promise.resolve();
+    await upsertMessages([message(30, { senderId: ownId, clientMessageId: 'mine', prevSequence: '20' })]);
+    const own = (await reading).paint.rows.filter((row) => row.clientMessageId === 'mine');
+    expect(own, `delivered after ${moment} turns`).toHaveLength(1);
+  }
+});

@@ -1,16 +1,13 @@
 import type { MessageRow } from '@/model/types/timeline';
 import {
-  countStoredNewer,
   deletePendingOutgoing,
-  getMessageViews,
-  getReactionsForMessages,
-  listPendingOutgoing,
-  readChainAsc,
-  readChainDesc,
-  readDeliveredClientIds,
+  readAround,
+  readChatEnd,
+  readStretch,
+  type ShownMessage,
   type StoredMessage,
+  type UnsentMessage,
 } from '@/storage/messages';
-import type { LocalMessageRecord } from '@/storage/types';
 import { areNeighbours, compareSequences } from './chain';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
 import { newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
@@ -18,30 +15,37 @@ import { newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } 
 /** An unbroken piece of the stored history. */
 export interface HistoryRun {
   /** The messages to show, in the order of reading. */
-  records: StoredMessage[];
+  messages: ShownMessage[];
   /** Why the run ends: at a hole, where nothing more is stored, or because it is long enough. */
   end: 'hole' | 'stored-end' | 'limit';
   /** The last link, also when it is hidden; the message the run starts from when there is none. */
   last: StoredMessage | null;
 }
 
+interface RunStart {
+  message: StoredMessage | null;
+  /** What was read behind it already. */
+  page?: ShownMessage[];
+}
+
 async function readRun(
-  readPage: (from: StoredMessage | null) => Promise<StoredMessage[]>,
-  joins: (previous: StoredMessage, next: StoredMessage) => boolean,
-  start: StoredMessage | null,
+  start: RunStart,
   limit: number,
+  readPage: (from: StoredMessage | null) => Promise<ShownMessage[]>,
+  joins: (previous: StoredMessage, next: StoredMessage) => boolean,
 ): Promise<HistoryRun> {
-  const records: StoredMessage[] = [];
-  let last = start;
+  const messages: ShownMessage[] = [];
+  let last = start.message;
+  let page = start.page ?? (await readPage(last));
   for (;;) {
-    const page = await readPage(last);
-    for (const record of page) {
-      if (last && !joins(last, record)) return { records, end: 'hole', last };
-      last = record;
-      if (!record.hiddenLocally) records.push(record);
-      if (records.length >= limit) return { records, end: 'limit', last };
+    for (const message of page) {
+      if (last && !joins(last, message)) return { messages, end: 'hole', last };
+      last = message;
+      if (!message.hiddenLocally) messages.push(message);
+      if (messages.length >= limit) return { messages, end: 'limit', last };
     }
-    if (page.length < limit) return { records, end: 'stored-end', last };
+    if (page.length < limit) return { messages, end: 'stored-end', last };
+    page = await readPage(last);
   }
 }
 
@@ -50,12 +54,13 @@ export function readOlderRun(
   conversationId: string,
   newer: StoredMessage | null,
   limit: number,
+  page?: ShownMessage[],
 ): Promise<HistoryRun> {
   return readRun(
-    (from) => readChainDesc(conversationId, from?.sequence ?? null, limit),
-    areNeighbours,
-    newer,
+    { message: newer, page },
     limit,
+    (from) => readStretch(conversationId, { below: from?.sequence ?? null }, limit),
+    areNeighbours,
   );
 }
 
@@ -64,44 +69,25 @@ export function readNewerRun(
   conversationId: string,
   older: StoredMessage,
   limit: number,
-  overHole = false,
+  { overHole = false, page }: { overHole?: boolean; page?: ShownMessage[] } = {},
 ): Promise<HistoryRun> {
   return readRun(
-    async (from) => {
-      // The page starts with the message itself, so that its link to the next one can be tested.
-      const page = await readChainAsc(conversationId, (from ?? older).sequence, limit + 1);
-      return page.filter((record) => record.messageId !== (from ?? older).messageId);
-    },
-    (previous, next) => areNeighbours(next, previous) || (overHole && previous === older),
-    older,
+    { message: older, page },
     limit,
+    // A stretch starts with its message.
+    async (from) => (await readStretch(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
+    (previous, next) => areNeighbours(next, previous) || (overHole && previous === older),
   );
 }
 
-export async function rowsFromRecords(
-  records: LocalMessageRecord[],
-  ownUserId: string | null,
-): Promise<MessageRow[]> {
-  const ids = records.map((record) => record.messageId);
-  const [views, reactions] = await Promise.all([getMessageViews(ids), getReactionsForMessages(ids)]);
-  return records.map((record) =>
-    toRowFromMessage(record, views.get(record.messageId), ownUserId, reactions.get(record.messageId)),
-  );
-}
+export const toRow = (message: ShownMessage, ownUserId: string | null): MessageRow =>
+  toRowFromMessage(message, message.view, ownUserId, message.reactions);
 
 /** The rows of the messages not sent yet, newest first. What has reached the chat meanwhile leaves the outbox. */
-async function readUnsentRows(conversationId: string, ownUserId: string | null): Promise<MessageRow[]> {
-  const outbox = (await listPendingOutgoing(conversationId)).filter((record) => record.sendStatus !== 'sent');
-  const delivered = ownUserId
-    ? await readDeliveredClientIds(
-        conversationId,
-        ownUserId,
-        outbox.map((record) => record.clientMessageId),
-      )
-    : new Set<string>();
+async function toUnsentRows(unsent: UnsentMessage[], ownUserId: string | null): Promise<MessageRow[]> {
   const rows: MessageRow[] = [];
-  for (const record of outbox) {
-    if (delivered.has(record.clientMessageId)) await deletePendingOutgoing(record.localPendingId);
+  for (const record of unsent) {
+    if (record.isDelivered) await deletePendingOutgoing(record.localPendingId);
     else rows.unshift(toRowFromPending(record, ownUserId));
   }
   return rows;
@@ -121,27 +107,24 @@ export async function buildWindowFromLocal(
   anchorSequence: string,
   ownUserId: string | null,
 ): Promise<LocalWindow | null> {
-  const [anchor] = await readChainAsc(conversationId, anchorSequence, 1);
+  const around = await readAround(conversationId, anchorSequence, ownUserId, {
+    newer: JUMP_CONTEXT_BELOW + 1,
+    older: JUMP_CONTEXT_ABOVE,
+  });
+  const [anchor, ...above] = around.newer;
   if (!anchor) return null;
-  const [newer, older] = await Promise.all([
-    readNewerRun(conversationId, anchor, JUMP_CONTEXT_BELOW),
-    readOlderRun(conversationId, anchor, JUMP_CONTEXT_ABOVE),
-  ]);
-  const records = [
-    ...newer.records.slice().reverse(),
+  const newer = await readNewerRun(conversationId, anchor, JUMP_CONTEXT_BELOW, { page: above });
+  const older = await readOlderRun(conversationId, anchor, JUMP_CONTEXT_ABOVE, around.older);
+  const messages = [
+    ...newer.messages.slice().reverse(),
     ...(anchor.hiddenLocally ? [] : [anchor]),
-    ...older.records,
+    ...older.messages,
   ];
-  const newest = records[0];
-  if (!newest) return null;
-  const hasMoreNewer =
-    newer.end !== 'stored-end' && (await countStoredNewer(conversationId, newest.sequence)) > 0;
-  const [rows, unsent] = await Promise.all([
-    rowsFromRecords(records, ownUserId),
-    hasMoreNewer ? [] : readUnsentRows(conversationId, ownUserId),
-  ]);
+  if (messages.length === 0) return null;
+  const hasMoreNewer = around.newerCount > newer.messages.length;
+  const unsent = hasMoreNewer ? [] : await toUnsentRows(around.unsent, ownUserId);
   return {
-    rows: [...unsent, ...rows],
+    rows: [...unsent, ...messages.map((message) => toRow(message, ownUserId))],
     hasMoreNewer,
     gapped: newer.end === 'hole' || older.end === 'hole',
   };
@@ -153,9 +136,12 @@ export async function buildRowsFromLocal(
   limit: number,
   ownUserId: string | null,
 ): Promise<MessageRow[]> {
-  const unsent = await readUnsentRows(conversationId, ownUserId);
-  const tail = await readOlderRun(conversationId, null, limit);
-  return [...unsent, ...(await rowsFromRecords(tail.records, ownUserId))];
+  const end = await readChatEnd(conversationId, ownUserId, limit);
+  const tail = await readOlderRun(conversationId, null, limit, end.messages);
+  return [
+    ...(await toUnsentRows(end.unsent, ownUserId)),
+    ...tail.messages.map((message) => toRow(message, ownUserId)),
+  ];
 }
 
 /**

@@ -1,0 +1,138 @@
+import type { SqlStep } from '@/platform/sql';
+import { getLocalDb } from '../local-db';
+import { LISTED, parseList } from '../rows';
+import type { MessageReaction, MessageView, PendingOutgoingMessage } from '../types';
+import type { StoredMessage } from './history';
+import { type StoredOutgoing, toPendingOutgoing } from './outbox';
+import { beside, countNewer } from './places';
+
+/** What a chat shows, read as of one moment: no message is found in two places, or in none. */
+
+/** A message with all that its row needs. */
+export interface ShownMessage extends StoredMessage {
+  /** Null: not opened yet. */
+  view: Pick<MessageView, 'renderText' | 'decodeStatus'> | null;
+  reactions: MessageReaction[];
+}
+
+type StoredShown = StoredMessage &
+  MessageView & {
+    /** A JSON list */
+    reactions: string;
+  };
+
+const SHOWN = `SELECT view.renderText, view.decodeStatus, message.*,
+    (SELECT json_group_array(json_object('userId', userId, 'emoji', emoji, 'attachmentId', attachmentId)) FROM
+      (SELECT userId, emoji, NULL AS attachmentId FROM local_message_reactions WHERE messageId = message.messageId
+        UNION ALL
+        SELECT userId, emoji, attachmentId FROM local_attachment_reactions WHERE messageId = message.messageId)
+    ) AS reactions
+  FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
+
+function toShown({ renderText, decodeStatus, reactions, ...message }: StoredShown): ShownMessage {
+  const told = parseList<MessageReaction>(reactions) ?? [];
+  return {
+    ...message,
+    view: decodeStatus ? { renderText, decodeStatus } : null,
+    reactions: told.map(({ attachmentId, ...ofMessage }) =>
+      attachmentId ? { ...ofMessage, attachmentId } : ofMessage,
+    ),
+  };
+}
+
+/** From a message up, the oldest first; or from below one down, the newest first, and from the chat's end when it is null. */
+export type Stretch = { from: string } | { below: string | null };
+
+function stretch(conversationId: string, place: Stretch, limit: number): SqlStep {
+  const isUpward = 'from' in place;
+  const start = isUpward ? place.from : place.below;
+  const condition = start === null ? '' : beside(isUpward ? '>=' : '<');
+  return [
+    `${SHOWN} WHERE message.conversationId = ? ${condition}
+      ORDER BY CAST(sequence AS INTEGER) ${isUpward ? 'ASC' : 'DESC'} LIMIT ?`,
+    [conversationId, ...(start === null ? [] : [start]), limit],
+  ];
+}
+
+/** Hidden messages, too: they are links of the chain. */
+export async function readStretch(
+  conversationId: string,
+  place: Stretch,
+  limit: number,
+): Promise<ShownMessage[]> {
+  const db = await getLocalDb();
+  return (await db.getAll<StoredShown>(...stretch(conversationId, place, limit))).map(toShown);
+}
+
+export async function readShownMessages(messageIds: string[]): Promise<ShownMessage[]> {
+  if (messageIds.length === 0) return [];
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredShown>(`${SHOWN} WHERE message.messageId IN ${LISTED}`, [
+    JSON.stringify(messageIds),
+  ]);
+  return rows.map(toShown);
+}
+
+export type UnsentMessage = PendingOutgoingMessage & { isDelivered: boolean };
+type StoredUnsent = StoredOutgoing & { isDelivered: number };
+
+const unsent = (conversationId: string, ownId: string | null): SqlStep => [
+  `SELECT *, EXISTS (SELECT 1 FROM local_messages AS message
+      WHERE message.conversationId = pending.conversationId AND message.senderId = ?
+        AND message.clientMessageId = pending.clientMessageId) AS isDelivered
+    FROM pending_outgoing_messages AS pending
+    WHERE conversationId = ? AND sendStatus <> 'sent' ORDER BY createdAt, rowid`,
+  [ownId, conversationId],
+];
+
+const toUnsent = ({ isDelivered, ...row }: StoredUnsent): UnsentMessage => ({
+  ...toPendingOutgoing(row),
+  isDelivered: isDelivered === 1,
+});
+
+/** The newest messages, newest first, and those that are not sent yet, oldest first. */
+export async function readChatEnd(
+  conversationId: string,
+  ownId: string | null,
+  limit: number,
+): Promise<{ messages: ShownMessage[]; unsent: UnsentMessage[] }> {
+  const db = await getLocalDb();
+  const [newest, waiting] = await db.batch<[StoredShown, StoredUnsent]>([
+    stretch(conversationId, { below: null }, limit),
+    unsent(conversationId, ownId),
+  ]);
+  return { messages: newest.rows.map(toShown), unsent: waiting.rows.map(toUnsent) };
+}
+
+export interface Surroundings {
+  /** Oldest first, from the place itself on. */
+  newer: ShownMessage[];
+  /** Newest first. */
+  older: ShownMessage[];
+  /** All messages above the place that are not hidden, also those that were not read. */
+  newerCount: number;
+  unsent: UnsentMessage[];
+}
+
+export async function readAround(
+  conversationId: string,
+  sequence: string,
+  ownId: string | null,
+  limits: { newer: number; older: number },
+): Promise<Surroundings> {
+  const db = await getLocalDb();
+  const [newer, older, counted, waiting] = await db.batch<
+    [StoredShown, StoredShown, { count: number }, StoredUnsent]
+  >([
+    stretch(conversationId, { from: sequence }, limits.newer),
+    stretch(conversationId, { below: sequence }, limits.older),
+    countNewer(conversationId, sequence),
+    unsent(conversationId, ownId),
+  ]);
+  return {
+    newer: newer.rows.map(toShown),
+    older: older.rows.map(toShown),
+    newerCount: counted.rows[0]?.count ?? 0,
+    unsent: waiting.rows.map(toUnsent),
+  };
+}
