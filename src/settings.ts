@@ -23,7 +23,7 @@ export const settings = {
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
   /** Animated pictures are taken from these hosts only. */
-  gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || 'media.gifs.example,static.gifs.example'),
+  gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || LOCAL_SERVER_VALUES.gifHosts),
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
 
   /** The legacy text form: the same on every client that reads the stored data. */

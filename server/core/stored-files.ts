@@ -3,7 +3,7 @@
  * Without a data folder they lie in a temporary one until the server ends.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
-import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 
@@ -16,11 +16,10 @@ export class StoredFiles {
     this.#folder = folder;
   }
 
-  /** Makes an empty one. */
-  async create(id: string) {
+  async create(id: string, content: Uint8Array = new Uint8Array()) {
     this.#folder ??= mkdtempSync(path.join(tmpdir(), 'kestrup-files-'));
     await mkdir(this.#folder, { recursive: true, mode: 0o700 });
-    await (await open(this.#pathOf(id), 'wx', 0o600)).close();
+    await writeFile(this.#pathOf(id), content, { flag: 'wx', mode: 0o600 });
   }
 
   /** For reading and writing. Whoever opens it closes it. */

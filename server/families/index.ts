@@ -18,6 +18,7 @@ import { contactRoutes } from './contacts.ts';
 import { conversationRoutes } from './conversations.ts';
 import { deviceRoutes } from './devices.ts';
 import { feedRoutes } from './feed.ts';
+import { gifRoutes } from './gifs.ts';
 import { groupRoutes } from './groups.ts';
 import { memberRoutes } from './groups-members.ts';
 import { hidingRoutes } from './hiding.ts';
@@ -35,6 +36,8 @@ import { scheduledRoutes } from './scheduled.ts';
 import { SCHEDULED_TABLES, startPosting } from './scheduled-store.ts';
 import { spaceRoutes } from './spaces.ts';
 import { spaceInvitationRoutes } from './spaces-invitations.ts';
+import { stickerRoutes } from './stickers.ts';
+import { STICKER_TABLES } from './stickers-store.ts';
 
 export const routes: Route[] = [
   ...authRoutes,
@@ -53,6 +56,8 @@ export const routes: Route[] = [
   ...feedRoutes,
   ...linkPreviewRoutes,
   ...mapRoutes,
+  ...stickerRoutes,
+  ...gifRoutes,
   ...groupRoutes,
   ...memberRoutes,
   ...spaceRoutes,
@@ -65,7 +70,13 @@ export const routes: Route[] = [
   ...notBuiltYetRoutes,
 ];
 
-export const tables = [ACCOUNT_TABLES, MESSAGING_TABLES, SCHEDULED_TABLES, ATTACHMENT_TABLES].join('\n');
+export const tables = [
+  ACCOUNT_TABLES,
+  MESSAGING_TABLES,
+  SCHEDULED_TABLES,
+  ATTACHMENT_TABLES,
+  STICKER_TABLES,
+].join('\n');
 
 export function connectFamilies(core: Core) {
   connectMessaging(core);

@@ -101,7 +101,7 @@ function leaveEverything(core: Core, userId: string) {
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);
   core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
-  for (const table of ['privacy_settings', 'hiding_secrets']) {
+  for (const table of ['privacy_settings', 'hiding_secrets', 'sticker_installs', 'recent_stickers']) {
     core.db.run(`DELETE FROM ${table} WHERE userId = ?`, userId);
   }
   core.db.run('DELETE FROM phonebook_entries WHERE ownerId = ?', userId);

@@ -1,0 +1,134 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+import { drawPicture } from '../demo/pictures.ts';
+
+let server: TestServer;
+let marina: ApiUser;
+let eva: ApiUser;
+beforeAll(async () => {
+  server = await startServer({ demoData: true });
+  [marina, eva] = [await signIn(server, server.people.list()[0]!), await signIn(server)];
+});
+afterAll(() => server.close());
+
+const ask = async (user: ApiUser, line: string, body?: object) => {
+  const [method, url] = line.split(' ');
+  const answer = await user.call(method!, url!, body);
+  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
+  return answer.body;
+};
+const titlesOf = (packs: { title: string }[]) => packs.map(({ title }) => title);
+const png = drawPicture(1, 64).split(',')[1]!;
+
+test('the packs of the demo data are found, put in order, and their pictures load', async () => {
+  const packs = await ask(marina, 'GET /stickers/packs/mine');
+  expect(titlesOf(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
+  await ask(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
+  const reordered = await ask(marina, 'GET /stickers/packs/mine');
+  expect(titlesOf(reordered)).toEqual(['Лесная компания', 'Живые фигурки', 'В поход']);
+
+  expect(await ask(eva, 'GET /stickers/packs/mine')).toEqual([]);
+  const [found, ...others] = await ask(eva, `GET /stickers/packs/catalog?q=${encodeURIComponent(' ПОХОД ')}`);
+  expect([found.title, found.stickers.length, found.stickerCount, others]).toEqual(['В поход', 5, 8, []]);
+  for (const _time of [1, 2]) await ask(eva, `POST /stickers/packs/${found.id}/install`);
+  expect(titlesOf(await ask(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
+
+  const [heart] = await ask(eva, `GET /stickers/search?q=${encodeURIComponent('🥰')}`);
+  const answer = await fetch(`${server.url}/stickers/file/${heart.id}`);
+  expect([answer.headers.get('content-type'), answer.headers.get('access-control-allow-origin')]).toEqual([
+    'application/x-tgsticker',
+    '*',
+  ]);
+  expect(JSON.parse(gunzipSync(await answer.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
+});
+
+test('an own pack is changed by its owner only, and goes for everybody', async () => {
+  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Мои' });
+  expect(pack).toEqual({ id: expect.any(String), title: 'Мои', stickers: [], stickerCount: 0, isOwn: true });
+  const path = `/stickers/packs/${pack.id}`;
+  const sticker = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄😀' });
+  expect(sticker).toMatchObject({
+    packId: pack.id,
+    width: 64,
+    height: 64,
+    mime: 'image/png',
+    emojis: '🌄😀',
+  });
+
+  const search = async (user: ApiUser) =>
+    (await ask(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
+  expect([await search(eva), await search(marina)]).toEqual([1, 0]);
+  expect(titlesOf(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
+  expect(await ask(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
+  await ask(marina, `POST ${path}/install`);
+  for (const [method, url, body] of [
+    ['POST', `${path}/stickers`, { image: png, emojis: '😀' }],
+    ['DELETE', `/stickers/${sticker.id}`],
+    ['DELETE', path],
+  ] as const) {
+    expect((await marina.call(method, url, body)).status).toBe(403);
+  }
+  await ask(eva, `DELETE ${path}`);
+  expect(titlesOf(await ask(marina, 'GET /stickers/packs/mine'))).not.toContain('Мои');
+  expect((await fetch(`${server.url}/stickers/file/${sticker.id}`)).status).toBe(404);
+});
+
+const webp = readFileSync(path.join(import.meta.dirname, '../demo/moving/stickers/1-1.webp'));
+test.each([
+  ['a WebP picture', webp, 200],
+  ['half of one', webp.subarray(0, webp.length / 2), 400],
+  ['half of a PNG picture', Buffer.from(png, 'base64').subarray(0, 500), 400],
+  ['a page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
+  ['nothing', Buffer.from('x'), 400],
+])('%s as a sticker is taken or refused', async (_name, bytes, status) => {
+  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });
+  const body = { image: bytes.toString('base64'), emojis: '😀' };
+  expect((await eva.call('POST', `/stickers/packs/${pack.id}/stickers`, body)).status).toBe(status);
+});
+
+test('recent stickers belong to one account and are replaced as a whole', async () => {
+  const items = [{ id: 'a', url: 'https://media.gifs.example/a.webp', width: 10, height: 10 }];
+  await ask(eva, 'PUT /stickers/recent', { items });
+  expect([await ask(eva, 'GET /stickers/recent'), await ask(marina, 'GET /stickers/recent')]).toEqual([
+    items,
+    [],
+  ]);
+  await ask(eva, 'PUT /stickers/recent', { items: [] });
+  expect(await ask(eva, 'GET /stickers/recent')).toEqual([]);
+});
+
+test('GIFs are found by Russian and English words, page by page, and load without another host', async () => {
+  const first = await ask(eva, 'GET /gifs/featured?');
+  const rest = await ask(eva, `GET /gifs/featured?pos=${first.next}`);
+  expect([new Set([...first.results, ...rest.results].map(({ id }) => id)).size, rest.next]).toEqual([
+    20,
+    null,
+  ]);
+  for (const word of ['ПРИВ', 'hello']) {
+    const { results } = await ask(eva, `GET /gifs/search?q=${encodeURIComponent(word)}`);
+    expect(results[0]).toMatchObject({ title: 'Привет' });
+  }
+  expect((await ask(eva, 'GET /gifs/stickers?q=fire')).results).toHaveLength(1);
+
+  const relay = async (address: string) => {
+    const answer = await fetch(`${server.url}/gifs/media?u=${encodeURIComponent(address)}`);
+    return [answer.status, answer.headers.get('content-type')?.split(';')[0]];
+  };
+  expect(await relay(first.results[0].gifUrl)).toEqual([200, 'image/webp']);
+  expect(await relay('https://cdn.media.gifs.example/unknown.webp')).toEqual([404, 'application/json']);
+  for (const address of [
+    'https://tracker.example/a.png',
+    'http://media.gifs.example/gifs/1.webp',
+    'https://127.0.0.1/',
+    'x',
+  ]) {
+    expect([address, ...(await relay(address))]).toEqual([address, 403, 'application/json']);
+  }
+  expect((await fetch(`${server.url}/emoji/1f600/512.webp`)).status).toBe(200);
+  expect(await (await fetch(`${server.url}/emoji/2764_fe0f/lottie.json`)).json()).toMatchObject({ w: 512 });
+  expect((await fetch(`${server.url}/emoji/1f4a9/512.webp`)).status).toBe(404);
+});
