@@ -6,9 +6,11 @@ const STATUS_INTERVAL_MS = 250;
 /** Phones and browsers. Nobody but the listener hears of what it plays; `release` it in the end. */
 export function createAudioPlayer(uri: string, { onStatus, onSkip }: AudioPlayerListener): AudioPlayer {
   const player = createPlayer(uri, { updateInterval: STATUS_INTERVAL_MS });
-  player.addListener('playbackStatusUpdate', ({ playing, currentTime, duration, didJustFinish }) =>
-    onStatus({ isPlaying: playing, currentTime, duration, hasEnded: didJustFinish }),
-  );
+  player.addListener('playbackStatusUpdate', ({ playing, currentTime, duration, didJustFinish }) => {
+    // A browser's status says no until the first sound is out.
+    const isPlaying = playing || player.playing;
+    onStatus({ isPlaying, currentTime, duration, hasEnded: didJustFinish });
+  });
   // The keys of a browser call these two. A phone's lock screen jumps by ten seconds in their place.
   Object.assign(player, { next: () => onSkip?.(1), previous: () => onSkip?.(-1) });
 
