@@ -135,6 +135,9 @@ const REQUESTS: [string, object][] = [
   ['PATCH /spaces/SPACE/auto-join-groups', { groupIds: [] }],
   ['PATCH /spaces/SPACE/members/me/display-name', { displayName: 'x' }],
   ['PATCH /spaces/reorder', { spaceIds: ['SPACE'] }],
+  ['POST /stickers/packs', { title: 'x' }],
+  ['PUT /stickers/packs/order', { packIds: ['x'] }],
+  ['PUT /stickers/recent', { items: [{ id: 'x', url: 'x', width: 1, height: 1 }] }],
   [
     'POST /devices/me/app-version',
     { deviceId: 'DEVICE', appVersion: '1.0', name: 'x', model: 'x', capabilities: ['e2e_v2'] },
