@@ -1,7 +1,7 @@
 /** Three sticker packs for everybody, and a group that talks in stickers, GIFs and reactions. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { recognizePicture } from '../core/picture-size.ts';
+import { recognizePicture } from '../core/picture-kind.ts';
 import { addSticker, createPack, installPack, type Sticker } from '../families/stickers-store.ts';
 import { createCast, type DemoTools, findPeople } from './cast.ts';
 

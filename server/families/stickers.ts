@@ -2,7 +2,7 @@
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, records, text, texts } from '../core/input.ts';
-import { recognizePicture } from '../core/picture-size.ts';
+import { recognizePicture } from '../core/picture-kind.ts';
 import { defineRoutes, FileAnswer } from '../core/routes.ts';
 import {
   addSticker,
