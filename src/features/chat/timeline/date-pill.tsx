@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
+import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
 import { formatDateSeparator } from '@/model/people';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useChatState } from '../contract';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
@@ -17,6 +19,7 @@ export function useDatePill() {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
   const topmost = useRef<{ key: string; top: number } | null>(null);
+  const coveredHeight = useCoveredHeight();
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const fade = (toValue: number, duration: number) =>
@@ -32,20 +35,31 @@ export function useDatePill() {
     if (!moved || toStart <= 0 || Date.now() - openedAt < OPENING_MS) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
     const covered = visible.some(
-      ({ entry, top }) => entry.date !== null && top > -PILL_ROOM && top < PILL_ROOM,
+      ({ entry, top }) => entry.date !== null && Math.abs(top - coveredHeight) < PILL_ROOM,
     );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);
   };
-  return { label, opacity, notice };
+  return { label, opacity, top: coveredHeight + 8, notice };
+}
+
+/** The player lies over the topmost messages. The banner of the pinned ones makes room for it. */
+function useCoveredHeight(): number {
+  const room = useAudioStripRoom();
+  const hasBanner = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
+  return hasBanner ? 0 : room;
 }
 
 export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {
   const styles = useStyles();
   if (!pill.label) return null;
   return (
-    <Animated.View pointerEvents="none" aria-hidden style={[styles.floating, { opacity: pill.opacity }]}>
+    <Animated.View
+      pointerEvents="none"
+      aria-hidden
+      style={[styles.floating, { top: pill.top, opacity: pill.opacity }]}
+    >
       <Text style={styles.text}>{pill.label}</Text>
     </Animated.View>
   );
@@ -54,7 +68,6 @@ export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {
 const useStyles = makeStyles((colors) => ({
   floating: {
     position: 'absolute',
-    top: 8,
     alignSelf: 'center',
     paddingHorizontal: 12,
     paddingVertical: 5,
