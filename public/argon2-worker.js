@@ -17,6 +17,6 @@ self.onmessage = async ({ data }) => {
     });
     self.postMessage({ id, key });
   } catch (error) {
-    self.postMessage({ id: data.id, error: String(error) });
+    self.postMessage({ id: data.id, error: { name: error.name, message: error.message } });
   }
 };

@@ -16,6 +16,7 @@ page.onmessage = ({ data: { id, task, bytes, index, key } }: MessageEvent<Questi
       task === 'seal' ? encryptCipherRecord(bytes, index, key) : decryptCipherRecord(bytes, key, index);
     page.postMessage({ id, bytes: done }, [done.buffer]);
   } catch (error) {
-    page.postMessage({ id, error: String(error) });
+    const { name, message } = error as Error;
+    page.postMessage({ id, error: { name, message } });
   }
 };

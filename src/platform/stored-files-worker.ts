@@ -1,3 +1,5 @@
+import type { WorkerAnswer } from './worker-calls';
+
 /**
  * Keeps large files in the browser's own file system. Only a worker may write into a file there without copying it
  * whole, and only one at a time: everybody in the page shares its open files.
@@ -22,18 +24,19 @@ export type FileRequest =
   | { op: 'read'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
-  | { op: 'fetch'; name: string; offset: number; url: string; headers: Record<string, string> }
-  | { op: 'abort'; request: number };
+  | { op: 'fetch'; name: string; offset: number; url: string; headers: Record<string, string>; stop: number }
+  | { op: 'abort'; stop: number };
 
-export interface FileAnswer {
-  id: number;
-  progress?: number;
-  result?: { size?: number; bytes?: Uint8Array; status?: number };
-  error?: { name: string; message: string };
+export interface FileAnswer extends WorkerAnswer {
+  size?: number;
+  bytes?: Uint8Array;
+  status?: number;
 }
+type Result = Omit<FileAnswer, keyof WorkerAnswer>;
 
 const ROOT = 'kestrup-files';
 const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
+/** By the number under which the page may stop them. */
 const fetches = new Map<number, AbortController>();
 
 async function folderOf(name: string, create: boolean): Promise<[FileSystemDirectoryHandle, string]> {
@@ -79,6 +82,12 @@ async function using<T>(name: string, work: (file: SyncFile) => T | Promise<T>):
   }
 }
 
+function put(file: SyncFile, bytes: Uint8Array, at: number): number {
+  const written = file.write(bytes, { at });
+  if (written < bytes.length) throw new DOMException('no room left', 'QuotaExceededError');
+  return written;
+}
+
 async function remove(name: string) {
   const [folder, last] = await folderOf(name, false);
   await folder.removeEntry(last, { recursive: true });
@@ -97,15 +106,15 @@ async function move(name: string, to: string) {
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
-      at += copy.write(value, { at });
+      at += put(copy, value, at);
     }
   });
   await from.removeEntry(last);
 }
 
-async function fetchInto(id: number, request: Extract<FileRequest, { op: 'fetch' }>) {
+async function fetchInto(id: number, request: Extract<FileRequest, { op: 'fetch' }>): Promise<Result> {
   const abort = new AbortController();
-  fetches.set(id, abort);
+  fetches.set(request.stop, abort);
   try {
     const response = await fetch(request.url, { headers: request.headers, signal: abort.signal });
     if (!response.ok || !response.body) return { status: response.status };
@@ -118,17 +127,17 @@ async function fetchInto(id: number, request: Extract<FileRequest, { op: 'fetch'
       for (;;) {
         const { done, value } = await reader.read();
         if (done) break;
-        at += file.write(value, { at });
+        at += put(file, value, at);
         answer({ id, progress: at - begun });
       }
       return { status: response.status, size: file.getSize() };
     });
   } finally {
-    fetches.delete(id);
+    fetches.delete(request.stop);
   }
 }
 
-async function serve(id: number, request: FileRequest): Promise<FileAnswer['result']> {
+async function serve(id: number, request: FileRequest): Promise<Result> {
   switch (request.op) {
     case 'open':
       return { size: (await take(request.name)).getSize() };
@@ -143,8 +152,7 @@ async function serve(id: number, request: FileRequest): Promise<FileAnswer['resu
       });
     case 'write':
       return using(request.name, (file) => {
-        const written = file.write(request.bytes, { at: request.offset });
-        if (written < request.bytes.length) throw new DOMException('no room left', 'QuotaExceededError');
+        put(file, request.bytes, request.offset);
         return { size: file.getSize() };
       });
     case 'delete':
@@ -156,19 +164,18 @@ async function serve(id: number, request: FileRequest): Promise<FileAnswer['resu
     case 'fetch':
       return fetchInto(id, request);
     case 'abort':
-      fetches.get(request.request)?.abort();
+      fetches.get(request.stop)?.abort();
       return {};
   }
 }
 
 function answer(message: FileAnswer) {
-  const { bytes } = message.result ?? {};
-  (self as unknown as Worker).postMessage(message, bytes ? [bytes.buffer] : []);
+  (self as unknown as Worker).postMessage(message, message.bytes ? [message.bytes.buffer] : []);
 }
 
-self.onmessage = ({ data }: MessageEvent<{ id: number; request: FileRequest }>) => {
-  serve(data.id, data.request).then(
-    (result) => answer({ id: data.id, result }),
-    (error: Error) => answer({ id: data.id, error: { name: error.name, message: error.message } }),
+self.onmessage = ({ data }: MessageEvent<FileRequest & { id: number }>) => {
+  serve(data.id, data).then(
+    (result) => answer({ id: data.id, ...result }),
+    ({ name, message }: Error) => answer({ id: data.id, error: { name, message } }),
   );
 };

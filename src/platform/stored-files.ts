@@ -23,7 +23,7 @@ export function listStored(folder: string): StoredFile[] {
   const directory = new Directory(Paths.cache, ...folder.split('/'));
   if (!directory.exists) return [];
   return directory.list().flatMap((entry) => {
-    const name = `${folder}/${decodeURIComponent(entry.name)}`;
+    const name = `${folder}/${entry.name}`;
     return entry instanceof File ? described(name, entry) : listStored(name);
   });
 }

@@ -1,70 +1,61 @@
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 import type { FileAnswer, FileRequest } from './stored-files-worker';
+import { createWorkerCalls, ownBytes } from './worker-calls';
 
 const MOST_ADDRESSES = 500;
 const READ_AT_ONCE = 4 * 1024 * 1024;
 
-type Answered = NonNullable<FileAnswer['result']>;
-interface Waiting {
-  resolve(result: Answered): void;
-  reject(error: Error): void;
-  onProgress?(bytes: number): void;
-}
-
-let worker: Worker | null = null;
-let lastId = 0;
-const waiting = new Map<number, Waiting>();
-
-function startWorker(): Worker {
-  const started = new Worker(new URL('./stored-files-worker', window.location.href));
-  started.onmessage = ({ data }: MessageEvent<FileAnswer>) => {
-    const asked = waiting.get(data.id);
-    if (data.progress !== undefined) return asked?.onProgress?.(data.progress);
-    waiting.delete(data.id);
-    if (data.error) asked?.reject(new DOMException(data.error.message, data.error.name));
-    else asked?.resolve(data.result ?? {});
-  };
-  return started;
-}
-
-function ask(request: FileRequest, { onProgress, signal }: TransferOptions = {}): Promise<Answered> {
-  worker ??= startWorker();
-  const id = ++lastId;
-  const stop = () => void ask({ op: 'abort', request: id });
-  return new Promise<Answered>((resolve, reject) => {
-    if (signal?.aborted) return reject(new DOMException('stopped', 'AbortError'));
-    signal?.addEventListener('abort', stop);
-    waiting.set(id, { resolve, reject, onProgress });
-    const bytes = request.op === 'write' ? request.bytes : null;
-    // Only bytes that fill their memory may change hands; others are copied.
-    const isWhole = bytes !== null && bytes.byteLength === bytes.buffer.byteLength;
-    worker!.postMessage({ id, request }, isWhole ? [bytes.buffer] : []);
-  }).finally(() => signal?.removeEventListener('abort', stop));
-}
+const ask = createWorkerCalls<FileAnswer>(
+  () => new Worker(new URL('./stored-files-worker', window.location.href)),
+);
+const askFor = (request: FileRequest) => ask(request);
 
 /** Names, sizes and times stand in records of their own: asking each file would take seconds. */
 const known = new Map<string, StoredFile>();
-const openFiles = new Map<string, number>();
+/** Written to at the moment. A page that ends meanwhile leaves them longer than their records say. */
+const growing = new Set<string>();
 
-export const storedFilesReady: Promise<void> = readRecords<Omit<StoredFile, 'name'>>('stored-files')
-  .then((records) => {
-    for (const [name, file] of records) known.set(name, { name, ...file });
+interface FileRecord extends Omit<StoredFile, 'name'> {
+  isGrowing?: boolean;
+}
+
+export const storedFilesReady: Promise<void> = readRecords<FileRecord>('stored-files')
+  .then(async (records) => {
+    for (const [name, { size, changedAt, isGrowing }] of records) {
+      const file = isGrowing ? await fileOf(name).catch(() => null) : { size, lastModified: changedAt };
+      if (file) known.set(name, { name, size: file.size, changedAt: file.lastModified });
+    }
   })
   .catch(() => {}); // no storage: every file counts as absent
 
+/** Other tabs see the same files. */
+const tabs = new BroadcastChannel('kestrup-stored-files');
+tabs.onmessage = ({ data: { name, file } }: MessageEvent<{ name: string; file: StoredFile | null }>) => {
+  forgetAddress(name);
+  if (file) known.set(name, file);
+  else known.delete(name);
+};
+
 function note(name: string, size: number) {
   forgetAddress(name);
-  const changedAt = Date.now();
-  known.set(name, { name, size, changedAt });
+  known.set(name, { name, size, changedAt: Date.now() });
+  if (growing.has(name)) return;
+  growing.add(name);
+  record(name);
 }
 
-/** Once nobody writes into it any more. */
+function settle(name: string) {
+  if (growing.delete(name)) record(name);
+}
+
 function record(name: string) {
   const file = known.get(name);
   if (!file) return;
   const { size, changedAt } = file;
-  writeRecord('stored-files', name, { size, changedAt }).catch(() => {}); // then it is fetched again one day
+  const entry: FileRecord = { size, changedAt, isGrowing: growing.has(name) };
+  writeRecord('stored-files', name, entry).catch(() => {}); // then it is fetched again one day
+  tabs.postMessage({ name, file });
 }
 
 function forget(name: string) {
@@ -72,7 +63,9 @@ function forget(name: string) {
     if (other !== name && !other.startsWith(`${name}/`)) continue;
     forgetAddress(other);
     known.delete(other);
+    growing.delete(other);
     deleteRecord('stored-files', other).catch(() => {});
+    tabs.postMessage({ name: other, file: null });
   }
 }
 
@@ -84,41 +77,44 @@ export function listStored(folder: string): StoredFile[] {
 }
 
 export async function openStored(name: string): Promise<OpenFile> {
-  let { size = 0 } = await ask({ op: 'open', name });
-  if (!known.has(name)) note(name, size);
-  openFiles.set(name, (openFiles.get(name) ?? 0) + 1);
+  await storedFilesReady;
+  let { size = 0 } = await askFor({ op: 'open', name });
+  let isWriter = !known.has(name);
+  if (isWriter) note(name, size);
   return {
     size: () => known.get(name)?.size ?? size,
-    read: async (offset, length) => (await ask({ op: 'read', name, offset, length })).bytes!,
+    read: async (offset, length) => (await askFor({ op: 'read', name, offset, length })).bytes!,
     async write(offset, bytes) {
-      size = (await ask({ op: 'write', name, offset, bytes })).size!;
+      isWriter = true;
+      const own = ownBytes(bytes);
+      const question: FileRequest = { op: 'write', name, offset, bytes: own };
+      size = (await ask(question, { given: [own.buffer] })).size!;
       note(name, size);
     },
     async close() {
-      const uses = (openFiles.get(name) ?? 1) - 1;
-      if (uses > 0) openFiles.set(name, uses);
-      else openFiles.delete(name);
-      await ask({ op: 'close', name });
-      record(name);
+      await askFor({ op: 'close', name });
+      if (isWriter) settle(name);
     },
   };
 }
 
 /** A file or a whole folder; nothing when there is none. */
 export async function deleteStored(name: string): Promise<void> {
-  forget(name);
-  await ask({ op: 'delete', name }).catch((error: Error) => {
+  await storedFilesReady;
+  await askFor({ op: 'delete', name }).catch((error: Error) => {
     if (error.name !== 'NotFoundError') throw error;
   });
+  forget(name);
 }
 
 /** Takes the place of what is there. */
 export async function moveStored(name: string, to: string): Promise<void> {
-  await ask({ op: 'move', name, to });
+  await storedFilesReady;
+  await askFor({ op: 'move', name, to });
   const { size } = known.get(name) ?? { size: 0 };
   forget(name);
   note(to, size);
-  record(to);
+  settle(to);
 }
 
 async function fileOf(name: string): Promise<File> {
@@ -129,6 +125,7 @@ async function fileOf(name: string): Promise<File> {
   return (await folder.getFileHandle(last)).getFile();
 }
 
+/** Of the files that were shown last. */
 const addresses = new Map<string, string>();
 
 function forgetAddress(name: string) {
@@ -142,6 +139,7 @@ export const knownAddress = (name: string): string | null => addresses.get(name)
 
 /** For images and players; null when there is no such file. */
 export async function storedAddress(name: string): Promise<string | null> {
+  await storedFilesReady;
   const address = addresses.get(name);
   if (address) {
     addresses.delete(name); // to the end of the line
@@ -162,7 +160,10 @@ export async function storedAddress(name: string): Promise<string | null> {
 
 /** What somebody picked, recorded or dropped; null when its address leads nowhere any more. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
-  const [, stored] = /^stored:(.*)/.exec(uri) ?? [];
+  await storedFilesReady;
+  // A request for the address of a file copies it whole.
+  const [own] = [...addresses].find(([, address]) => address === uri) ?? [];
+  const stored = uri.startsWith('stored:') ? uri.slice('stored:'.length) : own;
   const reading = stored ? fileOf(stored) : fetch(uri).then((response) => response.blob());
   const blob = await reading.catch(() => null);
   if (!blob) return null;
@@ -187,6 +188,8 @@ export async function keepSource(uri: string, name: string): Promise<void> {
   }
 }
 
+let lastFetch = 0;
+
 /** Downloads into a file from `offset` on. Resolves with the status of the answer. */
 export async function fetchInto(
   url: string,
@@ -194,29 +197,39 @@ export async function fetchInto(
   offset: number,
   options: TransferOptions = {},
 ): Promise<number> {
-  const { headers = {} } = options;
-  const onProgress = (bytes: number) => {
-    note(name, offset + bytes);
-    options.onProgress?.(bytes);
-  };
+  await storedFilesReady;
+  const { headers = {}, signal, onProgress } = options;
+  const stop = ++lastFetch;
+  const abort = () => void askFor({ op: 'abort', stop });
+  signal?.throwIfAborted();
+  signal?.addEventListener('abort', abort);
   try {
-    const { status = 0, size } = await ask(
-      { op: 'fetch', name, offset, url, headers },
-      { ...options, onProgress },
-    );
+    const question: FileRequest = { op: 'fetch', name, offset, url, headers, stop };
+    const { status = 0, size } = await ask(question, {
+      onProgress(bytes) {
+        note(name, offset + bytes);
+        onProgress?.(bytes);
+      },
+    });
     if (size !== undefined) note(name, size);
     return status;
   } finally {
-    record(name);
+    signal?.removeEventListener('abort', abort);
+    settle(name);
   }
 }
 
 /** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
 async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
-  if (!openFiles.has(name)) return (await fileOf(name)).slice(start, end);
+  if (!growing.has(name)) return (await fileOf(name)).slice(start, end);
   const parts: Uint8Array<ArrayBuffer>[] = [];
   for (let offset = start; offset < end; offset += READ_AT_ONCE) {
-    const { bytes } = await ask({ op: 'read', name, offset, length: Math.min(READ_AT_ONCE, end - offset) });
+    const { bytes } = await askFor({
+      op: 'read',
+      name,
+      offset,
+      length: Math.min(READ_AT_ONCE, end - offset),
+    });
     parts.push(bytes as Uint8Array<ArrayBuffer>);
   }
   return new Blob(parts);

@@ -1,37 +1,58 @@
-/** Workers answer each question under its number, with what was asked for or with the text of an error. */
+/** Workers answer each question under its number. */
 export interface WorkerAnswer {
   id: number;
-  error?: string;
+  /** The question is still being worked on; further answers follow. */
+  progress?: number;
+  error?: { name: string; message: string };
 }
+
+interface CallOptions {
+  /** What is not copied and therefore lost to the page. */
+  given?: Transferable[];
+  onProgress?(progress: number): void;
+}
+
+interface Caller<Answer> extends CallOptions {
+  resolve(answer: Answer): void;
+  reject(error: Error): void;
+}
+
+/** Callers tell a lost connection by this class, which errors lose on their way between threads. */
+const rebuildError = ({ name, message }: { name: string; message: string }): Error =>
+  name === 'TypeError' ? new TypeError(message) : Object.assign(new Error(message), { name });
 
 /** Asks a worker that is started with the first question, and anew after it has broken down. */
 export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Worker) {
   let worker: Worker | null = null;
   let lastId = 0;
-  const waiting = new Map<number, { resolve(answer: Answer): void; reject(error: Error): void }>();
+  const waiting = new Map<number, Caller<Answer>>();
 
   function begin(): Worker {
     const started = start();
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
       const caller = waiting.get(data.id);
+      if (data.progress !== undefined) return caller?.onProgress?.(data.progress);
       waiting.delete(data.id);
-      if (data.error === undefined) caller?.resolve(data);
-      else caller?.reject(new Error(data.error));
+      if (data.error) caller?.reject(rebuildError(data.error));
+      else caller?.resolve(data);
     };
     started.onerror = () => {
       worker = null;
-      for (const { reject } of waiting.values()) reject(new Error('the worker could not be started'));
+      for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();
     };
     return started;
   }
 
-  /** What is `given` away is not copied, and lost to the page. */
-  return (question: object, given: Transferable[] = []): Promise<Answer> => {
+  return (question: object, { given = [], onProgress }: CallOptions = {}): Promise<Answer> => {
     worker ??= begin();
     const id = ++lastId;
-    const answer = new Promise<Answer>((resolve, reject) => waiting.set(id, { resolve, reject }));
+    const answer = new Promise<Answer>((resolve, reject) => waiting.set(id, { resolve, reject, onProgress }));
     worker.postMessage({ ...question, id }, given);
     return answer;
   };
 }
+
+/** Bytes that can be given away: those that do not fill their memory would take the rest along. */
+export const ownBytes = (bytes: Uint8Array): Uint8Array =>
+  bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();

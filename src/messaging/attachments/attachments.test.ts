@@ -68,9 +68,13 @@ test('names keep their ending and fit, and no forged id becomes a path', async (
     finalAttachmentPath({ attachmentId, name, keyB64: '', size: 1, plainSize: 1 });
   expect(named('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
   expect(named('')).toBe('attachments/a-file');
-  const long = named(`${'ж'.repeat(200)}.pdf`).slice('attachments/'.length);
-  expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255);
-  expect(long).toMatch(/ж\.pdf$/);
+  for (const length of [200, 1_000_000]) {
+    const long = named(`${'ж'.repeat(length)}.pdf`).slice('attachments/'.length);
+    expect(Buffer.byteLength(long)).toBeGreaterThan(250);
+    expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255);
+    expect(long).toMatch(/ж\.pdf$/);
+  }
+  expect(named(`${'ж'.repeat(120)}.jpeg`)).toContain(`${'ж'.repeat(120)}.jpeg`);
   expect(() => named('x', '../../etc')).toThrow();
 });
 

@@ -1,4 +1,5 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
+import { bytesToText, textToBytes } from '@/crypto/encoding';
 import { openRecords, sealRecords } from '@/crypto/sealed-files';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import { startPacing } from '@/platform/pacing';
@@ -28,17 +29,14 @@ const MAX_NAME_BYTES = 255;
 
 // Names
 
-const byteLength = (text: string) => new TextEncoder().encode(text).length;
-
 /** Cut to what file systems take; the ending tells other apps what the file is. */
 function fittingName(name: string): string {
-  if (byteLength(name) <= MAX_NAME_BYTES) return name;
-  const dot = name.lastIndexOf('.');
-  const ending = dot > 0 && byteLength(name.slice(dot)) <= 32 ? name.slice(dot) : '';
-  let stem = ending ? name.slice(0, dot) : name;
-  const tooLong = () => byteLength(stem + ending) > MAX_NAME_BYTES;
-  while (tooLong()) stem = [...stem].slice(0, -1).join('');
-  return stem + ending;
+  const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
+  const stem = ending ? name.slice(0, -ending.length) : name;
+  const room = MAX_NAME_BYTES - textToBytes(ending).length;
+  const bytes = textToBytes(stem.slice(0, room)); // no character is shorter than a byte
+  if (bytes.length <= room) return stem.slice(0, room) + ending;
+  return bytesToText(bytes.subarray(0, room)).replace(/\uFFFD$/, '') + ending; // half a letter
 }
 
 function placeOf(attachmentId: string, rest: string): string {

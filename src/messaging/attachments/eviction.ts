@@ -1,4 +1,4 @@
-import { deleteStored, listStored } from '@/platform/stored-files';
+import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER, listOpenedFiles } from './cache';
 import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings } from './storage-settings';
@@ -28,6 +28,7 @@ async function dropAbandonedPieces() {
 /** Deletes what was not used for longest, until size and age are within the limits. */
 export async function enforceDownloadCacheLimit(): Promise<void> {
   const { maxCacheBytes, maxAgeDays } = await loadStorageSettings();
+  await storedFilesReady;
   await dropAbandonedPieces();
   const files = listStored(DOWNLOAD_FOLDER)
     .filter(({ name }) => !isPiece(name))
