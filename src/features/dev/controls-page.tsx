@@ -21,6 +21,7 @@ import {
   ReorderSamples,
   WheelSamples,
 } from './input-samples';
+import { MediaSamples } from './media-samples';
 import { OverlaySamples } from './overlay-samples';
 import { PaletteSamples, WallpaperSamples } from './theme-samples';
 
@@ -36,6 +37,7 @@ const SECTIONS: Record<string, () => ReactNode> = {
   Барабаны: WheelSamples,
   Порядок: ReorderSamples,
   Ожидание: LoadingSamples,
+  'Файлы в сообщениях': MediaSamples,
   'Поверх экрана': OverlaySamples,
   Палитра: PaletteSamples,
 };

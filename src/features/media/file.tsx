@@ -8,6 +8,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
+import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
 
@@ -46,25 +47,21 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
   const press = props.selectionMode ? props.onToggleSelect : act;
   const openMenu = props.selectionMode ? props.onToggleSelect : onOpenMenu;
   return (
-    <Pressable
-      accessibilityRole="button"
-      style={[styles.card, thumbnail && styles.cardWithThumbnail, last && styles.last]}
-      onPress={press}
-      onLongPress={props.onLongPress}
-    >
+    <View style={[styles.card, thumbnail && styles.cardWithThumbnail, last && styles.last]}>
+      <PressLayer label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
       {thumbnail ? (
-        <View style={styles.thumbnail}>
+        <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>
           <Image source={thumbnail} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />
           {preview ? <VideoBadge file={file} /> : null}
         </View>
       ) : (
         <IconBox file={file} own={own} />
       )}
-      <View style={[styles.texts, onOpenMenu && styles.textsBesideMenu]}>
+      <View style={[styles.texts, onOpenMenu && styles.textsBesideMenu]} pointerEvents="none">
         <Text style={[styles.name, own && styles.ownName]} numberOfLines={2}>
           {attachment.name}
         </Text>
-        <Text style={[styles.status, own && styles.ownStatus]} numberOfLines={1}>
+        <Text style={[styles.status, own && styles.ownStatus]} numberOfLines={2}>
           {statusText(file, attachment.plainSize)}
         </Text>
       </View>
@@ -79,7 +76,7 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
           <Feather name="more-vertical" size={18} color={own ? colors.bubbleOwnMeta : colors.textSecondary} />
         </Pressable>
       ) : null}
-    </Pressable>
+    </View>
   );
 }
 
@@ -121,7 +118,10 @@ function IconBox({ file: { place, progress, cancel }, own }: { file: AttachmentF
   const tint = own ? colors.bubbleOwnAccent : colors.accent;
   const isStopped = place === 'failed' || place === 'cancelled';
   return (
-    <View style={[styles.iconBox, own && styles.ownIconBox]}>
+    <View
+      style={[styles.iconBox, own && styles.ownIconBox]}
+      pointerEvents={place === 'coming' ? 'box-none' : 'none'}
+    >
       {place === 'coming' ? (
         <CircularProgress
           progress={progress}
@@ -144,7 +144,7 @@ function IconBox({ file: { place, progress, cancel }, own }: { file: AttachmentF
 function VideoBadge({ file: { place, progress, cancel } }: { file: AttachmentFileState }) {
   const styles = useStyles();
   return (
-    <View style={styles.badge} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
+    <View style={styles.badge} pointerEvents="box-none">
       {place === 'coming' ? (
         <CircularProgress progress={progress} size={36} onPress={cancel} />
       ) : (

@@ -9,9 +9,9 @@ import { type ImageViewerActions, useImageViewerStore } from '@/store/viewer-sto
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
-import { MediaPressable } from './media-pressable';
 import { pictureHeight } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
+import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { useMediaReveal } from './use-media-reveal';
@@ -82,12 +82,7 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
   };
   const act = file.uri ? isBuilt('viewers') && open : waitsForTap && file.download;
   return (
-    <MediaPressable
-      label={file.uri ? 'Фото' : waitsForTap ? 'Скачать фото' : 'Фото загружается'}
-      style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
-      onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
-      onLongPress={props.onLongPress}
-    >
+    <View style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}>
       {picture.isCovering ? null : (
         <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
       )}
@@ -105,11 +100,17 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
             onError={picture.onError}
           />
         </Animated.View>
-      ) : props.overlayCount ? null : (
+      ) : null}
+      <PressLayer
+        label={file.uri ? 'Фото' : waitsForTap ? 'Скачать фото' : 'Фото загружается'}
+        onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
+        onLongPress={props.onLongPress}
+      />
+      {file.uri || props.overlayCount ? null : (
         <DownloadState attachment={attachment} file={file} size={props} waitsForTap={waitsForTap} />
       )}
       <Marks {...props} isGif={isGif && file.uri !== null} />
-    </MediaPressable>
+    </View>
   );
 }
 
@@ -152,7 +153,7 @@ function DownloadState({ attachment, file, size, waitsForTap }: DownloadStatePro
   const text = side ? null : stateText(place, progress, attachment.plainSize);
   if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
   return (
-    <View style={styles.state} pointerEvents="box-none">
+    <View style={styles.state} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
       {waitsForTap ? (
         <Feather name="arrow-down" size={isStopped ? 20 : 22} color="#FFFFFF" />
       ) : (

@@ -12,6 +12,7 @@ import { CircularProgress } from './circular-progress';
 import { pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
 import { songTitleOf } from './playback/tracks';
+import { PressLayer } from './press-layer';
 import { transferProgress } from './use-attachment-file';
 
 const CANCEL = 'Отменить отправку';
@@ -34,18 +35,23 @@ type PreviewProps = PendingAttachmentPreviewProps & { upload: ReturnType<typeof 
 
 /** One file of a message that is on its way. */
 export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
-  const { attachment, transferId, onRetry } = props;
+  const { attachment, transferId, onRetry, onCancel } = props;
   const upload = useUpload(transferId);
   const Preview = attachment.waveform?.length ? PendingVoice : PREVIEWS[attachment.kind];
   return (
-    <Pressable
-      accessibilityRole={upload.isStopped ? 'button' : 'none'}
-      accessibilityLabel={upload.isStopped ? 'Отправить файл ещё раз' : undefined}
-      disabled={!upload.isStopped}
-      onPress={onRetry}
-    >
+    <View>
       <Preview {...props} upload={upload} />
-    </Pressable>
+      {upload.isStopped ? (
+        <>
+          <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />
+          {IS_ROW[attachment.kind] ? (
+            <TrashButton onPress={onCancel} />
+          ) : (
+            <DiscardButton onPress={onCancel} />
+          )}
+        </>
+      ) : null}
+    </View>
   );
 }
 
@@ -69,6 +75,9 @@ function useUpload(transferId: string | null) {
   };
 }
 
+/** Others are pictures. */
+const IS_ROW: Partial<Record<AttachmentKind, true>> = { audio: true, file: true };
+
 const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
   image: PendingPicture,
   video: PendingVideo,
@@ -91,7 +100,7 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
         accessible={false}
       />
       {upload.isStopped ? (
-        <StoppedVeil iconSize={20} onCancel={onCancel} />
+        <StoppedVeil iconSize={20} />
       ) : hideProgress ? null : (
         <View style={styles.veil}>
           <CircularProgress progress={upload.progress} size={36} label={CANCEL} onPress={onCancel} />
@@ -109,11 +118,7 @@ function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: 
     <View style={[styles.frame, box]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
       {upload.isStopped ? (
-        <StoppedVeil
-          iconSize={26}
-          text={upload.isCancelled ? 'Отменено' : 'Не удалось отправить'}
-          onCancel={onCancel}
-        />
+        <StoppedVeil iconSize={26} text={upload.isCancelled ? 'Отменено' : 'Не удалось отправить'} />
       ) : (
         <View style={styles.veil}>
           <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
@@ -126,31 +131,21 @@ function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: 
 
 function PendingVideoNote({ upload, onCancel }: PreviewProps) {
   return (
-    <View>
-      <View style={styles.note}>
-        {upload.isStopped ? (
-          <Feather name="arrow-up" size={22} color="#FFFFFF" />
-        ) : (
-          <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
-        )}
-      </View>
-      {upload.isStopped ? <DiscardButton onPress={onCancel} /> : null}
+    <View style={styles.note}>
+      {upload.isStopped ? (
+        <Feather name="arrow-up" size={22} color="#FFFFFF" />
+      ) : (
+        <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
+      )}
     </View>
   );
 }
 
-interface StoppedVeilProps {
-  iconSize: number;
-  text?: string;
-  onCancel(): void;
-}
-
-function StoppedVeil({ iconSize, text, onCancel }: StoppedVeilProps) {
+function StoppedVeil({ iconSize, text }: { iconSize: number; text?: string }) {
   return (
     <View style={styles.veil}>
       <Feather name="arrow-up" size={iconSize} color="#FFFFFF" />
       <VeilText text={text} />
-      <DiscardButton onPress={onCancel} />
     </View>
   );
 }
@@ -192,7 +187,7 @@ function PendingVoice(props: PreviewProps) {
   const { colors } = useTheme();
   const { attachment, upload, onCancel } = props;
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
       <View style={styles.voiceButton}>
         {upload.isStopped ? (
           <Feather name="arrow-up" size={20} color={colors.bubbleOwnAccent} />
@@ -217,9 +212,7 @@ function PendingVoice(props: PreviewProps) {
           {soundText(props)}
         </Text>
       </View>
-      {upload.isStopped ? (
-        <TrashButton onPress={onCancel} />
-      ) : (
+      {upload.isStopped ? null : (
         <View style={themed.transcription}>
           <Text style={themed.transcriptionText}>→T</Text>
         </View>
@@ -233,7 +226,7 @@ function PendingMusic(props: PreviewProps) {
   const { colors } = useTheme();
   const { attachment, upload, onCancel } = props;
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
       <View style={themed.cover}>
         <Feather name="music" size={24} color={colors.bubbleOwnAccent} style={styles.faint} />
         <View style={styles.overCover}>
@@ -259,7 +252,6 @@ function PendingMusic(props: PreviewProps) {
           {soundText(props)}
         </Text>
       </View>
-      {upload.isStopped ? <TrashButton onPress={onCancel} /> : null}
     </View>
   );
 }
@@ -268,7 +260,7 @@ function PendingFile({ attachment, upload, onCancel }: PreviewProps) {
   const themed = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
       <View style={themed.iconBox}>
         {upload.isStopped ? (
           <Feather name="arrow-up" size={24} color={colors.bubbleOwnAccent} />
@@ -287,11 +279,10 @@ function PendingFile({ attachment, upload, onCancel }: PreviewProps) {
         <Text style={themed.name} numberOfLines={2}>
           {attachment.name}
         </Text>
-        <Text style={themed.subtitle} numberOfLines={1}>
+        <Text style={themed.subtitle} numberOfLines={2}>
           {textWhenStopped(upload) ?? upload.sizeText ?? 'Загрузка…'}
         </Text>
       </View>
-      {upload.isStopped ? <TrashButton onPress={onCancel} /> : null}
     </View>
   );
 }
@@ -299,7 +290,13 @@ function PendingFile({ attachment, upload, onCancel }: PreviewProps) {
 function TrashButton({ onPress }: { onPress(): void }) {
   const { colors } = useTheme();
   return (
-    <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel={CANCEL} onPress={onPress}>
+    <Pressable
+      {...hitArea(10)}
+      accessibilityRole="button"
+      accessibilityLabel={CANCEL}
+      style={styles.trash}
+      onPress={onPress}
+    >
       <Feather name="trash-2" size={16} color={colors.bubbleOwnMeta} />
     </Pressable>
   );
@@ -336,6 +333,8 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(0,0,0,0.55)',
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  besideTrash: { paddingRight: 26 },
+  trash: { position: 'absolute', top: 0, bottom: 0, right: 0, justifyContent: 'center' },
   texts: { flex: 1, gap: 3 },
   voiceButton: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
   waveform: {

@@ -8,11 +8,11 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
-import { MediaPressable } from './media-pressable';
 import { VIDEO_NOTE_SIZE } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerPicture } from './player-picture';
+import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 
@@ -55,12 +55,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
   const act = file.uri ? toggle : file.place === 'coming' ? undefined : file.download;
   return (
     <View style={[styles.square, { width: size, height: size }]}>
-      <MediaPressable
-        label={file.uri ? 'Видеосообщение' : 'Скачать видеосообщение'}
-        style={[styles.circle, { width: size, height: size, borderRadius: size / 2 }]}
-        onPress={props.selectionMode ? props.onToggleSelect : act}
-        onLongPress={props.onLongPress}
-      >
+      <View style={[styles.circle, { width: size, height: size, borderRadius: size / 2 }]}>
         {thumb || poster ? <MediaBlurPlaceholder seed={attachmentId} thumb={thumb} poster={poster} /> : null}
         {file.uri ? (
           <NotePlayer
@@ -72,8 +67,13 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
             onEnd={() => setMode('idle')}
           />
         ) : null}
+        <PressLayer
+          label={file.uri ? 'Видеосообщение' : 'Скачать видеосообщение'}
+          onPress={props.selectionMode ? props.onToggleSelect : act}
+          onLongPress={props.onLongPress}
+        />
         {mode === 'playing' ? null : <Overlay file={file} isDim={Boolean(file.uri || thumb || poster)} />}
-      </MediaPressable>
+      </View>
       {isActive ? <PlayedRing size={size} color={colors.accent} played={total && position / total} /> : null}
       {total > 0 ? <TimeLabel seconds={isActive ? total - position : total} /> : null}
       {isActive ? <CloseButton noteSize={size} onPress={() => setMode('idle')} /> : null}
@@ -140,7 +140,10 @@ function Overlay({
 }) {
   const isStopped = place === 'failed' || place === 'cancelled';
   return (
-    <View style={[styles.overlay, isDim && styles.dim]} pointerEvents="box-none">
+    <View
+      style={[styles.overlay, isDim && styles.dim]}
+      pointerEvents={place === 'coming' ? 'box-none' : 'none'}
+    >
       {place === 'coming' ? (
         <CircularProgress progress={progress} onPress={cancel} />
       ) : place === 'unknown' ? null : (

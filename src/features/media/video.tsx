@@ -10,11 +10,11 @@ import { formatFileSize, type MessageAttachment } from '@/model/contents/attachm
 import { formatPlaybackTime } from '@/model/playback-time';
 import { type MediaViewerActions, useVideoViewerStore } from '@/store/viewer-stores';
 import { CircularProgress } from './circular-progress';
-import { MediaPressable } from './media-pressable';
 import { VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerPicture } from './player-picture';
+import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { ensureVideoPoster, getCachedVideoPosterSync, type VideoPoster } from './video-posters';
@@ -57,12 +57,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const act = file.uri ? (canOpen ? open : undefined) : fetch;
   const aspect = live.aspect ?? poster.made?.aspect;
   return (
-    <MediaPressable
-      label={file.uri ? 'Видео' : 'Скачать видео'}
-      style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}
-      onPress={props.selectionMode ? props.onToggleSelect : act}
-      onLongPress={props.onLongPress}
-    >
+    <View style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}>
       {poster.wasKnown && !attachment.gif ? null : (
         <MediaBlurPlaceholder
           seed={attachment.attachmentId}
@@ -70,9 +65,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
           poster={attachment.poster}
         />
       )}
-      {!file.uri ? (
-        <DownloadState attachment={attachment} file={file} />
-      ) : attachment.gif ? (
+      {!file.uri ? null : attachment.gif ? (
         <GifLoop uri={file.uri} />
       ) : (
         <>
@@ -102,7 +95,13 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
           />
         </>
       )}
-    </MediaPressable>
+      <PressLayer
+        label={file.uri ? 'Видео' : 'Скачать видео'}
+        onPress={props.selectionMode ? props.onToggleSelect : act}
+        onLongPress={props.onLongPress}
+      />
+      {file.uri ? null : <DownloadState attachment={attachment} file={file} />}
+    </View>
   );
 }
 
@@ -139,15 +138,17 @@ function DownloadState({ attachment, file }: { attachment: MessageAttachment; fi
         ? formatFileSize(attachment.plainSize)
         : attachment.name;
   return (
-    <View style={[styles.centre, styles.dim]} pointerEvents="box-none">
+    <View style={[styles.centre, styles.dim]} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
       {place === 'coming' ? (
         <CircularProgress progress={progress} size={44} onPress={cancel} />
       ) : (
         <Feather name={isStopped ? 'arrow-down' : 'play-circle'} size={36} color="#FFFFFF" />
       )}
-      <Text style={styles.caption} numberOfLines={2}>
-        {text}
-      </Text>
+      <View pointerEvents="none">
+        <Text style={styles.caption} numberOfLines={2}>
+          {text}
+        </Text>
+      </View>
     </View>
   );
 }
