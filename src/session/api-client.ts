@@ -1,4 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
 import { getAccessToken } from './secure-vault';
@@ -62,6 +63,11 @@ export interface UpdateRequiredDetails {
   rustoreUrl?: string;
   desktopUrl?: string;
 }
+
+const readUpdateRequired: ReadRecord<UpdateRequiredDetails & { apkUrl: string | null }> = recordReader(
+  {},
+  { apkUrl: orNull(isText), reason: ifTold(isText), rustoreUrl: ifTold(isText), desktopUrl: ifTold(isText) },
+);
 
 export type UpdateRequiredHandler = (apkUrl: string | null, details: UpdateRequiredDetails) => void;
 
@@ -179,8 +185,8 @@ async function request<T>(path: string, options: RequestOptions): Promise<T> {
   if (!response.ok) {
     const body = await response.json().catch(() => null);
     if (response.status === 426 && body?.errorCode === 'APP_UPDATE_REQUIRED') {
-      const { apkUrl, reason, rustoreUrl, desktopUrl } = body;
-      updateRequiredHandler?.(apkUrl ?? null, { reason, rustoreUrl, desktopUrl });
+      const { apkUrl, reason, rustoreUrl, desktopUrl } = readOne(body, readUpdateRequired);
+      updateRequiredHandler?.(apkUrl, { reason, rustoreUrl, desktopUrl });
     }
     throw new ApiError(response.status, body);
   }

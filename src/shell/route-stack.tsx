@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { BackButton, useGoBack } from '@/ui/back-button';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { loneScreen } from './lone-screen';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
@@ -107,6 +108,7 @@ export function RouteStack() {
         contentStyle: { backgroundColor: colors.background },
         headerLeft: ({ canGoBack }) => (canGoBack ? <HeaderBack /> : null),
       }}
+      screenLayout={loneScreen}
     >
       {Object.entries(SCREENS).map(([name, options]) => (
         <Stack.Screen key={name} name={name} options={options} />

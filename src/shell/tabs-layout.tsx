@@ -8,6 +8,7 @@ import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { loneScreen } from './lone-screen';
 import { TabBar, useTabBarHeight } from './tab-bar';
 import { WideChatPane } from './wide-chat-pane';
 
@@ -48,6 +49,7 @@ function MainTabs() {
     <Tabs
       tabBar={(props) => <TabBar {...props} />}
       screenOptions={{ headerShown: false, sceneStyle: styles.scene }}
+      screenLayout={loneScreen}
     >
       <Tabs.Screen
         name="chats"

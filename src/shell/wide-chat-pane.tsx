@@ -1,5 +1,6 @@
 import { usePathname } from 'expo-router';
 import { Text, View } from 'react-native';
+import { FailsAlone } from '@/ui/fails-alone';
 import { fetchedLater } from '@/ui/fetched-later';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWidePaneStore } from '@/ui/wide-layout';
@@ -13,20 +14,27 @@ const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((fil
 /** The right side of a wide window: a settings page, the open chat, or an invitation to pick one. */
 export function WideChatPane() {
   const styles = useStyles();
-  const { page, chatId, targetMessageId, startInSearch } = useWidePaneStore();
+  const { page, chatId, targetMessageId, startInSearch, clear } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
   useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
 
-  if (page) return <SettingsPage key={page} page={page} />;
+  if (page) {
+    return (
+      <FailsAlone key={page} text="Не удалось показать этот раздел" onLeave={clear}>
+        <SettingsPage page={page} />
+      </FailsAlone>
+    );
+  }
   if (chatId) {
     return (
-      <Chat
-        key={`${chatId}:${startInSearch}`}
-        chatId={chatId}
-        targetMessageId={targetMessageId ?? undefined}
-        startInSearch={startInSearch}
-        embedded
-      />
+      <FailsAlone key={`${chatId}:${startInSearch}`} text="Не удалось показать чат" onLeave={clear}>
+        <Chat
+          chatId={chatId}
+          targetMessageId={targetMessageId ?? undefined}
+          startInSearch={startInSearch}
+          embedded
+        />
+      </FailsAlone>
     );
   }
   return (

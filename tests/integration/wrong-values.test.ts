@@ -4,6 +4,7 @@ import { plainTextOf } from '@/features/chat/text/row-text';
 import { peopleOf } from '@/features/chat/view/use-chat-people';
 import { chatName, previewText } from '@/features/chat-list/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
+import { contentFields, notificationTexts } from '@/model/message-content';
 import { formatClockTime, formatContactLabel, formatPresenceText, getProfileInitials } from '@/model/people';
 import { readChat } from '@/model/readers/chats';
 import { readServerEvent } from '@/model/readers/events';
@@ -32,6 +33,7 @@ import {
 import { upsertLocalSpaces } from '@/storage/spaces';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { compareSequences } from '@/store/message-store/chain';
+import { previewTextOf } from '@/store/message-store/preview-fields';
 import { toRowFromMessage } from '@/store/message-store/rows';
 import { type ApiUser, signIn } from '../helpers/api-user';
 import { startServer, type TestServer } from '../helpers/server';
@@ -156,6 +158,31 @@ test.each<[string, Read<unknown>, (record: never) => unknown]>([
       } catch (error) {
         throw new Error(`${what} — ${error}`);
       }
+    }
+  }
+});
+
+const file = { attachmentId: 'f', keyB64: 'k', name: 'a', mime: 'audio/ogg', size: 1, plainSize: 1 };
+const picture = { u: 'https://media.example.com/a.gif', w: 1, h: 1, i: 'gifs:1' };
+
+test.each<[string, Json]>([
+  ['ATT1', { c: 'a', a: [{ ...file, kind: 'audio', waveform: [0.5], thumb: 'a' }] }],
+  ['POLL1', { q: 'a', d: 'b', o: [{ t: 'c', i: file }], m: 1, n: 1 }],
+  ['BOT1', { t: 'a', ik: [[{ t: 'b', u: 'https://a' }]], rk: { k: [[{ t: 'c', rc: 1 }]], p: 'd' } }],
+  [
+    'FEEDQ1',
+    { t: 'a', q: { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'b', image: file } },
+  ],
+  ['CONTACT1', { n: 'a', f: 'b', p: ['1'], e: ['c'], o: 'd', u: 'e', un: 'f' }],
+  ['LOC1', { la: 1, lo: 2, a: 'a' }],
+  ['STICKER1', { ...picture, e: '👍', p: 'a', m: 'b' }],
+  ['GIFLINK1', { ...picture, t: 'a' }],
+])('whatever a peer puts into %s, lists and notifications have a text for it', (tag, content) => {
+  for (const path of fieldsOf(content)) {
+    for (const value of WRONG) {
+      const text = ` ${tag} ${JSON.stringify(falsified(content, path, value))}`;
+      const { title, body } = notificationTexts(text);
+      drawn(title, body, previewTextOf(text), contentFields(text).renderText);
     }
   }
 });

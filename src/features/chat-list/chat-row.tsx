@@ -17,6 +17,7 @@ import { useMessageStore } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
+import { FailsAlone } from '@/ui/fails-alone';
 import { hapticLongPress } from '@/ui/haptics';
 import { PendingClock } from '@/ui/pending-clock';
 import { rightClick } from '@/ui/pointer';
@@ -56,6 +57,14 @@ interface ChatListItemProps {
 
 /** One chat of a list. Pass handlers that stay the same: a row is drawn again only when something it shows changes. */
 export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps) {
+  return (
+    <FailsAlone of={props.conversation} text="Не удалось показать чат">
+      <Row {...props} />
+    </FailsAlone>
+  );
+});
+
+function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, selected } = props;
   const styles = useStyles();
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
@@ -90,7 +99,7 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
       </View>
     </Pressable>
   );
-});
+}
 
 const useAlias = (userId: string | null) =>
   useContactsStore((state) => (userId ? state.contactsById[userId]?.displayAlias : null));

@@ -1,3 +1,13 @@
+import {
+  ifTold,
+  isFilled,
+  isText,
+  isTime,
+  orNull,
+  type ReadRecord,
+  readOne,
+  recordReader,
+} from '@/model/readers/reader';
 import { apiClient } from '@/session/api-client';
 
 export interface AppVersionInfo {
@@ -8,9 +18,14 @@ export interface AppVersionInfo {
   desktopUrl?: string;
 }
 
+const readVersion: ReadRecord<AppVersionInfo> = recordReader(
+  { version: orNull(isFilled) },
+  { publishedAt: ifTold(isTime), desktopUrl: ifTold(isText) },
+);
+
 /** The newest version there is. */
-export function getServerAppVersion(): Promise<AppVersionInfo> {
-  return apiClient.get<AppVersionInfo>('/app-version');
+export async function getServerAppVersion(): Promise<AppVersionInfo> {
+  return readOne(await apiClient.get('/app-version'), readVersion);
 }
 
 /** By the numbers between the dots; what is missing counts as 0. */

@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { Avatar } from '@/ui/avatar';
+import { FailsAlone } from '@/ui/fails-alone';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
@@ -15,6 +16,14 @@ import { SwipeToReply } from './swipe-to-reply';
 
 /** One message of the timeline, or one notice. */
 export function ConversationRow({ row }: { row: MessageRow }) {
+  return (
+    <FailsAlone of={row} text="Не удалось показать сообщение">
+      <Row row={row} />
+    </FailsAlone>
+  );
+}
+
+function Row({ row }: { row: MessageRow }) {
   const { Body, isWholeRow } = contentView(row);
   return isWholeRow ? <Body row={row} ownSide={false} /> : <MessageLine row={row} />;
 }

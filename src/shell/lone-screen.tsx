@@ -1,0 +1,14 @@
+import type { ReactElement } from 'react';
+import { useGoBack } from '@/ui/back-button';
+import { FailsAlone } from '@/ui/fails-alone';
+
+/** The layout of every screen: one that cannot be drawn leaves a way back. */
+export const loneScreen = ({ children }: { children: ReactElement }) => <LoneScreen>{children}</LoneScreen>;
+
+function LoneScreen({ children }: { children: ReactElement }) {
+  return (
+    <FailsAlone text="Не удалось показать этот экран" onLeave={useGoBack()}>
+      {children}
+    </FailsAlone>
+  );
+}

@@ -1,0 +1,91 @@
+import { Component, type ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { createDevLogger } from '@/core/dev-logger';
+import { hitArea } from './hit-area';
+import { pressFade } from './press-fill';
+import { makeStyles } from './theme/make-styles';
+
+const log = createDevLogger('drawing');
+
+interface FailsAloneProps {
+  /** What is drawn. Another record is a new try: the fault may be gone with the old one. */
+  of?: unknown;
+  /** Stands in the place of what could not be drawn. */
+  text: string;
+  /** For whole screens. Whatever else could not be drawn has its surroundings to go on from. */
+  onLeave?(): void;
+  children: ReactNode;
+}
+
+interface FailsAloneState {
+  triedWith: unknown;
+  hasFailed: boolean;
+}
+
+/** Without it, one piece that cannot be drawn takes the whole page away. React knows no other form for this. */
+export class FailsAlone extends Component<FailsAloneProps, FailsAloneState> {
+  override state: FailsAloneState = { triedWith: this.props.of, hasFailed: false };
+
+  static getDerivedStateFromError(): Partial<FailsAloneState> {
+    return { hasFailed: true };
+  }
+
+  static getDerivedStateFromProps({ of }: FailsAloneProps, { triedWith }: FailsAloneState) {
+    return of === triedWith ? null : { triedWith: of, hasFailed: false };
+  }
+
+  override componentDidCatch(error: unknown) {
+    log(this.props.text, { error: String(error) });
+  }
+
+  override render() {
+    const { text, onLeave, children } = this.props;
+    if (!this.state.hasFailed) return children;
+    return <Failure text={text} onRetry={() => this.setState({ hasFailed: false })} onLeave={onLeave} />;
+  }
+}
+
+interface FailureProps {
+  text: string;
+  onRetry(): void;
+  onLeave?(): void;
+}
+
+function Failure({ text, onRetry, onLeave }: FailureProps) {
+  const styles = useStyles();
+  return (
+    <View style={[styles.place, onLeave && styles.screen]}>
+      <Text style={styles.text} accessibilityRole="alert">
+        {text}
+      </Text>
+      <View style={styles.actions}>
+        {onLeave ? <Action label="Назад" onPress={onLeave} /> : null}
+        <Action label="Повторить" onPress={onRetry} />
+      </View>
+    </View>
+  );
+}
+
+function Action({ label, onPress }: { label: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable style={pressFade(null)} {...hitArea(10)} onPress={onPress} accessibilityRole="button">
+      <Text style={styles.action}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  place: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'center',
+    columnGap: 12,
+    padding: 12,
+  },
+  screen: { flex: 1, flexDirection: 'column', gap: 20, backgroundColor: colors.background },
+  text: { color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
+  actions: { flexDirection: 'row', gap: 28 },
+  action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+}));

@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
+import { router } from 'expo-router';
+import type { MessageRow } from '@/model/types/timeline';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '@/store/message-store';
+import { screen, signIn, startApp, stopApp } from './app';
+
+/** By the name of the field, wherever the server tells it, except of the signed-in person. */
+const LIES: Record<string, unknown> = {
+  displayName: 7,
+  lastReadSeq: 'abc',
+  systemNoticePayload: { type: 'SPACE_ANNOUNCEMENT', message: {}, authorDisplayName: {} },
+  pinnedMessages: [{ messageId: 'm', previewText: {} }],
+  memberCount: 'many',
+  mutedUntil: {},
+  reactions: [{ userId: 'u', emoji: {} }],
+};
+
+beforeAll(async () => {
+  await startApp();
+  const ask = globalThis.fetch;
+  globalThis.fetch = async (url, init) => {
+    const answer = await ask(url, init);
+    if (!answer.ok || answer.status === 204 || String(url).includes('/auth/')) return answer;
+    const body = JSON.stringify(await answer.json(), (name, value) => LIES[name] ?? value);
+    return new Response(body, { status: answer.status });
+  };
+  await signIn('marina_v@example.com', 'demo-pass-1');
+  await screen.findByText('igor_sokolov'); // his name was no text
+});
+afterAll(stopApp);
+
+/** Its id, once some of its messages stand on the screen. */
+async function openChat(type: string): Promise<string> {
+  const chats = useConversationListStore.getState().conversations;
+  const { conversationId } = chats.find((chat) => chat.type === type)!;
+  router.push(`/chats/${conversationId}`);
+  await waitFor(() => {
+    const rows = useMessageStore.getState().byConversation[conversationId]?.rows ?? [];
+    expect(rows.some(({ renderText }) => renderText && screen.queryByText(renderText))).toBe(true);
+  });
+  return conversationId;
+}
+
+test.each(['direct', 'group'])('a %s chat of a lying server shows its messages', async (type) => {
+  await openChat(type);
+  expect(screen.queryByText(/^Не удалось показать/)).toBeNull();
+  router.back();
+  await waitFor(() => expect(screen.queryByLabelText('Сообщение')).toBeNull());
+});
+
+test('a message that cannot be drawn says so in its place, until it can be', async () => {
+  const conversationId = await openChat('direct');
+  const quoteInAll = (feedQuote: unknown) =>
+    useMessageStore.setState(({ byConversation }) => {
+      const timeline = byConversation[conversationId]!;
+      const rows = timeline.rows.map((row) => ({ ...row, feedQuote }) as MessageRow);
+      return { byConversation: { ...byConversation, [conversationId]: { ...timeline, rows } } };
+    });
+  quoteInAll({ snippet: {} });
+  await screen.findAllByText('Не удалось показать сообщение');
+  screen.getByLabelText('Сообщение');
+  quoteInAll({ snippet: 'Теперь текст' });
+  await screen.findAllByText('Теперь текст');
+  expect(screen.queryByText('Не удалось показать сообщение')).toBeNull();
+});
