@@ -90,6 +90,23 @@ test('an upload goes on after lost answers, also when it was cancelled and wante
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
+test('a file whose message is taken back leaves nothing on the device', async () => {
+  const { anna, withBoris } = people;
+  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });
+  await sendFile('unwanted.pdf', 3_000_000);
+  const left = await anna.client.run(async ({ messages, storedFiles, waitUntil }, { conversationId }) => {
+    const kept = () => storedFiles.listStored('uploads').length;
+    await waitUntil(kept);
+    const row = messages().byConversation[conversationId]!.rows.find(
+      ({ sendStatus }) => sendStatus !== 'delivered',
+    );
+    await messages().discardPendingMessage(conversationId, row!.key.replace('pending:', ''));
+    await waitUntil(() => kept() === 0).catch(() => {});
+    return kept();
+  }, withBoris);
+  expect(left).toBe(0);
+});
+
 test('a file that is damaged on the server says so, and comes whole once it is mended', async () => {
   await sendFile('damaged.pdf', 2_500_000);
   const { attachmentId } = await people.boris.client.run(async ({ messages, waitUntil }, context) => {

@@ -34,6 +34,8 @@ interface Running {
   stop: AbortController;
   /** Somebody wants the transfer again before this run has ended. */
   next: Work | null;
+  /** What had to wait for the end of this run. */
+  after?(): void;
 }
 
 /** Runs end with their account, and so do waits and tries. */
@@ -92,6 +94,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
     if (!stop.signal.aborted) settleFailure(id, work, error, failure);
   } finally {
     engine.running.delete(id);
+    running.after?.();
   }
   if (running.next && transferOf(id)?.status === 'in_progress') await startRun(id, running.next, failure);
 }
@@ -114,6 +117,13 @@ export function stopRun(id: string) {
   if (!running) return;
   running.next = null;
   running.stop.abort();
+}
+
+/** At once, unless the transfer is being worked on. */
+export function afterRun(id: string, task: () => void) {
+  const running = accountEngine().running.get(id);
+  if (running) running.after = task;
+  else task();
 }
 
 /** One wait for all: 3, 6, 12, 24 and then 30 seconds. */

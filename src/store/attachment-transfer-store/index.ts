@@ -2,7 +2,7 @@ import type { StoreApi, UseBoundStore } from 'zustand';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
 import { runDownloadTransfer } from './download';
-import { stopRun } from './engine';
+import { afterRun, stopRun } from './engine';
 import {
   hydrate,
   onUploadsFound,
@@ -13,7 +13,7 @@ import {
   transferState,
   updateTransfer,
 } from './state';
-import { runUploadTransfer } from './upload';
+import { dropUploadFiles, runUploadTransfer } from './upload';
 
 export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
 export { CancelledError } from './engine';
@@ -112,6 +112,11 @@ function cancelTransfer(id: string): void {
 }
 
 async function dismissTransfer(id: string): Promise<void> {
+  const { direction, status } = transferOf(id) ?? {};
+  if (direction === 'upload' && status !== 'completed') {
+    stopRun(id);
+    afterRun(id, () => void dropUploadFiles(id));
+  }
   removeTransfer(id);
   await deleteAttachmentTransfer(id).catch(() => {}); // it comes back once more at the next start
 }

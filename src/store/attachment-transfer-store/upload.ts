@@ -179,6 +179,11 @@ async function finishUpload(run: Run, { keyB64, plainSize, totalBytes }: Source,
 
 const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
 
+/** For a file that will not be sent. */
+export async function dropUploadFiles(id: string) {
+  await Promise.all([deleteUploadCache(id), dropSource(id)]);
+}
+
 type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
 
 /** The session of the last run where the server still has it, else a new one. */
