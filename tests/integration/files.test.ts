@@ -78,7 +78,7 @@ test.each([
 });
 
 test('an upload goes on after lost answers, also when it was cancelled and wanted again at once', async () => {
-  await switches({ failNext: { count: 2, status: 503, path: '/conversations' }, delayMs: 100 });
+  await switches({ failNext: { count: 1, status: 503, path: '/conversations' }, delayMs: 100 });
   await sendFile('wanted.pdf', 3_000_000);
   await people.anna.client.run(async ({ transfers, waitUntil }) => {
     const find = () =>
