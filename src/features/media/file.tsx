@@ -8,6 +8,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
+import { documentHeight } from './media-sizes';
 import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
@@ -47,7 +48,14 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
   const press = props.selectionMode ? props.onToggleSelect : act;
   const openMenu = props.selectionMode ? props.onToggleSelect : onOpenMenu;
   return (
-    <View style={[styles.card, thumbnail && styles.cardWithThumbnail, last && styles.last]}>
+    <View
+      style={[
+        styles.card,
+        { minHeight: documentHeight(attachment) }, // also before its picture is there
+        thumbnail && styles.cardWithThumbnail,
+        last && styles.last,
+      ]}
+    >
       <PressLayer label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
       {thumbnail ? (
         <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>

@@ -23,3 +23,6 @@ export function videoHeight(boxWidth: number, video: PixelSize, seenAspect?: num
   const aspect = aspectOf(video) ?? seenAspect ?? DEFAULT_ASPECT;
   return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
 }
+
+/** Of a card; one with a picture is higher than one with an icon. */
+export const documentHeight = ({ mime }: { mime: string }) => (/^(image|video)\//.test(mime) ? 84 : 72);

@@ -9,7 +9,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
-import { pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
 import { songTitleOf } from './playback/tracks';
 import { PressLayer } from './press-layer';
@@ -25,6 +25,8 @@ interface PendingAttachmentPreviewProps {
   /** Takes the whole message back. */
   onCancel(): void;
   maxWidth?: number;
+  /** Closes a message without a text. */
+  last?: boolean;
   /** For a tile of several pictures, which share one ring. */
   tileWidth?: number;
   tileHeight?: number;
@@ -115,7 +117,7 @@ function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: 
   const box = { width: maxWidth, height: videoHeight(maxWidth, attachment) };
   const percent = Math.round(upload.progress * 100);
   return (
-    <View style={[styles.frame, box]}>
+    <View style={[styles.frame, styles.video, box]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
       {upload.isStopped ? (
         <StoppedVeil iconSize={26} text={upload.isCancelled ? 'Отменено' : 'Не удалось отправить'} />
@@ -256,11 +258,19 @@ function PendingMusic(props: PreviewProps) {
   );
 }
 
-function PendingFile({ attachment, upload, onCancel }: PreviewProps) {
+function PendingFile({ attachment, upload, last, onCancel }: PreviewProps) {
   const themed = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
+    <View
+      style={[
+        styles.row,
+        styles.file,
+        { minHeight: documentHeight(attachment) },
+        last && styles.lastFile,
+        upload.isStopped && styles.besideTrash,
+      ]}
+    >
       <View style={themed.iconBox}>
         {upload.isStopped ? (
           <Feather name="arrow-up" size={24} color={colors.bubbleOwnAccent} />
@@ -304,6 +314,7 @@ function TrashButton({ onPress }: { onPress(): void }) {
 
 const styles = StyleSheet.create({
   frame: { maxWidth: '100%', overflow: 'hidden', borderRadius: 12 },
+  video: { marginBottom: 4 },
   veil: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
@@ -316,6 +327,7 @@ const styles = StyleSheet.create({
   note: {
     width: VIDEO_NOTE_SIZE,
     height: VIDEO_NOTE_SIZE,
+    marginBottom: 4,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: VIDEO_NOTE_SIZE / 2,
@@ -333,6 +345,9 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(0,0,0,0.55)',
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  // As high as the card that takes its place.
+  file: { marginBottom: 4 },
+  lastFile: { marginBottom: -17 },
   besideTrash: { paddingRight: 26 },
   trash: { position: 'absolute', top: 0, bottom: 0, right: 0, justifyContent: 'center' },
   texts: { flex: 1, gap: 3 },

@@ -3,6 +3,8 @@ import { isMouseDevice } from '@/ui/pointer';
 import { useWideChatListWidth, useWideLayout } from '@/ui/wide-layout';
 
 export const ROW_PADDING = 12;
+/** Left and right together. */
+export const BUBBLE_PADDING = 24;
 /** The avatar of a group's member and the gap behind it. */
 const AVATAR_COLUMN = 56;
 const SELECTION_SHIFT = 34;

@@ -22,7 +22,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
 import { cancelMessage, retryMessage } from '../actions/pending';
 import { toggleSelected } from '../actions/select';
-import { mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
+import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
 import { MetaRow } from '../bubble/meta-row';
 import { groupReactions } from '../bubble/reactions';
 import { useSelectingPress } from '../bubble/use-row-presses';
@@ -41,8 +41,6 @@ import { TextLines, textLinesHeight } from './text-lines';
 import type { ContentProps, ContentView } from './view';
 
 const DOCUMENT_WIDTH = 280;
-/** Inside a bubble, left and right together. */
-const BUBBLE_PADDING = 24;
 
 export const filesView: ContentView = {
   Body: FilesBody,

@@ -1,4 +1,4 @@
-import { pictureHeight, VIDEO_NOTE_SIZE, videoHeight } from '@/features/media/media-sizes';
+import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, videoHeight } from '@/features/media/media-sizes';
 import { buildMosaic, MOSAIC_GAP, MOSAIC_MAX_TILES, mosaicHeight } from '@/features/media/mosaic';
 import {
   isAudioAttachment,
@@ -18,10 +18,11 @@ const EDGE = 5;
 /** Below everything but a picture that closes its message. */
 const FILE_GAP = 4;
 
-/** Guesses, until they are drawn. */
-const DOCUMENT_HEIGHT = 72;
 const SONG_HEIGHT = 56;
 const VOICE_HEIGHT = 44;
+/** What a bubble keeps for the time is not needed where pictures carry it, or a closing document has it beside itself. */
+const TIME_ON_PICTURE = 22;
+const TIME_BESIDE_DOCUMENT = 21;
 
 export interface MediaLayout {
   /** As many as are shown together. */
@@ -78,7 +79,8 @@ export const mosaicWidth = (mediaWidth: number) =>
   2 * Math.floor((pictureWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
 
 /** Of all files of a message. Pictures and videos are as high as this from the first moment. */
-export function filesHeight({ images, others }: MediaLayout, mediaWidth: number): number {
+export function filesHeight(layout: MediaLayout, mediaWidth: number): number {
+  const { images, others } = layout;
   const width = pictureWidth(mediaWidth);
   const [picture, second] = images;
   const pictures = second
@@ -86,11 +88,18 @@ export function filesHeight({ images, others }: MediaLayout, mediaWidth: number)
     : picture
       ? pictureHeight(width, picture)
       : 0;
-  return others.reduce((sum, file) => sum + FILE_GAP + fileHeight(file, width), pictures);
+  const all = others.reduce((sum, file) => sum + FILE_GAP + fileHeight(file, width), pictures);
+  return all - (layout.isUnderTime ? TIME_ON_PICTURE : hasTimeBeside(layout) ? TIME_BESIDE_DOCUMENT : 0);
+}
+
+function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
+  const last = others.at(-1);
+  if (!last || hasText) return false;
+  return !isVideoAttachment(last) && !isVideoNoteAttachment(last);
 }
 
 function fileHeight(file: AnyFile, width: number): number {
   if (isVideoNoteAttachment(file)) return VIDEO_NOTE_SIZE;
   if (isAudioAttachment(file)) return file.waveform?.length ? VOICE_HEIGHT : SONG_HEIGHT;
-  return isVideoAttachment(file) ? videoHeight(width, file) : DOCUMENT_HEIGHT;
+  return isVideoAttachment(file) ? videoHeight(width, file) : documentHeight(file);
 }

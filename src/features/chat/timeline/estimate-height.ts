@@ -1,4 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
+import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
 import { contentView } from '../contents';
 import type { TimelineEntry } from './entries';
 
@@ -18,7 +19,7 @@ export function estimateHeight(entry: TimelineEntry, width: number): number {
   const { row } = entry;
   const { isWholeRow } = contentView(row);
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0);
-  const body = bodyHeight(row, Math.min(width * 0.78, 520) - 28);
+  const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;
   return above + 38 + body + (row.replyToMessageId ? 44 : 0) + (row.reactions.length > 0 ? 32 : 0);
 }
