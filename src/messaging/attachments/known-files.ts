@@ -1,8 +1,7 @@
-import { sha256 } from '@noble/hashes/sha2.js';
 import { forwardAttachment } from '@/api/attachments-api';
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
 import { documentPath, readText, writeText } from '@/platform/files';
-import { startPacing } from '@/platform/pacing';
+import { sha256 } from '@/platform/sha256';
 import { fetchInto, knownAddress, storedAddress } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
@@ -48,17 +47,15 @@ const isIndexed = (plainSize: number) => plainSize >= SMALLEST && plainSize <= L
 /** Tells a content, whatever its name and key. It never leaves the device. */
 export async function sha256PlainFile(uri: string): Promise<string> {
   const file = await openUploadSource(uri);
-  const pause = startPacing();
   const digests: Uint8Array[] = [];
   try {
     for (let at = 0; at < file.size(); at += DIGEST_PIECE_BYTES) {
-      digests.push(sha256(await file.read(at, DIGEST_PIECE_BYTES)));
-      await pause();
+      digests.push(await sha256(await file.read(at, DIGEST_PIECE_BYTES)));
     }
   } finally {
     await file.close();
   }
-  return `c1:${bytesToBase64(sha256(joinBytes(...digests)))}`;
+  return `c1:${bytesToBase64(await sha256(joinBytes(...digests)))}`;
 }
 
 async function remember(digest: string, plainSize: number, attachmentId: string, keyB64: string) {

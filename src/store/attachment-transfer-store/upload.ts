@@ -69,13 +69,14 @@ function recordOf(run: Run): AttachmentTransfer {
 /** The address of a picked file may die with the page, a web address with its site. */
 async function keepPickedFile(run: Run) {
   const { localUri, name } = recordOf(run);
-  if (localUri && isRemoteUri(localUri)) {
-    updateTransfer(run.id, { localUri: await downloadRemoteForUpload(localUri, name) });
-  } else if (localUri?.startsWith('blob:')) {
+  if (!localUri) return;
+  let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
+  if (uri.startsWith('blob:')) {
     const kept = uploadSourceFile(run.id);
-    await keepSource(localUri, kept);
-    updateTransfer(run.id, { localUri: `stored:${kept}` });
+    await keepSource(uri, kept);
+    uri = `stored:${kept}`;
   }
+  if (uri !== localUri) updateTransfer(run.id, { localUri: uri });
 }
 
 /** A cancelled or failed compression changes nothing: the video is sent as it is. */
