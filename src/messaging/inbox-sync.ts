@@ -74,17 +74,20 @@ export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.count
   stores.countUnreadMutations = countUnreadMutations;
 };
 
-const appliedListeners = new Set<() => void>();
+type AppliedListener = (conversationIds: string[]) => void;
 
-export function onInboxApplied(listener: () => void): () => void {
+const appliedListeners = new Set<AppliedListener>();
+
+/** Told which chats may have changed on the device. */
+export function onInboxApplied(listener: AppliedListener): () => void {
   appliedListeners.add(listener);
   return () => {
     appliedListeners.delete(listener);
   };
 }
 
-export function notifyInboxApplied() {
-  for (const listener of [...appliedListeners]) listener();
+export function notifyInboxApplied(conversationIds: string[]) {
+  for (const listener of [...appliedListeners]) listener(conversationIds);
 }
 
 const maySync = () => ownUserId() !== null && !isDecoyMode();
@@ -124,6 +127,7 @@ export function runInboxSync(
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   let changed = 0;
+  const changedChats = new Set<string>();
   let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
@@ -132,7 +136,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       inbox.pendingHint = null;
       inbox.pendingPreviews = new Map();
       await showPreviews([...pendingPreviews.values()]);
-      result = await runPass(inbox, reason, pendingHint);
+      result = await runPass(inbox, reason, pendingHint, changedChats);
       changed += result.changed;
       if (inbox !== accountInbox()) return { ...result, changed }; // the next person has a run of his own
       if (result.status === 'error' || !(inbox.runAgain || result.status === 'stale')) break;
@@ -143,14 +147,15 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   }
   // Whoever asked during the last pass knows of something that is not here yet.
   if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
-  if (changed > 0) notifyInboxApplied();
+  if (changed > 0) notifyInboxApplied([...changedChats]);
   return { ...result, changed };
 }
 
 async function showPreviews(previews: PushPreview[]) {
   if (previews.length === 0 || !maySync()) return;
   try {
-    if ((await applyPushPreviews(previews)) > 0) notifyInboxApplied();
+    if ((await applyPushPreviews(previews)) === 0) return;
+    notifyInboxApplied(previews.map(({ conversationId }) => conversationId));
   } catch (error) {
     log('previews not written (non-fatal)', { error: String(error) });
   }
@@ -158,11 +163,23 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
-async function runPass(inbox: Inbox, reason: string, hint: bigint | null): Promise<InboxSyncResult> {
+interface Progress {
+  changed: number;
+  revision: string | null;
+  /** Those of the whole run. */
+  changedChats: Set<string>;
+}
+
+async function runPass(
+  inbox: Inbox,
+  reason: string,
+  hint: bigint | null,
+  changedChats: Set<string>,
+): Promise<InboxSyncResult> {
   const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
-  const progress = { changed: 0, revision: null as string | null };
+  const progress: Progress = { changed: 0, revision: null, changedChats };
   const leftBehind = await findLeftBehind(inbox);
   let status: InboxSyncResult['status'];
   try {
@@ -175,11 +192,12 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null): Promi
   progress.changed += await applyContent([...entries.values()], isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     progress.changed += leftBehind.length;
+    for (const conversationId of leftBehind) changedChats.add(conversationId);
     await fetchTails(leftBehind, isSameAccount);
   } else if (leftBehind.length > 0) {
     inbox.hasLookedBack = false;
   }
-  return { status, ...progress };
+  return { status, changed: progress.changed, revision: progress.revision };
 }
 
 /**
@@ -200,7 +218,7 @@ async function findLeftBehind(inbox: Inbox): Promise<string[]> {
 async function applyPages(
   hint: bigint | null,
   entries: Map<string, InboxDeltaEntry>,
-  progress: { changed: number; revision: string | null },
+  progress: Progress,
   isSameAccount: () => boolean,
 ): Promise<InboxSyncResult['status']> {
   if (!maySync()) return 'skipped';
@@ -220,6 +238,7 @@ async function applyPages(
     progress.changed += changed;
     progress.revision = delta.revision;
     for (const entry of delta.conversations) {
+      progress.changedChats.add(entry.conversationId);
       if (entry.removed) entries.delete(entry.conversationId);
       else entries.set(entry.conversationId, entry);
     }

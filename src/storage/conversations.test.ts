@@ -2,13 +2,19 @@ import { beforeEach, expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { conversationDetailFromRecord } from './conversation-detail';
 import {
+  deleteLocalConversation,
   deleteLocalConversationsNotIn,
   getLocalConversation,
   getLocalConversationDetail,
+  getLocalConversations,
   listLocalConversations,
   listLocalSecretConversations,
+  relistLocalConversations,
+  setLocalConversationArchived,
   setLocalConversationMuted,
+  setLocalConversationPinned,
   setLocalConversationPins,
+  setLocalConversationSecret,
   setLocalConversationTopics,
   setLocalSecretConversations,
   setUnreadMention,
@@ -22,6 +28,15 @@ import type { LocalConversationRecord } from './types';
 beforeEach(() => {
   signInSomebodyNew();
 });
+
+const dayOf = (day: number) => `2026-03-0${day}T00:00:00.000Z`;
+const TOUCH = {
+  conversationId: 'chat-2',
+  sequence: '2',
+  senderId: 'anna',
+  previewText: 'Привет',
+  previewStatus: 'decoded',
+};
 
 const stored = async () => {
   const record = await getLocalConversation('chat');
@@ -178,4 +193,31 @@ test('no list of chats is too long to keep, an empty one keeps none', async () =
   expect(await listLocalConversations()).toHaveLength(1);
   await deleteLocalConversationsNotIn([]);
   expect(await listLocalConversations()).toEqual([]);
+});
+
+test.each<[string, () => Promise<void>]>([
+  ['a new message', () => touchConversationWithMessage({ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' })],
+  [
+    'an older last message',
+    () => touchConversationWithMessage({ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }),
+  ],
+  ['a message of the same moment', () => touchConversationWithMessage({ ...TOUCH, createdAt: dayOf(4) })],
+  ['a pin', () => setLocalConversationPinned('chat-2', true)],
+  ['the archive', () => setLocalConversationArchived('chat-2', true)],
+  ['the way back from the archive', () => setLocalConversationArchived('chat-5', false)],
+  ['the hidden folder', () => setLocalConversationSecret('chat-2', true)],
+  ['a deletion', () => deleteLocalConversation('chat-2')],
+  ['a chat that is new here', () => upsertLocalConversation(chat({ conversationId: 'chat-9' }))],
+])('a list in which only the changed chats are read is the whole list: %s', async (_, change) => {
+  for (const day of [1, 2, 3, 4, 5]) {
+    const conversationId = `chat-${day}`;
+    await upsertLocalConversation(
+      chat({ conversationId, lastMessageAt: dayOf(day), pinned: day === 1, archived: day === 5 }),
+    );
+  }
+  const before = await listLocalConversations();
+  await change();
+  const ids = ['chat-2', 'chat-5', 'chat-9'];
+  const relisted = relistLocalConversations(before, ids, await getLocalConversations(ids));
+  expect(relisted).toEqual(await listLocalConversations());
 });

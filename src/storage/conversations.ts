@@ -29,13 +29,13 @@ function toRecord(row: Record<string, unknown>): LocalConversationRecord {
   return row as unknown as LocalConversationRecord;
 }
 
-async function readConversations(rest: string): Promise<LocalConversationRecord[]> {
+async function readConversations(rest: string, values?: SqlValue[]): Promise<LocalConversationRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<Record<string, unknown>>(`SELECT * FROM local_conversations ${rest}`);
+  const rows = await db.getAll<Record<string, unknown>>(`SELECT * FROM local_conversations ${rest}`, values);
   return rows.map(toRecord);
 }
 
-const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC';
+const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC, conversationId';
 
 export const listLocalConversations = () =>
   readConversations(`WHERE archived = 0 AND secret = 0 ORDER BY pinned DESC, ${NEWEST_FIRST}`);
@@ -44,6 +44,31 @@ export const listLocalArchivedConversations = () =>
 /** Archived or not. */
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
+
+/** In any order, whatever list they are in. */
+export const getLocalConversations = (conversationIds: string[]) =>
+  readConversations(`WHERE conversationId IN ${LISTED}`, [JSON.stringify(conversationIds)]);
+
+const ascending = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+const lastChange = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat.updatedAt;
+
+/** What `listLocalConversations` would read now, when since it read `listed` only these chats have changed. */
+export function relistLocalConversations(
+  listed: LocalConversationRecord[],
+  conversationIds: string[],
+  changed: LocalConversationRecord[],
+): LocalConversationRecord[] {
+  const ids = new Set(conversationIds);
+  return [
+    ...listed.filter(({ conversationId }) => !ids.has(conversationId)),
+    ...changed.filter(({ archived, secret }) => !archived && !secret),
+  ].sort(
+    (a, b) =>
+      Number(b.pinned) - Number(a.pinned) ||
+      ascending(lastChange(b), lastChange(a)) ||
+      ascending(a.conversationId, b.conversationId),
+  );
+}
 
 export interface ArchivedInSpace {
   spaceId: string | null;

@@ -115,7 +115,7 @@ async function takeCounts(counts: PushCount[]): Promise<string | undefined> {
     log('applying the counts failed', { error: String(error) });
     return { changed: 0, revision: null };
   });
-  if (changed > 0) notifyInboxApplied();
+  if (changed > 0) notifyInboxApplied(counts.map(({ conversationId }) => conversationId));
   let newest = BigInt(0);
   for (const { inboxRevision } of counts) {
     if (BigInt(inboxRevision) > newest) newest = BigInt(inboxRevision);

@@ -116,7 +116,7 @@ export async function unarchive({ conversationId }: Chat): Promise<void> {
   await saveConversationPrefs(conversationId, { archived: false });
   await setLocalConversationArchived(conversationId, false);
   const list = useConversationListStore.getState();
-  await list.refreshFromLocal();
+  await list.refreshFromLocal([conversationId]);
   await list.refreshArchivedCount();
 }
 

@@ -78,9 +78,10 @@ export const getPreparedConversationOpenDetail = (conversationId: string): Conve
 /** Lets what a notification announced reach the device before its chat opens. */
 async function catchUpWithPush(conversationId: string): Promise<void> {
   await waitForPushLocalWrites();
-  await ignoreFailure(useConversationListStore.getState().refreshFromLocal());
+  const refresh = () => useConversationListStore.getState().refreshFromLocal([conversationId]);
+  await ignoreFailure(refresh());
   if (unreadCountOf(conversationId) === 0) {
-    const sync = runInboxSync('push').then(() => useConversationListStore.getState().refreshFromLocal());
+    const sync = runInboxSync('push').then(refresh);
     await Promise.race([ignoreFailure(sync), wait(PUSH_SYNC_WAIT_MS)]);
   }
   await hydrateChatOpenSnapshots();

@@ -18,9 +18,11 @@ import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from 
 import {
   countLocalArchive,
   deleteLocalConversation,
+  getLocalConversations,
   listLocalArchivedConversations,
   listLocalConversations,
   listLocalSecretConversations,
+  relistLocalConversations,
   setLocalConversationArchived,
   setLocalConversationAutoDelete,
   setLocalConversationMuted,
@@ -41,6 +43,7 @@ import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
+import { createReader } from './reader';
 import {
   archiveFigures,
   secretFigures,
@@ -82,7 +85,8 @@ interface ConversationListState {
   /** Never fails: what is shown stays. */
   syncFromServer(options?: { full?: boolean }): Promise<void>;
   runFullSync(): Promise<void>;
-  refreshFromLocal(): Promise<void>;
+  /** Reads the chats that have changed on the device, or all. */
+  refreshFromLocal(conversationIds?: string[]): Promise<void>;
   refreshArchivedCount(force?: boolean): Promise<void>;
   refreshSecretFromLocal(): Promise<void>;
 
@@ -110,9 +114,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   let archiveFetchedAt = 0;
   let running: Promise<void> | null = null;
   let wantsFull = false;
-  let reading: Promise<void> | null = null;
-  let queuedRead: Promise<void> | null = null;
   let localLoad: Promise<void> | null = null;
+  /** The list has every chat of the device. */
+  let isWhole = false;
 
   const show = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
@@ -120,23 +124,47 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   const showDecoy = () =>
     set({ conversations: getDecoyConversationRecords(), isLoadingInitial: false, isComplete: true });
 
-  const change = (conversationId: string, fields: Partial<Chat>) =>
+  const find = (conversationId: string) =>
+    get().conversations.find((chat) => chat.conversationId === conversationId);
+
+  /** Also true for chats that are in other lists. */
+  function shows(conversationId: string, fields: Partial<Chat>): boolean {
+    const chat = find(conversationId);
+    return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
+  }
+
+  function change(conversationId: string, fields: Partial<Chat>) {
+    if (shows(conversationId, fields)) return;
     set(({ conversations }) => ({
       conversations: conversations.map((chat) =>
         chat.conversationId === conversationId ? { ...chat, ...fields } : chat,
       ),
     }));
+  }
 
-  const drop = (isGone: (chat: Chat) => boolean) =>
-    set(({ conversations }) => ({ conversations: conversations.filter((chat) => !isGone(chat)) }));
+  /** Does not wait for the device. What was read of it meanwhile may be older, and have taken the change back. */
+  async function changeAtOnce(conversationId: string, fields: Partial<Chat>, stored: Promise<void>) {
+    change(conversationId, fields);
+    await stored;
+    if (!shows(conversationId, fields)) await refreshFromLocal([conversationId]);
+  }
 
-  const find = (conversationId: string) =>
-    get().conversations.find((chat) => chat.conversationId === conversationId);
-
-  async function readList() {
+  const refreshFromLocal = createReader(async (conversationIds) => {
     if (isDecoyMode()) return showDecoy();
+    if (conversationIds && isWhole) return readChanged(conversationIds);
     show(await forThisAccount(listLocalConversations()));
+    isWhole = true;
     if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
+  });
+
+  async function readChanged(conversationIds: string[]) {
+    if (conversationIds.length === 0) return;
+    const changed = await forThisAccount(getLocalConversations(conversationIds));
+    const areListed = () => conversationIds.every((id) => find(id) !== undefined);
+    const wereListed = areListed();
+    show(relistLocalConversations(get().conversations, conversationIds, changed));
+    // Only chats that were elsewhere, or are now, count in the folders.
+    if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
   async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
@@ -161,6 +189,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         Promise.all([listLocalConversations(), countArchive().catch(() => {})]),
       );
       show(chats);
+      isWhole = true;
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });
@@ -177,7 +206,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const inbox = await getLocalInboxState().catch(() => null);
     if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
     await runInboxSync('foreground');
-    await get().refreshFromLocal();
+    await refreshFromLocal([]); // what the sync has changed is being read
   }
 
   return {
@@ -221,34 +250,17 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async runFullSync() {
-      const deltas = runInboxSync('foreground').then(() => get().refreshFromLocal());
-      deltas.catch(() => {}); // the full list follows
+      runInboxSync('foreground').catch(() => {}); // the full list follows
       const guard = accountGuard();
-      const descriptionById = await fetchFullList(() => void get().refreshFromLocal());
+      const descriptionById = await fetchFullList(() => void refreshFromLocal());
       guard();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
-      await Promise.all([get().refreshFromLocal(), get().refreshSecretFromLocal(), countArchive()]);
+      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), countArchive()]);
     },
 
-    /** One read runs and one waits: whoever asks now sees what was written before he asked. */
-    refreshFromLocal() {
-      const read = () => {
-        reading = readList().finally(() => {
-          reading = null;
-        });
-        return reading;
-      };
-      if (!reading) return read();
-      queuedRead ??= reading
-        .catch(() => {})
-        .then(() => {
-          queuedRead = null;
-          return read();
-        });
-      return queuedRead;
-    },
+    refreshFromLocal,
 
     async refreshArchivedCount(force = false) {
       if (isDecoyMode()) return;
@@ -280,21 +292,19 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async setUnreadCount(conversationId, count) {
       noteUnreadMutation();
       const isListed = find(conversationId) !== undefined;
-      if (isListed) change(conversationId, { unreadCount: count });
-      await updateConversationUnreadCount(conversationId, count);
+      const stored = updateConversationUnreadCount(conversationId, count);
+      await changeAtOnce(conversationId, { unreadCount: count }, stored);
       if (!isListed) await get().syncFromServer();
     },
 
     async setUnreadMention(conversationId, flag) {
-      if (find(conversationId)?.hasUnreadMention === !flag)
-        change(conversationId, { hasUnreadMention: flag });
-      await setLocalUnreadMention(conversationId, flag);
+      const stored = setLocalUnreadMention(conversationId, flag);
+      await changeAtOnce(conversationId, { hasUnreadMention: flag }, stored);
     },
 
     async setUnreadReaction(conversationId, flag) {
-      if (find(conversationId)?.hasUnreadReaction === !flag)
-        change(conversationId, { hasUnreadReaction: flag });
-      await setLocalUnreadReaction(conversationId, flag);
+      const stored = setLocalUnreadReaction(conversationId, flag);
+      await changeAtOnce(conversationId, { hasUnreadReaction: flag }, stored);
     },
 
     async archiveConversation(conversationId) {
@@ -302,25 +312,21 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await saveConversationPrefs(conversationId, { archived: true, muted: true });
       await setLocalConversationArchived(conversationId, true);
       await setLocalConversationMuted(conversationId, true);
-      drop((chat) => chat.conversationId === conversationId);
-      await countArchive();
+      await refreshFromLocal([conversationId]);
     },
 
     async hideConversation(conversationId) {
       await deleteLocalConversation(conversationId);
-      drop((chat) => chat.conversationId === conversationId);
       saveConversationPrefs(conversationId, { hidden: true }).catch((error) =>
         log('hide: server sync failed', { error }),
       );
+      await refreshFromLocal([conversationId]);
     },
 
     async setSecret(conversationId, secret) {
       await saveConversationPrefs(conversationId, { secret });
       await setLocalConversationSecret(conversationId, secret);
-      if (secret) drop((chat) => chat.conversationId === conversationId);
-      else await get().refreshFromLocal();
-      await countArchive();
-      await get().refreshSecretFromLocal();
+      await refreshFromLocal([conversationId]);
     },
 
     async setMuted(conversationId, muted, until = null) {
@@ -340,7 +346,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async setPinned(conversationId, pinned) {
       await saveConversationPrefs(conversationId, { pinned });
       await setLocalConversationPinned(conversationId, pinned);
-      await get().refreshFromLocal();
+      await refreshFromLocal([conversationId]);
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
@@ -403,16 +409,14 @@ async function dropChatsOf(isGone: (spaceId: string) => boolean): Promise<boolea
 // For the life of the process
 
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
-const refreshQuietly = () => {
+const refreshQuietly = (conversationIds?: string[]) => {
   if (!isSignedIn()) return;
   const { refreshFromLocal } = useConversationListStore.getState();
-  refreshFromLocal().catch((error) => log('list not read again', { error })); // the next change tries again
+  refreshFromLocal(conversationIds).catch((error) => log('list not read again', { error })); // the next change tries again
 };
 
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied(refreshQuietly);
-// On a wide screen the archive's figures stand beside the chat in which they change.
-onInboxApplied(() => void countArchive().catch(() => {})); // the next sync counts again
 onInboxChanged(() => void runInboxSync('push'));
 
 setUnknownConversationsLoader(async (conversationIds) => {
@@ -449,7 +453,7 @@ onConversationCleared(async ({ conversationId }) => {
   } catch (error) {
     log('cleared chat not removed', { error }); // the next full sync removes it
   }
-  refreshQuietly();
+  refreshQuietly([conversationId]);
 });
 
 onSpaceVisibilityChanged(() => {

@@ -50,6 +50,7 @@ export function shareUnchangedConversations(previous: Chat[], next: Chat[]): Cha
 }
 
 function sameRecord(a: Chat, b: Chat): boolean {
+  if (a === b) return true;
   const names = Object.keys(a) as (keyof Chat)[];
   return names.length === Object.keys(b).length && names.every((name) => a[name] === b[name]);
 }

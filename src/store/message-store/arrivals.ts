@@ -117,7 +117,7 @@ export async function ingestPushedMessages(
       if (!isChatInView(conversationId)) {
         await bumpUnreadFromPush(conversation, fresh, results, userId);
       }
-      scheduleListRepaint();
+      scheduleListRepaint(conversationId);
       await showLocalNewMessages(conversationId);
     }
     return continuesHistory(newestStored?.sequence ?? null, envelopes);

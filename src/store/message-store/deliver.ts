@@ -151,7 +151,7 @@ async function settleDelivered(
   const missedSome = replacePendingRow(pendingRowKey(record.localPendingId), message, row);
   useConversationListStore
     .getState()
-    .refreshFromLocal()
+    .refreshFromLocal([conversationId])
     .catch((error) => log('chat list not refreshed', { error }));
   if (missedSome) {
     showLocalNewMessages(conversationId).catch((error) =>

@@ -122,7 +122,7 @@ async function count(arrivals: Arrivals): Promise<void> {
   ) {
     await list.setUnreadMention(conversationId, true);
   }
-  list.refreshFromLocal().catch((error) => log('chat list not refreshed', { error }));
+  list.refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
 }
 
 /** What somebody sees is read at once; of the rest he is told. */

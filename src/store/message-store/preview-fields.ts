@@ -1,3 +1,4 @@
+import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { attachmentPreviewText } from '@/model/contents/attachments';
@@ -70,20 +71,26 @@ export async function refreshPreviewAfterEdit(
     lastPreviewText: previewTextOf(renderText),
     lastPreviewStatus: decodeStatus,
   });
-  await useConversationListStore.getState().refreshFromLocal();
+  await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 
-let repaintTimer: ReturnType<typeof setTimeout> | undefined;
+const worldRepaint = perWorld(
+  () => ({ chats: new Set<string>(), timer: undefined as ReturnType<typeof setTimeout> | undefined }),
+  ({ timer }) => clearTimeout(timer),
+);
 
-/** The chat list reads itself anew once for a whole burst of arrivals. */
-export function scheduleListRepaint(): void {
+/** The chat list reads the chats anew once for a whole burst of arrivals. */
+export function scheduleListRepaint(conversationId: string): void {
   if (isDecoyMode()) return;
-  clearTimeout(repaintTimer);
-  repaintTimer = setTimeout(() => {
-    if (isDecoyMode()) return;
+  const repaint = worldRepaint();
+  repaint.chats.add(conversationId);
+  clearTimeout(repaint.timer);
+  repaint.timer = setTimeout(() => {
+    const chats = [...repaint.chats];
+    repaint.chats.clear();
     useConversationListStore
       .getState()
-      .refreshFromLocal()
+      .refreshFromLocal(chats)
       .catch((error) => log('chat list not repainted', { error }));
   }, LIST_REPAINT_DELAY_MS);
 }

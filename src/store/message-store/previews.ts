@@ -58,7 +58,7 @@ export async function resetPreviewToLatestLocal(conversationId: string): Promise
     lastPreviewCallerId: call.previewCallerId,
     lastPreviewCallOutcome: call.previewCallOutcome,
   });
-  await useConversationListStore.getState().refreshFromLocal();
+  await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 
 export async function refreshPreviewAfterDeletion(conversationId: string, messageId: string): Promise<void> {
@@ -86,7 +86,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
     const lastIsGone = records.some((record) => record.deletedAt && record.sequence === last);
     if (shown[0] && !lastIsGone) {
       await touchPreview(shown[0], results.get(shown[0].messageId));
-      scheduleListRepaint();
+      scheduleListRepaint(conversationId);
     } else {
       await resetPreviewToLatestLocal(conversationId);
     }
