@@ -5,7 +5,9 @@ import { NativeModules } from 'react-native';
 import { nativeModules } from './native-modules';
 import { Libsodium } from './sodium';
 
-Object.assign(NativeModules, { Libsodium }); // not one of Expo's
+// Not of Expo's.
+const Compressor = { addListener() {}, removeListeners() {} };
+Object.assign(NativeModules, { Libsodium, Compressor });
 
 jest.resetModules(); // what the preset has loaded still knows the modules that it made up itself
 jest.doMock('expo-modules-core', () => ({
