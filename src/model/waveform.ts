@@ -1,0 +1,43 @@
+/** Heights of the bars that stand for a sound, each a share of the full height. */
+export type Waveform = number[];
+
+export const WAVEFORM_BAR_COUNT = 32;
+
+const QUIETEST_DB = -55;
+const LOUDEST_DB = -5;
+const FLOOR = 0.08;
+const FLAT_BELOW = 0.02;
+
+const above = (floor: number, share: number) => floor + share * (1 - floor);
+
+function heightOf(db: number): number {
+  if (!Number.isFinite(db)) return FLOOR;
+  const heard = Math.min(LOUDEST_DB, Math.max(QUIETEST_DB, db));
+  return above(FLOOR, (heard - QUIETEST_DB) / (LOUDEST_DB - QUIETEST_DB));
+}
+
+/** From the levels of a recording, in decibels: its quietest bar is low and its loudest one full. */
+export function buildWaveformFromMeteringSamples(samples: number[], barCount = WAVEFORM_BAR_COUNT): Waveform {
+  if (samples.length === 0) return Array<number>(barCount).fill(FLOOR);
+  const heights = samples.map(heightOf);
+  const bars = Array.from({ length: barCount }, (_, index) => {
+    const start = Math.floor((index * heights.length) / barCount);
+    const end = Math.max(start + 1, Math.floor(((index + 1) * heights.length) / barCount));
+    return heights.slice(start, end).reduce((sum, height) => sum + height, 0) / (end - start);
+  });
+  const lowest = Math.min(...bars);
+  const span = Math.max(...bars) - lowest;
+  if (span < FLAT_BELOW) return Array<number>(barCount).fill(0.5);
+  return bars.map((bar) => above(FLOOR, (bar - lowest) / span));
+}
+
+/** For a sound without levels: the same bars for the same seed, on every device. */
+export function fallbackWaveformHeights(seed: string, barCount = WAVEFORM_BAR_COUNT): Waveform {
+  let number = 0;
+  for (let index = 0; index < seed.length; index++) number = (number * 31 + seed.charCodeAt(index)) | 0;
+  return Array.from({ length: barCount }, () => {
+    // Rounded as a floating-point number before it wraps: `Math.imul` would give other bars.
+    number = (number * 1103515245 + 12345) | 0;
+    return above(0.25, (Math.abs(number) % 100) / 100);
+  });
+}

@@ -1,0 +1,52 @@
+import type { PictureWish } from './pictures-types';
+import type { WorkerAnswer } from './worker-calls';
+
+/** Decodes and encodes pictures: a photo of 12 megapixels would hold up the page for over a second. */
+
+export interface PictureRequest extends PictureWish {
+  source: Blob;
+  asText: boolean;
+}
+
+export interface PictureAnswer extends WorkerAnswer {
+  width?: number;
+  height?: number;
+  blob?: Blob;
+  /** The same in base64. */
+  text?: string;
+}
+
+async function encode({ source, width, height, quality, asText }: PictureRequest) {
+  // Decoded first and made smaller then: at once, browsers drop the turn that a camera has noted.
+  let picture = await createImageBitmap(source);
+  if (width || height) {
+    const whole = picture;
+    picture = await createImageBitmap(whole, {
+      resizeWidth: width,
+      resizeHeight: height,
+      resizeQuality: 'high',
+    });
+    whole.close();
+  }
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(picture, 0, 0);
+  picture.close();
+  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality });
+  const size = { width: canvas.width, height: canvas.height };
+  if (!asText) return { ...size, blob };
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  return { ...size, text: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')) };
+}
+
+self.onmessage = async ({ data }: MessageEvent<PictureRequest & { id: number }>) => {
+  const { id } = data;
+  try {
+    self.postMessage({ id, ...(await encode(data)) } satisfies PictureAnswer);
+  } catch (error) {
+    const { name, message } = error as Error;
+    self.postMessage({ id, error: { name, message } } satisfies PictureAnswer);
+  }
+};

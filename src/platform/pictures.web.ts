@@ -1,0 +1,23 @@
+import type { Picture, PictureWish } from './pictures-types';
+import type { PictureAnswer, PictureRequest } from './pictures-worker';
+import { createWorkerCalls } from './worker-calls';
+
+const ask = createWorkerCalls<PictureAnswer>(
+  () => new Worker(new URL('./pictures-worker', window.location.href)),
+);
+
+async function encode(uri: string, wish: PictureWish, asText: boolean) {
+  const response = await fetch(uri);
+  return ask({ ...wish, asText, source: await response.blob() } satisfies PictureRequest);
+}
+
+/** A JPEG of the picture in a file of its own. */
+export async function encodePicture(uri: string, wish: PictureWish): Promise<Picture> {
+  const { blob, width = 0, height = 0 } = await encode(uri, wish, false);
+  return { uri: URL.createObjectURL(blob!), width, height };
+}
+
+/** For small pictures that travel inside a text. */
+export async function encodePictureAsText(uri: string, wish: PictureWish): Promise<string | null> {
+  return (await encode(uri, wish, true)).text ?? null;
+}
