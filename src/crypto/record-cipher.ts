@@ -7,3 +7,6 @@ export const sealRecord = async (plain: Uint8Array, index: number, key: Uint8Arr
 /** Opens a record; its sealed bytes may be gone afterwards. */
 export const openRecord = async (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
   decryptCipherRecord(record, key, index);
+
+/** SHA-256 of a piece of a file, which may be gone afterwards. */
+export { sha256 as digestPiece } from '@/platform/sha256';

@@ -1,17 +1,20 @@
 import { createWorkerCalls, ownBytes, type WorkerAnswer } from '@/platform/worker-calls';
+import type { RecordTask } from './record-worker';
 
 /** A record keeps a page from drawing for 10 ms and more: a worker seals and opens them. */
 const ask = createWorkerCalls<WorkerAnswer & { bytes: Uint8Array }>(
   () => new Worker(new URL('./record-worker', window.location.href)),
 );
 
-async function work(task: 'seal' | 'open', bytes: Uint8Array, index: number, key: Uint8Array) {
-  const own = ownBytes(bytes);
-  return (await ask({ task, bytes: own, index, key }, { given: [own.buffer] })).bytes;
+async function carryOut(task: RecordTask): Promise<Uint8Array> {
+  const bytes = ownBytes(task.bytes);
+  return (await ask({ ...task, bytes }, { given: [bytes.buffer] })).bytes;
 }
 
 export const sealRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
-  work('seal', plain, index, key);
+  carryOut({ task: 'seal', bytes: plain, index, key });
 
 export const openRecord = (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
-  work('open', record, index, key);
+  carryOut({ task: 'open', bytes: record, index, key });
+
+export const digestPiece = (bytes: Uint8Array): Promise<Uint8Array> => carryOut({ task: 'digest', bytes });

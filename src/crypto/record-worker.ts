@@ -1,22 +1,22 @@
+import { sha256 } from '@/platform/sha256';
 import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
 
-interface Question {
-  id: number;
-  task: 'seal' | 'open';
-  bytes: Uint8Array;
-  index: number;
-  key: Uint8Array;
-}
+export type RecordTask =
+  | { task: 'seal' | 'open'; bytes: Uint8Array; index: number; key: Uint8Array }
+  | { task: 'digest'; bytes: Uint8Array };
 
 const page = self as unknown as Worker;
 
-page.onmessage = ({ data: { id, task, bytes, index, key } }: MessageEvent<Question>) => {
-  try {
-    const done =
-      task === 'seal' ? encryptCipherRecord(bytes, index, key) : decryptCipherRecord(bytes, key, index);
-    page.postMessage({ id, bytes: done }, [done.buffer]);
-  } catch (error) {
-    const { name, message } = error as Error;
-    page.postMessage({ id, error: { name, message } });
-  }
+async function carryOut(asked: RecordTask): Promise<Uint8Array> {
+  if (asked.task === 'digest') return sha256(asked.bytes);
+  const { task, bytes, index, key } = asked;
+  return task === 'seal' ? encryptCipherRecord(bytes, index, key) : decryptCipherRecord(bytes, key, index);
+}
+
+page.onmessage = ({ data }: MessageEvent<RecordTask & { id: number }>) => {
+  const { id } = data;
+  carryOut(data).then(
+    (bytes) => page.postMessage({ id, bytes }, [bytes.buffer]),
+    ({ name, message }: Error) => page.postMessage({ id, error: { name, message } }),
+  );
 };

@@ -24,8 +24,21 @@ export type FileRequest =
   | { op: 'read'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
-  | { op: 'fetch'; name: string; offset: number; url: string; headers: Record<string, string>; stop: number }
-  | { op: 'abort'; stop: number };
+  | { op: 'lend'; source: number; blob: Blob }
+  | { op: 'readSource'; source: number; offset: number; length: number }
+  | { op: 'giveBack'; source: number }
+  | (TransferRequest & TransferTerms)
+  | { op: 'abort'; transfer: number };
+
+export type TransferRequest = FetchRequest | SendRequest;
+type FetchRequest = { op: 'fetch'; name: string; offset: number; url: string };
+type SendRequest = { op: 'send'; name: string; start: number; end: number; url: string };
+
+interface TransferTerms {
+  headers: Record<string, string>;
+  /** The number under which the page may end it. */
+  transfer: number;
+}
 
 export interface FileAnswer extends WorkerAnswer {
   size?: number;
@@ -36,8 +49,9 @@ type Result = Omit<FileAnswer, keyof WorkerAnswer>;
 
 const ROOT = 'kestrup-files';
 const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
-/** By the number under which the page may stop them. */
-const fetches = new Map<number, AbortController>();
+/** Files that somebody has picked, and finished ones of ours. */
+const sources = new Map<number, Blob>();
+const transfers = new Map<number, AbortController>();
 
 async function folderOf(name: string, create: boolean): Promise<[FileSystemDirectoryHandle, string]> {
   const steps = [ROOT, ...name.split('/')];
@@ -112,28 +126,69 @@ async function move(name: string, to: string) {
   await from.removeEntry(last);
 }
 
-async function fetchInto(id: number, request: Extract<FileRequest, { op: 'fetch' }>): Promise<Result> {
+async function fetchInto(
+  id: number,
+  { url, headers, name, offset }: FetchRequest & TransferTerms,
+  signal: AbortSignal,
+): Promise<Result> {
+  const response = await fetch(url, { headers, signal });
+  if (!response.ok || !response.body) return { status: response.status };
+  return using(name, async (file) => {
+    // A server that sends the whole file although a piece was asked for.
+    let at = response.status === 206 ? offset : 0;
+    const begun = at;
+    file.truncate(at);
+    const reader = response.body!.getReader();
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) break;
+      at += put(file, value, at);
+      answer({ id, progress: at - begun });
+    }
+    return { status: response.status, size: file.getSize() };
+  });
+}
+
+/** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
+async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
+  if (!opened.has(name)) {
+    const [folder, last] = await folderOf(name, false);
+    return (await (await folder.getFileHandle(last)).getFile()).slice(start, end);
+  }
+  return using(name, (file) => {
+    const bytes = new Uint8Array(end - start);
+    return new Blob([bytes.subarray(0, file.read(bytes, { at: start }))]);
+  });
+}
+
+async function send(
+  id: number,
+  { url, headers, name, start, end }: SendRequest & TransferTerms,
+  signal: AbortSignal,
+): Promise<Result> {
+  const piece = await pieceOf(name, start, end);
+  signal.throwIfAborted();
+  return new Promise((resolve, reject) => {
+    // Only this older kind of request tells how much has been sent.
+    const request = new XMLHttpRequest();
+    request.open('PUT', url);
+    for (const [header, value] of Object.entries(headers)) request.setRequestHeader(header, value);
+    request.upload.onprogress = ({ loaded }) => answer({ id, progress: loaded });
+    request.onload = () => resolve({ status: request.status });
+    request.onerror = () => reject(new TypeError('Network request failed'));
+    request.onabort = () => reject(signal.reason);
+    signal.addEventListener('abort', () => request.abort());
+    request.send(piece);
+  });
+}
+
+async function transferring<T>(number: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const abort = new AbortController();
-  fetches.set(request.stop, abort);
+  transfers.set(number, abort);
   try {
-    const response = await fetch(request.url, { headers: request.headers, signal: abort.signal });
-    if (!response.ok || !response.body) return { status: response.status };
-    return await using(request.name, async (file) => {
-      // A server that sends the whole file although a piece was asked for.
-      let at = response.status === 206 ? request.offset : 0;
-      const begun = at;
-      file.truncate(at);
-      const reader = response.body!.getReader();
-      for (;;) {
-        const { done, value } = await reader.read();
-        if (done) break;
-        at += put(file, value, at);
-        answer({ id, progress: at - begun });
-      }
-      return { status: response.status, size: file.getSize() };
-    });
+    return await work(abort.signal);
   } finally {
-    fetches.delete(request.stop);
+    transfers.delete(number);
   }
 }
 
@@ -161,10 +216,23 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
     case 'move':
       await move(request.name, request.to);
       return {};
+    case 'lend':
+      sources.set(request.source, request.blob);
+      return {};
+    case 'readSource': {
+      const { source, offset, length } = request;
+      const piece = sources.get(source)!.slice(offset, offset + length);
+      return { bytes: new Uint8Array(await piece.arrayBuffer()) };
+    }
+    case 'giveBack':
+      sources.delete(request.source);
+      return {};
     case 'fetch':
-      return fetchInto(id, request);
+      return transferring(request.transfer, (signal) => fetchInto(id, request, signal));
+    case 'send':
+      return transferring(request.transfer, (signal) => send(id, request, signal));
     case 'abort':
-      fetches.get(request.stop)?.abort();
+      transfers.get(request.transfer)?.abort();
       return {};
   }
 }

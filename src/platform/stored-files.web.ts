@@ -1,15 +1,17 @@
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
-import type { FileAnswer, FileRequest } from './stored-files-worker';
+import type { FileAnswer, FileRequest, TransferRequest } from './stored-files-worker';
 import { createWorkerCalls, ownBytes } from './worker-calls';
 
 const MOST_ADDRESSES = 500;
-const READ_AT_ONCE = 4 * 1024 * 1024;
 
 const ask = createWorkerCalls<FileAnswer>(
   () => new Worker(new URL('./stored-files-worker', window.location.href)),
 );
 const askFor = (request: FileRequest) => ask(request);
+
+/** Of picked files and transfers. */
+let lastNumber = 0;
 
 /** Names, sizes and times stand in records of their own: asking each file would take seconds. */
 const known = new Map<string, StoredFile>();
@@ -167,28 +169,33 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
   const reading = stored ? fileOf(stored) : fetch(uri).then((response) => response.blob());
   const blob = await reading.catch(() => null);
   if (!blob) return null;
+  const source = ++lastNumber;
+  await askFor({ op: 'lend', source, blob });
   return {
     size: () => blob.size,
-    read: async (offset, length) => new Uint8Array(await blob.slice(offset, offset + length).arrayBuffer()),
-    close: async () => {},
+    read: async (offset, length) => (await askFor({ op: 'readSource', source, offset, length })).bytes!,
+    close: async () => void (await askFor({ op: 'giveBack', source })),
   };
 }
 
 /** Keeps a picked file on the device: its address dies with the page. */
 export async function keepSource(uri: string, name: string): Promise<void> {
-  const source = await openSource(uri);
-  if (!source) throw new Error('Source file not found');
-  const file = await openStored(name);
-  try {
-    for (let at = 0; at < source.size(); at += READ_AT_ONCE) {
-      await file.write(at, await source.read(at, READ_AT_ONCE));
-    }
-  } finally {
-    await file.close();
-  }
+  await fetchInto(uri, name, 0).catch((error) => {
+    throw error instanceof TypeError ? new Error('Source file not found') : error;
+  });
 }
 
-let lastFetch = 0;
+async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {
+  const number = ++lastNumber;
+  const abort = () => void askFor({ op: 'abort', transfer: number });
+  signal?.throwIfAborted();
+  signal?.addEventListener('abort', abort);
+  try {
+    return await ask({ ...request, headers, transfer: number }, { onProgress });
+  } finally {
+    signal?.removeEventListener('abort', abort);
+  }
+}
 
 /** Downloads into a file from `offset` on. Resolves with the status of the answer. */
 export async function fetchInto(
@@ -198,41 +205,20 @@ export async function fetchInto(
   options: TransferOptions = {},
 ): Promise<number> {
   await storedFilesReady;
-  const { headers = {}, signal, onProgress } = options;
-  const stop = ++lastFetch;
-  const abort = () => void askFor({ op: 'abort', stop });
-  signal?.throwIfAborted();
-  signal?.addEventListener('abort', abort);
+  const onProgress = (bytes: number) => {
+    note(name, offset + bytes);
+    options.onProgress?.(bytes);
+  };
   try {
-    const question: FileRequest = { op: 'fetch', name, offset, url, headers, stop };
-    const { status = 0, size } = await ask(question, {
-      onProgress(bytes) {
-        note(name, offset + bytes);
-        onProgress?.(bytes);
-      },
-    });
+    const { status = 0, size } = await transfer(
+      { op: 'fetch', name, offset, url },
+      { ...options, onProgress },
+    );
     if (size !== undefined) note(name, size);
     return status;
   } finally {
-    signal?.removeEventListener('abort', abort);
     settle(name);
   }
-}
-
-/** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
-async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
-  if (!growing.has(name)) return (await fileOf(name)).slice(start, end);
-  const parts: Uint8Array<ArrayBuffer>[] = [];
-  for (let offset = start; offset < end; offset += READ_AT_ONCE) {
-    const { bytes } = await askFor({
-      op: 'read',
-      name,
-      offset,
-      length: Math.min(READ_AT_ONCE, end - offset),
-    });
-    parts.push(bytes as Uint8Array<ArrayBuffer>);
-  }
-  return new Blob(parts);
 }
 
 /** Sends the bytes from `start` up to `end` by PUT. Resolves with the status of the answer. */
@@ -240,20 +226,8 @@ export async function sendStored(
   url: string,
   name: string,
   [start, end]: [number, number],
-  { headers = {}, onProgress, signal }: TransferOptions = {},
+  options: TransferOptions = {},
 ): Promise<number> {
-  const piece = await pieceOf(name, start, end);
-  return new Promise((resolve, reject) => {
-    if (signal?.aborted) return reject(new DOMException('stopped', 'AbortError'));
-    // Only this older kind of request tells how much has been sent.
-    const request = new XMLHttpRequest();
-    request.open('PUT', url);
-    for (const [header, value] of Object.entries(headers)) request.setRequestHeader(header, value);
-    request.upload.onprogress = ({ loaded }) => onProgress?.(loaded);
-    request.onload = () => resolve(request.status);
-    request.onerror = () => reject(new TypeError('Network request failed'));
-    request.onabort = () => reject(new DOMException('stopped', 'AbortError'));
-    signal?.addEventListener('abort', () => request.abort());
-    request.send(piece);
-  });
+  const { status = 0 } = await transfer({ op: 'send', name, start, end, url }, options);
+  return status;
 }

@@ -1,7 +1,7 @@
 import { forwardAttachment } from '@/api/attachments-api';
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
+import { digestPiece } from '@/crypto/record-cipher';
 import { documentPath, readText, writeText } from '@/platform/files';
-import { sha256 } from '@/platform/sha256';
 import { fetchInto, knownAddress, storedAddress } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
@@ -50,12 +50,12 @@ export async function sha256PlainFile(uri: string): Promise<string> {
   const digests: Uint8Array[] = [];
   try {
     for (let at = 0; at < file.size(); at += DIGEST_PIECE_BYTES) {
-      digests.push(await sha256(await file.read(at, DIGEST_PIECE_BYTES)));
+      digests.push(await digestPiece(await file.read(at, DIGEST_PIECE_BYTES)));
     }
   } finally {
     await file.close();
   }
-  return `c1:${bytesToBase64(await sha256(joinBytes(...digests)))}`;
+  return `c1:${bytesToBase64(await digestPiece(joinBytes(...digests)))}`;
 }
 
 async function remember(digest: string, plainSize: number, attachmentId: string, keyB64: string) {
