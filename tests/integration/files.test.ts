@@ -90,6 +90,24 @@ test('an upload goes on after lost answers, also when it was cancelled and wante
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
+test('an own file is on the device as soon as it is sent, and is not fetched back', async () => {
+  await sendFile('own.pdf', 3_000_000);
+  const own = await people.anna.client.run(
+    async ({ messages, transfers, fileCache, waitUntil }, { conversationId }) => {
+      const attachment = await waitUntil(() =>
+        messages()
+          .byConversation[conversationId]?.rows.flatMap((row) => row.attachments)
+          .find((file) => file.name === 'own.pdf'),
+      );
+      await waitUntil(() => fileCache.getFinalAttachmentPathIfCached(attachment));
+      const bytes = await fileCache.readFinalAttachmentBytes(attachment, 0, 3_000_001);
+      return { length: bytes?.length, transfer: transfers.getState().transfers[attachment.attachmentId] };
+    },
+    people.withBoris,
+  );
+  expect(own).toEqual({ length: 3_000_000 });
+});
+
 test('a file whose message is taken back leaves nothing on the device', async () => {
   const { anna, withBoris } = people;
   await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });

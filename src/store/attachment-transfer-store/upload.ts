@@ -11,6 +11,7 @@ import { ciphertextSize, generateFileKeyB64 } from '@/crypto/attachment-records'
 import {
   deleteUploadCache,
   encryptToUploadCache,
+  finalAttachmentPath,
   getUploadCacheSize,
   plainFileSize,
   uploadSourceFile,
@@ -27,7 +28,7 @@ import {
   uploadPart,
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
-import { deleteStored, keepSource } from '@/platform/stored-files';
+import { deleteStored, findStored, keepSource, moveStored } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import {
@@ -116,7 +117,7 @@ interface Source {
 
 async function upload(run: Run) {
   const record = recordOf(run);
-  const { localUri: uri, conversationId } = record;
+  const { localUri: uri, conversationId, name } = record;
   if (!uri) throw new Error('Source file not found');
   const plainSize = await plainFileSize(uri);
   const totalBytes = ciphertextSize(plainSize);
@@ -126,11 +127,10 @@ async function upload(run: Run) {
     const copy = await reuseKnownAttachment(uri, plainSize, conversationId);
     if (copy) {
       run.check();
-      return finishUpload(
-        run,
-        { uri, keyB64: copy.keyB64, plainSize, totalBytes: copy.size },
-        copy.attachmentId,
-      );
+      const reused = { uri, keyB64: copy.keyB64, plainSize, totalBytes: copy.size };
+      await finishUpload(run, reused, copy.attachmentId);
+      await keepSent(run, reused, copy.attachmentId, name);
+      return;
     }
   }
 
@@ -158,11 +158,11 @@ async function upload(run: Run) {
     await sendBytes(run, source, session);
     run.check();
     await completeAttachment(session.attachmentId);
-    void rememberKnownFile(uri, plainSize, session.attachmentId, source.keyB64).then(() =>
-      dropSource(run.id),
-    );
   }
-  await finishUpload(run, source, session === 'completed' ? attachmentId! : session.attachmentId);
+  const sentId = session === 'completed' ? attachmentId! : session.attachmentId;
+  await finishUpload(run, source, sentId);
+  const kept = await keepSent(run, source, sentId, name);
+  void rememberKnownFile(kept, plainSize, sentId, source.keyB64);
 }
 
 async function finishUpload(run: Run, { keyB64, plainSize, totalBytes }: Source, attachmentId: string) {
@@ -176,6 +176,30 @@ async function finishUpload(run: Run, { keyB64, plainSize, totalBytes }: Source,
     plainSize,
   });
   await deleteUploadCache(run.id);
+}
+
+/**
+ * Puts one's own file where received ones lie, so that it is not fetched back to be shown. Answers where it is now. Its
+ * message may be sent meanwhile, and the transfer gone.
+ */
+async function keepSent(
+  run: Run,
+  { uri, totalBytes: size, ...file }: Source,
+  attachmentId: string,
+  name: string,
+): Promise<string> {
+  const picked = uploadSourceFile(run.id);
+  const place = finalAttachmentPath({ attachmentId, name, size, ...file });
+  try {
+    if (findStored(picked)) {
+      await moveStored(picked, place);
+      return `stored:${place}`;
+    }
+    await keepSource(uri, place);
+  } catch {
+    // Then it is fetched.
+  }
+  return uri;
 }
 
 const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
