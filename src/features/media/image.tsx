@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
-import { perAccount } from '@/core/account-store';
 import { isBuilt } from '@/core/not-built';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { type ImageViewerActions, useImageViewerStore } from '@/store/viewer-stores';
@@ -12,6 +11,7 @@ import { CircularProgress } from './circular-progress';
 import { pictureHeight } from './media-sizes';
 import { MediaBlurPlaceholder } from './placeholder';
 import { PressLayer } from './press-layer';
+import { shownPictures } from './shown-pictures';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { useMediaReveal } from './use-media-reveal';
@@ -21,9 +21,6 @@ const PICTURE_WIDTH = 220;
 const RING_SIZE = 40;
 const SMALL_RING_SIZE = 32;
 const SHOWN_REACTIONS = 3;
-
-/** Attachment ids. What was shown before stands in the first frame again, without its preview. */
-const shown = perAccount(() => new Set<string>());
 
 /** What the viewer pages through. */
 export interface ImageGallery {
@@ -123,14 +120,14 @@ function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, m
 
 /** Comes in over its preview; a picture that was shown before stands there at once. */
 function useFadingPicture(attachmentId: string, uri: string | null) {
-  const [isKnown] = useState(() => shown().has(attachmentId));
+  const [isKnown] = useState(() => shownPictures().has(attachmentId));
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
   const { opacity, reveal, revealed } = useMediaReveal(uri);
   return {
     isCovering: (uri && isKnown) || (revealed && loadedUri === uri),
     opacity: isKnown ? 1 : opacity,
     onLoad: () => {
-      shown().add(attachmentId);
+      shownPictures().add(attachmentId);
       setLoadedUri(uri);
       reveal();
     },

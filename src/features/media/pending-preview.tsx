@@ -1,9 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { uploadSourceFile } from '@/messaging/attachments/cache';
 import { type AttachmentKind, formatFileSize, type OutgoingAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
+import { storedAddress } from '@/platform/stored-files';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -13,6 +15,7 @@ import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeigh
 import { MediaBlurPlaceholder } from './placeholder';
 import { songTitleOf } from './playback/tracks';
 import { PressLayer } from './press-layer';
+import { sentPictures, shownPictures } from './shown-pictures';
 import { transferProgress } from './use-attachment-file';
 
 const CANCEL = 'Отменить отправку';
@@ -66,6 +69,7 @@ function useUpload(transferId: string | null) {
   const sent = transferProgress(transfer);
   const plainSize = transfer?.plainSize ?? null;
   return {
+    attachmentId: transfer?.attachmentId,
     isStopped,
     isCancelled: status === 'cancelled',
     isCompressing,
@@ -94,12 +98,10 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
   return (
     <View style={[styles.frame, { width, height }]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} />
-      <Image
-        source={attachment.localUri}
-        style={StyleSheet.absoluteFill}
-        contentFit="cover"
-        loading="eager"
-        accessible={false}
+      <LocalPicture
+        pickedFrom={attachment.localUri}
+        transferId={size.transferId}
+        attachmentId={upload.attachmentId}
       />
       {upload.isStopped ? (
         <StoppedVeil iconSize={20} />
@@ -110,6 +112,39 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
         </View>
       )}
     </View>
+  );
+}
+
+interface LocalPictureProps {
+  pickedFrom: string;
+  transferId: string | null;
+  /** Once the server has given one. */
+  attachmentId?: string | null;
+}
+
+function LocalPicture({ pickedFrom, transferId, attachmentId }: LocalPictureProps) {
+  const [uri, setUri] = useState(pickedFrom);
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(() => {
+    if (!isLoaded || !attachmentId) return;
+    shownPictures().add(attachmentId);
+    sentPictures().set(attachmentId, uri);
+  }, [isLoaded, attachmentId, uri]);
+  // The address of a picked file ends with the page in which it was picked. The file is kept until it is sent.
+  const findKept = async () => {
+    const kept = transferId && (await storedAddress(uploadSourceFile(transferId)));
+    if (kept) setUri(kept);
+  };
+  return (
+    <Image
+      source={uri}
+      style={StyleSheet.absoluteFill}
+      contentFit="cover"
+      loading="eager"
+      accessible={false}
+      onLoad={() => setLoaded(true)}
+      onError={() => void findKept()}
+    />
   );
 }
 

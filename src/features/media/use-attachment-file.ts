@@ -9,6 +9,7 @@ import {
   type TransferStatus,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
+import { sentPictures } from './shown-pictures';
 
 export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'cancelled';
 
@@ -38,20 +39,24 @@ export function useAttachmentFile(attachment: MessageAttachment) {
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
   const status = transfer?.status;
   const [found, setFound] = useState<Found>(() => ({
-    uri: getFinalAttachmentPathIfCachedSync(attachment) ?? undefined,
+    uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPictures().get(attachmentId),
     status,
   }));
 
   useEffect(() => {
     let isOver = false;
     getFinalAttachmentPathIfCached(attachment).then(
-      (uri) => isOver || setFound({ uri, status }),
+      (uri) => {
+        const address = uri ?? sentPictures().get(attachmentId) ?? null;
+        // What is shown keeps its address: with another one the picture would come anew.
+        if (!isOver) setFound((shown) => ({ uri: address && (shown.uri ?? address), status }));
+      },
       () => {}, // it stays unknown until a tap asks again
     );
     return () => {
       isOver = true;
     };
-  }, [attachment, status]);
+  }, [attachment, attachmentId, status]);
 
   const download = () => {
     const { startDownload, retryDownload } = useAttachmentTransferStore.getState();

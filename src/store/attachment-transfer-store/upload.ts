@@ -128,8 +128,7 @@ async function upload(run: Run) {
     if (copy) {
       run.check();
       const reused = { uri, keyB64: copy.keyB64, plainSize, totalBytes: copy.size };
-      await finishUpload(run, reused, copy.attachmentId);
-      await keepSent(run, reused, copy.attachmentId, name);
+      await finishUpload(run, reused, copy.attachmentId, name);
       return;
     }
   }
@@ -160,46 +159,33 @@ async function upload(run: Run) {
     await completeAttachment(session.attachmentId);
   }
   const sentId = session === 'completed' ? attachmentId! : session.attachmentId;
-  await finishUpload(run, source, sentId);
-  const kept = await keepSent(run, source, sentId, name);
+  const kept = await finishUpload(run, source, sentId, name);
   void rememberKnownFile(kept, plainSize, sentId, source.keyB64);
 }
 
-async function finishUpload(run: Run, { keyB64, plainSize, totalBytes }: Source, attachmentId: string) {
-  const completedBytes = totalBytes;
+/**
+ * Puts the file where received ones lie, so that an own one is not fetched back to be shown. Answers where it is now.
+ * Its message may be sent meanwhile, and the transfer gone.
+ */
+async function finishUpload(run: Run, source: Source, attachmentId: string, name: string): Promise<string> {
+  const { uri, keyB64, plainSize, totalBytes } = source;
   updateTransfer(run.id, {
     status: 'completed',
     attachmentId,
     keyB64,
     totalBytes,
-    completedBytes,
+    completedBytes: totalBytes,
     plainSize,
   });
-  await deleteUploadCache(run.id);
-}
-
-/**
- * Puts one's own file where received ones lie, so that it is not fetched back to be shown. Answers where it is now. Its
- * message may be sent meanwhile, and the transfer gone.
- */
-async function keepSent(
-  run: Run,
-  { uri, totalBytes: size, ...file }: Source,
-  attachmentId: string,
-  name: string,
-): Promise<string> {
+  const place = finalAttachmentPath({ attachmentId, name, keyB64, plainSize, size: totalBytes });
   const picked = uploadSourceFile(run.id);
-  const place = finalAttachmentPath({ attachmentId, name, size, ...file });
-  try {
-    if (findStored(picked)) {
-      await moveStored(picked, place);
-      return `stored:${place}`;
-    }
-    await keepSource(uri, place);
-  } catch {
-    // Then it is fetched.
-  }
-  return uri;
+  const isOurs = findStored(picked) !== null;
+  const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(
+    () => true,
+    () => false, // then it is fetched
+  );
+  await deleteUploadCache(run.id);
+  return isOurs && isKept ? `stored:${place}` : uri;
 }
 
 const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});

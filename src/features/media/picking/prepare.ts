@@ -1,0 +1,36 @@
+import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
+import { readTagsForSend } from '../audio-tags';
+import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
+import type { StagedAttachment } from './staged';
+
+type Preparation = (file: OutgoingAttachment) => Promise<Partial<OutgoingAttachment>>;
+
+async function preparePhoto({ localUri, mime, width, height }: OutgoingAttachment) {
+  const { uri, ...photo } = await compressImageForSend({ uri: localUri, mime, width, height });
+  const thumb = await makeMediaThumb({ uri, kind: 'image' });
+  return { localUri: uri, ...photo, ...(thumb && { thumb }) };
+}
+
+const PREPARATIONS: Record<AttachmentKind, Preparation> = {
+  image: preparePhoto,
+  video: async ({ localUri }) => ({ compress: true, ...(await makeVideoThumbs(localUri)) }),
+  video_note: ({ localUri }) => makeVideoThumbs(localUri),
+  audio: ({ localUri }) => readTagsForSend(localUri),
+  file: async ({ localUri, mime }) => (mime.startsWith('video/') ? makeVideoThumbs(localUri) : {}),
+};
+
+const outgoing = ({ uri, width, height, ...file }: StagedAttachment): OutgoingAttachment => ({
+  ...file,
+  localUri: uri,
+  width: width ?? null,
+  height: height ?? null,
+});
+
+/** Makes files ready to be sent, all at the same time. None fails: what cannot be made is left out. */
+export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+  Promise.all(
+    files.map(async (staged) => {
+      const file = outgoing(staged);
+      return { ...file, ...(await PREPARATIONS[file.kind](file)) };
+    }),
+  );

@@ -1,0 +1,80 @@
+import { createDevLogger } from '@/core/dev-logger';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { encodePicture, encodePictureAsText } from '@/platform/pictures';
+import { takeVideoFrame } from '@/platform/video-frame';
+
+const LONGEST_SIDE = 1280;
+const PHOTO_QUALITY = 0.75;
+const THUMB = { width: 16, quality: 0.4 };
+const POSTER = { width: 200, quality: 0.55 };
+const FRAME = { atSeconds: 1, quality: 0.9 };
+const LONGEST_SILENT_CLIP_SECONDS = 15;
+
+const logCompression = createDevLogger('image-compress');
+const log = createDevLogger('media-thumb');
+
+export interface ImageReference {
+  uri: string;
+  mime: string;
+  width: number | null;
+  height: number | null;
+}
+
+function fitted(width: number | null, height: number | null) {
+  if (!width || !height || Math.max(width, height) <= LONGEST_SIDE) return {};
+  return width >= height ? { width: LONGEST_SIDE } : { height: LONGEST_SIDE };
+}
+
+/** The photo as it is sent, or the same as it was when that cannot be made. GIFs keep moving. */
+export async function compressImageForSend(image: ImageReference): Promise<ImageReference> {
+  const { uri, mime, width, height } = image;
+  if (mime === 'image/gif' || /^[^?]*\.gif(?:\?|$)/i.test(uri)) return { ...image, mime: 'image/gif' };
+  try {
+    const photo = await encodePicture(uri, { ...fitted(width, height), quality: PHOTO_QUALITY });
+    return { ...photo, mime: 'image/jpeg' };
+  } catch (error) {
+    logCompression('compress failed, sending original', { error: String(error) });
+    return image;
+  }
+}
+
+async function frameOf(uri: string, maxSide: number) {
+  const frame = await takeVideoFrame(uri, { ...FRAME, maxSide });
+  return frame && { ...frame, uri: `data:image/jpeg;base64,${frame.jpegB64}` };
+}
+
+/** What others see blurred until the picture or video is there: a tiny JPEG in base64. */
+export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
+  try {
+    const source = kind === 'video' ? (await frameOf(uri, 64))?.uri : uri;
+    return source ? await encodePictureAsText(source, THUMB) : null;
+  } catch (error) {
+    log('thumb skipped', { error: String(error) });
+    return null;
+  }
+}
+
+export type VideoExtras = Pick<OutgoingAttachment, 'thumb' | 'poster' | 'durationSeconds' | 'gif'>;
+
+/** What a video carries besides its file, as far as it can be made. */
+export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
+  try {
+    const frame = await frameOf(uri, 400);
+    if (!frame) return {};
+    const thumb = await encodePictureAsText(frame.uri, THUMB).catch(() => null);
+    const poster = await encodePictureAsText(frame.uri, POSTER).catch(() => null);
+    const { durationSeconds, hasSound } = frame;
+    const isSilentClip = hasSound === false && durationSeconds <= LONGEST_SILENT_CLIP_SECONDS;
+    return {
+      ...(thumb && { thumb }),
+      ...(poster && { poster }),
+      ...(durationSeconds > 0 && {
+        durationSeconds: Math.round(durationSeconds),
+        ...(isSilentClip && { gif: true }),
+      }),
+    };
+  } catch (error) {
+    log('video thumbs skipped', { error: String(error) });
+    return {};
+  }
+}
