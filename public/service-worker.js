@@ -39,6 +39,7 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== self.location.origin) return;
+  if (pathname.startsWith('/m/')) return event.respondWith(fromPage(event));
   // Every address of the app is the same page.
   const path = request.mode === 'navigate' ? '/index.html' : pathname;
   event.respondWith(fromBuild(path).then((response) => response ?? fetch(request)));
@@ -47,4 +48,31 @@ self.addEventListener('fetch', (event) => {
 async function fromBuild(path) {
   const cache = await caches.open(CACHE);
   return (await cache.match(path)) ?? caches.match(path);
+}
+
+/**
+ * Sealed sounds and videos play before they are on the device: the page that plays them fetches and opens them piece by
+ * piece, as the player takes them.
+ */
+async function fromPage({ request, clientId }) {
+  const page = await self.clients.get(clientId);
+  // Players only: whoever has sent the file chose its type, and it must never open as a page.
+  if (!page || !/^(audio|video)$/.test(request.destination)) return new Response(null, { status: 404 });
+  const { port1: port, port2 } = new MessageChannel();
+  const head = new Promise((resolve) => {
+    port.onmessage = ({ data }) => resolve(data);
+  });
+  page.postMessage({ play: new URL(request.url).pathname, range: request.headers.get('range') }, [port2]);
+  const { status, headers } = await head;
+  const body = {
+    start(stream) {
+      port.onmessage = ({ data }) => (data ? stream.enqueue(data) : stream.close());
+    },
+    pull: () => port.postMessage('more'),
+    cancel() {
+      port.onmessage = null;
+      port.postMessage('closed');
+    },
+  };
+  return new Response(new ReadableStream(body, { highWaterMark: 0 }), { status, headers });
 }

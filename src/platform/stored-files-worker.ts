@@ -21,7 +21,7 @@ interface FileEntry extends FileSystemFileHandle {
 
 export type FileRequest =
   | { op: 'open' | 'close' | 'delete'; name: string }
-  | { op: 'read'; name: string; offset: number; length: number }
+  | { op: 'read' | 'readPiece'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
   | { op: 'lend'; source: number; blob: Blob }
@@ -205,6 +205,10 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
         file.read(bytes, { at: request.offset });
         return { bytes };
       });
+    case 'readPiece': {
+      const piece = await pieceOf(request.name, request.offset, request.offset + request.length);
+      return { bytes: new Uint8Array(await piece.arrayBuffer()) };
+    }
     case 'write':
       return using(request.name, (file) => {
         put(file, request.bytes, request.offset);

@@ -34,6 +34,12 @@ export async function openStored(name: string): Promise<OpenFile> {
   };
 }
 
+export async function readStored(name: string, offset: number, length: number): Promise<Uint8Array> {
+  const file = files.get(name);
+  if (!file) throw new Error(`no file ${name}`);
+  return file.bytes.slice(offset, offset + length);
+}
+
 export async function deleteStored(name: string): Promise<void> {
   for (const other of [...files.keys()]) {
     if (other === name || other.startsWith(`${name}/`)) files.delete(other);

@@ -34,6 +34,16 @@ export async function openStored(name: string): Promise<OpenFile> {
   return handleOf(file, FileMode.ReadWrite);
 }
 
+/** A piece of a file that is there already, also while it grows. Fewer bytes at its end. */
+export async function readStored(name: string, offset: number, length: number): Promise<Uint8Array> {
+  const file = handleOf(fileOf(name), FileMode.ReadOnly);
+  try {
+    return await file.read(offset, length);
+  } finally {
+    await file.close();
+  }
+}
+
 function handleOf(file: File, mode: FileMode): OpenFile {
   const handle = file.open(mode);
   // Place and work go together: a second piece of work must not move the place in between.

@@ -100,6 +100,10 @@ export async function openStored(name: string): Promise<OpenFile> {
   };
 }
 
+/** A piece of a file that is there already, also while it grows. Fewer bytes at its end. */
+export const readStored = async (name: string, offset: number, length: number): Promise<Uint8Array> =>
+  (await askFor({ op: 'readPiece', name, offset, length })).bytes!;
+
 /** A file or a whole folder; nothing when there is none. */
 export async function deleteStored(name: string): Promise<void> {
   await storedFilesReady;

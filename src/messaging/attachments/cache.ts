@@ -11,6 +11,7 @@ import {
   moveStored,
   openSource,
   openStored,
+  readStored,
   storedAddress,
 } from '@/platform/stored-files';
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
@@ -99,15 +100,8 @@ export async function readStreamDownloadBytes(
   return readBytes(streamDownloadFile(attachmentId), offset, length);
 }
 
-async function readBytes(path: string, offset: number, length: number): Promise<Uint8Array | null> {
-  if (!findStored(path)) return null;
-  const file = await openStored(path);
-  try {
-    return await file.read(offset, length);
-  } finally {
-    await file.close();
-  }
-}
+const readBytes = async (path: string, offset: number, length: number): Promise<Uint8Array | null> =>
+  findStored(path) ? readStored(path, offset, length) : null;
 
 // Sealing what is sent
 

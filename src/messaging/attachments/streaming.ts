@@ -1,13 +1,154 @@
-import type { MessageAttachment } from '@/model/contents/attachments';
+import { getStreamDownload } from '@/api/attachments-api';
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
+import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
+import {
+  endMediaProxy,
+  isMediaProxyAvailable,
+  onMediaProxyClose,
+  onMediaProxyRequest,
+  respondMediaProxy,
+  startMediaProxy,
+  writeMediaProxy,
+} from '@/platform/media-proxy';
+import type { MediaProxyRequest } from '@/platform/media-proxy-types';
+import { randomBytes } from '@/platform/random';
+import { findStored } from '@/platform/stored-files';
+import { finalAttachmentPath, getFinalAttachmentPathIfCachedSync } from './cache';
+import { type AttachmentStream, readRecord } from './stream-records';
+
+/*
+ * Players open sealed sounds and videos before they are on the device: they ask a proxy, and the proxy asks here. The
+ * key stays in this memory, and an address leads nowhere once its stream has ended.
+ */
+
+const log = createDevLogger('streaming');
+
+/** Who plays a file also wants to have it. */
+interface Downloads {
+  isComing(attachmentId: string): boolean;
+  ensure(attachment: MessageAttachment): void;
+}
+
+let downloads: Downloads = { isComing: () => false, ensure() {} };
+
+export function streamBesideDownloads(given: Downloads) {
+  downloads = given;
+}
+
+/** By the token in their address. */
+const openStreams = perWorld(() => new Map<string, AttachmentStream & { holders: number }>());
+
+const tokenOf = (attachmentId: string) =>
+  [...openStreams()].find(([, { attachment }]) => attachment.attachmentId === attachmentId)?.[0];
 
 /** Whether a sound or video can be played before it is on the device. */
-export function canStreamAttachment(_attachment: MessageAttachment): boolean {
-  return false;
+export function canStreamAttachment(attachment: MessageAttachment): boolean {
+  const { attachmentId, mime, plainSize } = attachment;
+  if (!isMediaProxyAvailable() || !isAttachmentId(attachmentId)) return false;
+  if (!(plainSize > 0) || !/^(audio|video)\//.test(mime)) return false;
+  return !getFinalAttachmentPathIfCachedSync(attachment) && !findStored(finalAttachmentPath(attachment));
 }
 
 /** An address for players, or null when there is none now. It stays good until `stopStreaming`. */
-export async function startStreaming(_attachment: MessageAttachment): Promise<string | null> {
-  return null;
+export async function startStreaming(attachment: MessageAttachment): Promise<string | null> {
+  if (!canStreamAttachment(attachment)) return null;
+  const { attachmentId, name } = attachment;
+  const streams = openStreams();
+  const [target, origin] = await Promise.all([
+    getStreamDownload(attachmentId).catch(() => null),
+    startProxy().catch((error) => log('proxy did not start', { error: String(error) })),
+  ]);
+  if (!target?.url || !origin || streams !== openStreams()) return null;
+
+  const token = tokenOf(attachmentId) ?? newToken();
+  const stream = streams.get(token) ?? { attachment, url: '', fetched: new Map(), holders: 0 };
+  streams.set(token, Object.assign(stream, { url: target.url, holders: stream.holders + 1 }));
+  downloads.ensure(attachment);
+  const fileName = name.replace(/[/\\?#\uD800-\uDFFF]/gu, '_') || 'media';
+  return `${origin}/m/${token}/${encodeURIComponent(fileName)}`;
 }
 
-export function stopStreaming(_attachmentId: string): void {}
+/** One of those who play the file has ended. */
+export function stopStreaming(attachmentId: string): void {
+  const token = tokenOf(attachmentId);
+  const stream = token && openStreams().get(token);
+  if (!stream) return;
+  stream.holders -= 1;
+  if (stream.holders === 0) openStreams().delete(token);
+}
+
+const newToken = () => Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('');
+
+// What players ask
+
+/** Requests that somebody still waits for. */
+const waiting = new Set<string>();
+let isListening = false;
+
+async function startProxy(): Promise<string> {
+  const origin = await startMediaProxy();
+  if (!isListening) {
+    onMediaProxyClose((requestId) => waiting.delete(requestId));
+    onMediaProxyRequest(serve);
+  }
+  isListening = true;
+  return origin;
+}
+
+async function serve(request: MediaProxyRequest) {
+  const { requestId } = request;
+  waiting.add(requestId);
+  try {
+    await answer(request);
+  } catch (error) {
+    // The player gets less than was announced and asks again.
+    log('request failed', { error: String(error) });
+  }
+  if (waiting.delete(requestId)) await endMediaProxy(requestId);
+}
+
+async function answer(request: MediaProxyRequest) {
+  const { requestId, path, method } = request;
+  const [, token = ''] = /^\/m\/([0-9a-f]+)\//.exec(path) ?? [];
+  const stream = openStreams().get(token);
+  if (!stream) return respondMediaProxy(requestId, 404, { 'Content-Length': '0' });
+
+  const { attachmentId, mime, plainSize } = stream.attachment;
+  const [start, last] = rangeOf(request, plainSize);
+  if (start >= plainSize || start > last) {
+    const headers = { 'Content-Range': `bytes */${plainSize}`, 'Content-Length': '0' };
+    return respondMediaProxy(requestId, 416, headers);
+  }
+  const isPart = request.rangeStart !== undefined;
+  const isThere = await respondMediaProxy(requestId, isPart ? 206 : 200, {
+    // Whoever has sent the file chose its type.
+    'Content-Type': /^[\w.+-]+\/[\w.+-]+$/.test(mime) ? mime : 'application/octet-stream',
+    'Content-Length': String(last - start + 1),
+    'Accept-Ranges': 'bytes',
+    'Cache-Control': 'no-store',
+    ...(isPart && { 'Content-Range': `bytes ${start}-${last}/${plainSize}` }),
+  });
+  if (!isThere) return waiting.delete(requestId);
+  if (method === 'HEAD') return;
+
+  const state = {
+    isWanted: () => waiting.has(requestId),
+    isComing: () => downloads.isComing(attachmentId),
+  };
+  for (let at = start; at <= last; ) {
+    const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);
+    const from = index * MEDIA_RECORD_PLAIN_BYTES;
+    const plain = await readRecord(stream, index, state);
+    const piece = plain?.subarray(at - from, last - from + 1);
+    if (!piece || !(await writeMediaProxy(requestId, piece))) return waiting.delete(requestId);
+    at += piece.length;
+  }
+}
+
+/** The first and the last byte that a player wants. */
+function rangeOf({ rangeStart = 0, rangeEnd }: MediaProxyRequest, size: number): [number, number] {
+  if (rangeStart < 0) return [Math.max(0, size + rangeStart), size - 1];
+  return [rangeStart, Math.min(rangeEnd ?? size - 1, size - 1)];
+}

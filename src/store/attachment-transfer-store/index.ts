@@ -1,4 +1,5 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
+import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
 import { runDownloadTransfer } from './download';
@@ -138,6 +139,13 @@ export const useAttachmentTransferStore = transferState as UseBoundStore<StoreAp
 useAttachmentTransferStore.setState(verbs);
 onUploadsFound((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
+});
+streamBesideDownloads({
+  isComing: (attachmentId) => transferOf(attachmentId)?.status === 'in_progress',
+  ensure(attachment) {
+    if (transferOf(attachment.attachmentId)) retryDownload(attachment.attachmentId);
+    else startDownload({ attachment, conversationId: '' });
+  },
 });
 
 /** The transfer once it has ended; nothing when there is none, or it was dismissed. */

@@ -1,3 +1,4 @@
+import { stopStreaming } from '@/messaging/attachments/streaming';
 import { createAudioPlayer } from '@/platform/audio-player';
 import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
 import {
@@ -28,6 +29,7 @@ export function followAudioSession(): () => void {
 
   function change(next: AudioPlaybackSession | null) {
     const staysOpen = isSong(session) && isSong(next);
+    if (session) stopStreaming(session.attachmentId); // it may have played while it was loading
     session = next;
     hasEnded = false;
     clearTimeout(unclaimed);

@@ -1,0 +1,115 @@
+import { MEDIA_RECORD_PLAIN_BYTES, recordPlace } from '@/crypto/attachment-records';
+import { base64ToBytes } from '@/crypto/encoding';
+import { openRecord } from '@/crypto/record-cipher';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
+
+/** How far ahead of a running download a record is waited for. */
+const WAIT_WINDOW_BYTES = 8 * 1024 * 1024;
+const STALLED_MS = 8000;
+const LOOK_MS = 150;
+const RECORDS_PER_FETCH = 4;
+const MOST_FETCHED_RECORDS = 12;
+
+/** A file that is played while it comes. */
+export interface AttachmentStream {
+  attachment: MessageAttachment;
+  /** Where its sealed bytes are. */
+  url: string;
+  /** Records that were fetched ahead of the download, opened, the oldest first. */
+  fetched: Map<number, Promise<Uint8Array>>;
+}
+
+/** Opened, from wherever it can be had soonest; null once nobody wants it any more. */
+export async function readRecord(
+  stream: AttachmentStream,
+  index: number,
+  { isWanted, isComing }: { isWanted(): boolean; isComing(): boolean },
+): Promise<Uint8Array | null> {
+  const { attachment, fetched } = stream;
+  const { offset } = recordPlace(index, attachment.plainSize);
+  let size = -1;
+  let grownAt = 0;
+  while (isWanted()) {
+    const known = fetched.get(index) ?? (await readFromDevice(attachment, index));
+    if (known) return known;
+    const reached = streamDownloadSize(attachment.attachmentId);
+    if (reached !== size) grownAt = Date.now();
+    size = reached;
+    const isNear = size > 0 && offset <= size + WAIT_WINDOW_BYTES && Date.now() - grownAt < STALLED_MS;
+    if (!isNear || !isComing()) return fetchRecords(stream, index);
+    await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+  }
+  return null;
+}
+
+async function readFromDevice(attachment: MessageAttachment, index: number): Promise<Uint8Array | null> {
+  const { attachmentId, keyB64, plainSize } = attachment;
+  const { offset, length } = recordPlace(index, plainSize);
+  // A file may go, or be moved to its place, while it is read: the bytes come from elsewhere then.
+  const plain = await readFinalAttachmentBytes(
+    attachment,
+    index * MEDIA_RECORD_PLAIN_BYTES,
+    MEDIA_RECORD_PLAIN_BYTES,
+  ).catch(() => null);
+  if (plain?.length) return plain;
+  const sealed = await readStreamDownloadBytes(attachmentId, offset, length).catch(() => null);
+  return sealed && openRecord(sealed, base64ToBytes(keyB64), index);
+}
+
+/** Asks for a record and those behind it. Each can be had as soon as its own bytes are there. */
+async function fetchRecords({ attachment, url, fetched }: AttachmentStream, first: number) {
+  const { keyB64, plainSize } = attachment;
+  const count = Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES);
+  const last = Math.min(count, first + RECORDS_PER_FETCH) - 1;
+  const end = recordPlace(last, plainSize);
+  const start = recordPlace(first, plainSize).offset;
+  const body = fetchRange(url, start, end.offset + end.length - 1);
+  const key = base64ToBytes(keyB64);
+
+  let sealed: Promise<unknown> = body;
+  for (let index = first; index <= last; index++) {
+    const { length } = recordPlace(index, plainSize);
+    const bytes = sealed.then(async () => (await body).take(length));
+    const opened = bytes.then((record) => openRecord(record, key, index));
+    fetched.set(index, opened);
+    opened.catch(() => fetched.delete(index)); // the next player to ask tries again
+    sealed = bytes;
+  }
+  sealed.then(async () => (await body).end()).catch(() => {}); // whoever waits for a record hears of it
+  for (const index of fetched.keys()) {
+    if (fetched.size <= MOST_FETCHED_RECORDS) break;
+    fetched.delete(index);
+  }
+  return fetched.get(first)!;
+}
+
+/** Both ends included. */
+async function fetchRange(url: string, start: number, end: number) {
+  const response = await fetch(url, { headers: { Range: `bytes=${start}-${end}` } });
+  const isWhole = response.status === 200 && start === 0;
+  if (!response.body || (response.status !== 206 && !isWhole)) {
+    throw new Error(`media range fetch failed: ${response.status}`);
+  }
+  const reader = response.body.getReader();
+  let rest = new Uint8Array();
+  return {
+    async take(length: number): Promise<Uint8Array> {
+      const piece = new Uint8Array(length);
+      for (let filled = 0; filled < length; ) {
+        if (rest.length === 0) {
+          const { done, value } = await reader.read();
+          if (done) throw new Error('media range fetch returned too little');
+          rest = value;
+        }
+        const part = rest.subarray(0, length - filled);
+        piece.set(part, filled);
+        filled += part.length;
+        rest = rest.subarray(part.length);
+      }
+      return piece;
+    },
+    /** What a server sends beyond that is not wanted. */
+    end: () => reader.cancel(),
+  };
+}

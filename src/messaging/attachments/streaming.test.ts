@@ -1,0 +1,147 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { getStreamDownload } from '@/api/attachments-api';
+import { ciphertextSize, encryptCipherRecord, MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
+import { bytesToBase64, joinBytes } from '@/crypto/encoding';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { parseRange } from '@/platform/media-range';
+import { deleteStored, openStored } from '@/platform/stored-files';
+import { finalAttachmentPath, streamDownloadFile } from './cache';
+import { canStreamAttachment, startStreaming, stopStreaming, streamBesideDownloads } from './streaming';
+
+vi.mock('@/api/attachments-api', () => ({ getStreamDownload: vi.fn() }));
+
+const SIZE = 6 * MEDIA_RECORD_PLAIN_BYTES + 1000;
+const key = new Uint8Array(32).fill(7);
+const plain = Uint8Array.from({ length: SIZE }, (_, index) => (index * 31) % 251);
+const sealed = joinBytes(
+  ...Array.from({ length: 7 }, (_, index) => {
+    const start = index * MEDIA_RECORD_PLAIN_BYTES;
+    return encryptCipherRecord(plain.subarray(start, start + MEDIA_RECORD_PLAIN_BYTES), index, key);
+  }),
+);
+const song: MessageAttachment = {
+  attachmentId: 'song-1',
+  keyB64: bytesToBase64(key),
+  name: 'Ночь/1?\ud800.mp3',
+  mime: 'audio/mpeg',
+  size: ciphertextSize(SIZE),
+  plainSize: SIZE,
+};
+
+const ranges: string[] = [];
+let damagedAt = -1;
+const storage = createServer((request, response) => {
+  const { rangeStart = 0, rangeEnd = sealed.length - 1 } = parseRange(request.headers.range);
+  ranges.push(`${rangeStart}-${rangeEnd}`);
+  const bytes = sealed.slice(rangeStart, rangeEnd + 1);
+  if (damagedAt >= rangeStart && damagedAt <= rangeEnd) bytes[damagedAt - rangeStart]! ^= 1;
+  response.writeHead(206).end(bytes);
+});
+await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
+const url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
+
+const running = new Set<string>();
+const ensure = vi.fn();
+streamBesideDownloads({ isComing: (id) => running.has(id), ensure });
+
+beforeEach(async () => {
+  vi.mocked(getStreamDownload).mockReset().mockResolvedValue({ url });
+  ranges.length = 0;
+  damagedAt = -1;
+  running.clear();
+  await deleteStored('attachments');
+});
+afterAll(() => void storage.close());
+
+/** What a player gets. */
+async function play(address: string | null, range?: string, method = 'GET') {
+  const answer = await fetch(address!, { method, headers: range ? { Range: range } : {} });
+  const bytes = await answer.bytes().catch(() => null);
+  return { status: answer.status, headers: answer.headers, bytes };
+}
+
+async function keep(path: string, bytes: Uint8Array) {
+  const file = await openStored(path);
+  await file.write(0, bytes);
+  await file.close();
+}
+
+const MIB = MEDIA_RECORD_PLAIN_BYTES;
+test.each([
+  [undefined, 200, 0, SIZE],
+  ['bytes=0-', 206, 0, SIZE],
+  [`bytes=${MIB - 5}-${2 * MIB + 4}`, 206, MIB - 5, 2 * MIB + 5],
+  [`bytes=${5 * MIB}-${SIZE + 9}`, 206, 5 * MIB, SIZE],
+  ['bytes=-10', 206, SIZE - 10, SIZE],
+  [`bytes=-${SIZE + 1}`, 206, 0, SIZE],
+  [`bytes=${SIZE}-`, 416, 0, 0],
+  ['bytes=9-8', 416, 0, 0],
+])('a player that asks for %s gets %i and its bytes', async (range, status, start, end) => {
+  const address = await startStreaming(song);
+  const got = await play(address, range);
+  expect(got.status).toBe(status);
+  expect(got.headers.get('Content-Length')).toBe(String(end - start));
+  const told =
+    status === 206 ? `bytes ${start}-${end - 1}/${SIZE}` : status === 416 ? `bytes */${SIZE}` : null;
+  expect(got.headers.get('Content-Range')).toBe(told);
+  expect(Buffer.compare(got.bytes!, plain.subarray(start, end))).toBe(0);
+  stopStreaming(song.attachmentId);
+});
+
+test('an address is good until the last who plays has stopped, and starts the download', async () => {
+  const address = await startStreaming(song);
+  expect(await startStreaming(song)).toBe(address);
+  expect(ensure).toHaveBeenCalledWith(song);
+  stopStreaming(song.attachmentId);
+  const head = await play(address, undefined, 'HEAD');
+  expect([head.status, head.headers.get('Content-Length')]).toEqual([200, String(SIZE)]);
+  stopStreaming(song.attachmentId);
+  expect((await play(address)).status).toBe(404);
+});
+
+test('what is on the device is not fetched again, and what the download is about to bring is waited for', async () => {
+  const address = await startStreaming(song);
+  running.add(song.attachmentId);
+  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 2 * MIB));
+  const playing = play(address);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 4 * MIB));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await keep(finalAttachmentPath(song), plain);
+  expect(Buffer.compare((await playing).bytes!, plain)).toBe(0);
+  expect(ranges).toEqual([]);
+  expect(canStreamAttachment(song)).toBe(false);
+  stopStreaming(song.attachmentId);
+});
+
+test('players side by side share what is fetched; a damaged piece ends the answer and can be had later', async () => {
+  const address = await startStreaming(song);
+  const start = `bytes=${MIB}-${2 * MIB}`;
+  await Promise.all([play(address, start), play(address, start)]);
+  expect(ranges).toHaveLength(1);
+
+  damagedAt = 6 * (MIB + 44) + 500;
+  const last = `bytes=${6 * MIB}-`;
+  expect((await play(address, last)).bytes).toBeNull();
+  damagedAt = -1;
+  expect((await play(address, last)).bytes).toHaveLength(1000);
+  stopStreaming(song.attachmentId);
+});
+
+test.each([
+  ['a picture', { mime: 'image/png' }],
+  ['a file of unknown length', { plainSize: 0 }],
+  ['a forged id', { attachmentId: '../song' }],
+])('%s is no stream', async (_what, changes) => {
+  expect(await startStreaming({ ...song, ...changes })).toBeNull();
+  expect(getStreamDownload).not.toHaveBeenCalled();
+});
+
+test('no header comes out of a forged type, and nothing plays without an address', async () => {
+  const address = await startStreaming({ ...song, attachmentId: 'forged', mime: 'audio/mpeg\r\nX-Own: 1' });
+  expect((await play(address, 'bytes=0-0')).headers.get('Content-Type')).toBe('application/octet-stream');
+  vi.mocked(getStreamDownload).mockResolvedValue(null);
+  expect(await startStreaming(song)).toBeNull();
+});

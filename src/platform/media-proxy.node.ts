@@ -1,0 +1,63 @@
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { MediaProxyRequest } from './media-proxy-types';
+import { parseRange } from './media-range';
+
+/** What the phone app's module does, so that a test can ask like a player. */
+const answers = new Map<string, ServerResponse>();
+const requestListeners: ((request: MediaProxyRequest) => void)[] = [];
+const closeListeners: ((requestId: string) => void)[] = [];
+let lastNumber = 0;
+let started: Promise<string> | null = null;
+
+const server = createServer((request, response) => {
+  const requestId = String(++lastNumber);
+  answers.set(requestId, response);
+  response.on('close', () => {
+    if (answers.delete(requestId)) for (const listener of closeListeners) listener(requestId);
+  });
+  const { url: path = '/', method = 'GET', headers } = request;
+  const asked = { requestId, path, method, ...parseRange(headers.range) };
+  for (const listener of requestListeners) listener(asked);
+});
+
+export const isMediaProxyAvailable = (): boolean => true;
+
+export function startMediaProxy(): Promise<string> {
+  started ??= new Promise((resolve) => {
+    server.listen(0, '127.0.0.1', () =>
+      resolve(`http://127.0.0.1:${(server.address() as AddressInfo).port}`),
+    );
+  });
+  return started;
+}
+
+export function onMediaProxyRequest(listener: (request: MediaProxyRequest) => void): void {
+  requestListeners.push(listener);
+}
+
+export function onMediaProxyClose(listener: (requestId: string) => void): void {
+  closeListeners.push(listener);
+}
+
+export async function respondMediaProxy(
+  requestId: string,
+  status: number,
+  headers: Record<string, string>,
+): Promise<boolean> {
+  // An answer that breaks off ends at once, too.
+  return answers.get(requestId)?.writeHead(status, { ...headers, Connection: 'close' }) !== undefined;
+}
+
+export async function writeMediaProxy(requestId: string, bytes: Uint8Array): Promise<boolean> {
+  const response = answers.get(requestId);
+  if (!response) return false;
+  await new Promise((resolve) => response.write(bytes, resolve));
+  return answers.has(requestId);
+}
+
+export async function endMediaProxy(requestId: string): Promise<void> {
+  const response = answers.get(requestId);
+  answers.delete(requestId);
+  response?.end();
+}

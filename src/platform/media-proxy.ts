@@ -1,0 +1,46 @@
+import { requireOptionalNativeModule } from 'expo';
+import type { MediaProxyModule, MediaProxyRequest } from './media-proxy-types';
+
+/** Null in a build without it. */
+const proxy = requireOptionalNativeModule<MediaProxyModule>('MediaProxy');
+let started: Promise<string> | null = null;
+
+/** Answers the players of this device in place of a server. It may come and go: ask before each use. */
+export const isMediaProxyAvailable = (): boolean => proxy !== null;
+
+/** Resolves with the address before all paths. */
+export function startMediaProxy(): Promise<string> {
+  if (!proxy) return Promise.reject(new Error('media proxy is not in this build'));
+  started ??= proxy.start().then(
+    (port) => `http://127.0.0.1:${port}`,
+    (error) => {
+      started = null;
+      throw error;
+    },
+  );
+  return started;
+}
+
+export function onMediaProxyRequest(listener: (request: MediaProxyRequest) => void): () => void {
+  const subscription = proxy?.addListener('onRequest', listener);
+  return () => subscription?.remove();
+}
+
+/** The player has gone or wants other bytes. */
+export function onMediaProxyClose(listener: (requestId: string) => void): () => void {
+  const subscription = proxy?.addListener('onClose', ({ requestId }) => listener(requestId));
+  return () => subscription?.remove();
+}
+
+/** False when nobody waits for the answer any more; so does `writeMediaProxy`. */
+export const respondMediaProxy = async (
+  requestId: string,
+  status: number,
+  headers: Record<string, string>,
+): Promise<boolean> => proxy?.respond(requestId, status, headers) ?? false;
+
+/** Resolves when the next piece may come. */
+export const writeMediaProxy = async (requestId: string, bytes: Uint8Array): Promise<boolean> =>
+  proxy?.write(requestId, bytes) ?? false;
+
+export const endMediaProxy = async (requestId: string): Promise<void> => proxy?.end(requestId);

@@ -1,0 +1,10 @@
+import type { MediaProxyRequest } from './media-proxy-types';
+
+/** Players ask for one range at a time; whatever else they may ask for is the whole file. */
+export function parseRange(
+  header: string | null | undefined,
+): Pick<MediaProxyRequest, 'rangeStart' | 'rangeEnd'> {
+  const [, start, end] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (start) return { rangeStart: Number(start), rangeEnd: end ? Number(end) : undefined };
+  return end ? { rangeStart: -Number(end) } : {};
+}
