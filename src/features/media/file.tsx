@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Image } from 'expo-image';
 import { useEffect, useState } from 'react';
 import { type GestureResponderEvent, Pressable, StyleSheet, Text, View } from 'react-native';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
@@ -9,6 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { documentHeight } from './media-sizes';
+import { Picture } from './picture';
 import { PressLayer } from './press-layer';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
@@ -59,7 +59,7 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
       <PressLayer label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
       {thumbnail ? (
         <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>
-          <Image source={thumbnail} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />
+          <Picture uri={thumbnail} />
           {preview ? <VideoBadge file={file} /> : null}
         </View>
       ) : (

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Image } from 'expo-image';
 import { useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { isBuilt } from '@/core/not-built';
@@ -9,6 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { pictureHeight } from './media-sizes';
+import { Picture } from './picture';
 import { MediaBlurPlaceholder } from './placeholder';
 import { PressLayer } from './press-layer';
 import { shownPictures } from './shown-pictures';
@@ -85,14 +85,10 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
       )}
       {file.uri ? (
         <Animated.View style={[StyleSheet.absoluteFill, { opacity: picture.opacity }]}>
-          <Image
-            source={file.uri}
-            style={StyleSheet.absoluteFill}
-            contentFit="cover"
-            cachePolicy="memory-disk"
+          <Picture
+            uri={file.uri}
             recyclingKey={attachment.attachmentId}
-            loading="eager"
-            accessible={false}
+            atOnce={picture.isKnown}
             onLoad={picture.onLoad}
             onError={picture.onError}
           />
@@ -124,6 +120,7 @@ function useFadingPicture(attachmentId: string, uri: string | null) {
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
   const { opacity, reveal, revealed } = useMediaReveal(uri);
   return {
+    isKnown,
     isCovering: (uri && isKnown) || (revealed && loadedUri === uri),
     opacity: isKnown ? 1 : opacity,
     onLoad: () => {

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Image } from 'expo-image';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { uploadSourceFile } from '@/messaging/attachments/cache';
@@ -12,6 +11,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { Picture } from './picture';
 import { MediaBlurPlaceholder } from './placeholder';
 import { songTitleOf } from './playback/tracks';
 import { PressLayer } from './press-layer';
@@ -135,17 +135,7 @@ function LocalPicture({ pickedFrom, transferId, attachmentId }: LocalPictureProp
     const kept = transferId && (await storedAddress(uploadSourceFile(transferId)));
     if (kept) setUri(kept);
   };
-  return (
-    <Image
-      source={uri}
-      style={StyleSheet.absoluteFill}
-      contentFit="cover"
-      loading="eager"
-      accessible={false}
-      onLoad={() => setLoaded(true)}
-      onError={() => void findKept()}
-    />
-  );
+  return <Picture uri={uri} onLoad={() => setLoaded(true)} onError={() => void findKept()} />;
 }
 
 function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {

@@ -1,7 +1,7 @@
 import { BlurTargetView, BlurView } from 'expo-blur';
-import { Image } from 'expo-image';
 import { type ComponentRef, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Picture } from './picture';
 import { placeholderPattern } from './placeholder-pattern';
 
 /** Phones blur the small picture itself, browsers what they have made of it in its full size. */
@@ -9,6 +9,8 @@ const POSTER_BLUR = Platform.OS === 'web' ? 8 : 6;
 const THUMB_BLUR = Platform.OS === 'web' ? 12 : 1;
 /** A blur in full size grows pale at the edges, which are kept out of sight. */
 const HIDDEN_EDGE = Platform.OS === 'web' ? -24 : 0;
+/** Browsers draw so small a picture at once. */
+const FADE_MS = Platform.OS === 'web' ? 0 : 120;
 
 interface MediaBlurPlaceholderProps {
   /** Chooses the colours: usually the attachment's id. */
@@ -26,15 +28,14 @@ export function MediaBlurPlaceholder({ seed, thumb, poster, style }: MediaBlurPl
   return (
     <View style={[styles.box, { backgroundColor: baseColor }, style]} pointerEvents="none">
       {preview ? (
-        <Image
-          source={`data:image/jpeg;base64,${preview}`}
-          style={styles.preview}
-          contentFit="cover"
-          blurRadius={poster ? POSTER_BLUR : THUMB_BLUR}
-          transition={120}
-          loading="eager"
-          accessible={false}
-        />
+        <View style={styles.preview}>
+          <Picture
+            uri={`data:image/jpeg;base64,${preview}`}
+            blurRadius={poster ? POSTER_BLUR : THUMB_BLUR}
+            fadeMs={FADE_MS}
+            atOnce
+          />
+        </View>
       ) : (
         <BlurredBlobs blobs={blobs} />
       )}

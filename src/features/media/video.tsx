@@ -1,6 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEventListener } from 'expo';
-import { Image } from 'expo-image';
 import { useVideoPlayer } from 'expo-video';
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
@@ -11,6 +10,7 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import { type MediaViewerActions, useVideoViewerStore } from '@/store/viewer-stores';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { Picture } from './picture';
 import { MediaBlurPlaceholder } from './placeholder';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerPicture } from './player-picture';
@@ -70,15 +70,11 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
       ) : (
         <>
           {poster.made ? (
-            <Image
-              source={poster.made.uri}
-              style={StyleSheet.absoluteFill}
-              contentFit="cover"
-              cachePolicy="memory-disk"
+            <Picture
+              uri={poster.made.uri}
               recyclingKey={attachment.attachmentId}
-              transition={poster.wasKnown ? 0 : 200}
-              loading="eager"
-              accessible={false}
+              fadeMs={poster.wasKnown ? 0 : 200}
+              atOnce={poster.wasKnown}
             />
           ) : poster.hasFailed ? (
             <BubbleVideoFrame

@@ -1,0 +1,11 @@
+export interface PictureProps {
+  uri: string;
+  /** The same view may come to show another picture. */
+  recyclingKey?: string;
+  blurRadius?: number;
+  fadeMs?: number;
+  /** Drawn together with what stands around it, even if that has to wait. */
+  atOnce?: boolean;
+  onLoad?(): void;
+  onError?(): void;
+}

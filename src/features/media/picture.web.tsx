@@ -1,0 +1,35 @@
+import { type CSSProperties, useState } from 'react';
+import type { PictureProps } from './picture-props';
+
+/** Covers its box. Unlike the picture of the other screens it is there in the first frame. */
+export function Picture({ uri, blurRadius, fadeMs = 0, atOnce, onLoad, onError }: PictureProps) {
+  const [isLoaded, setLoaded] = useState(false);
+  const style: CSSProperties = {
+    ...COVER,
+    filter: blurRadius ? `blur(${blurRadius}px)` : undefined,
+    opacity: fadeMs > 0 && !isLoaded ? 0 : 1,
+    transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
+  };
+  return (
+    <img
+      src={uri}
+      alt=""
+      draggable={false}
+      decoding={atOnce ? 'sync' : 'async'}
+      style={style}
+      onLoad={() => {
+        setLoaded(true);
+        onLoad?.();
+      }}
+      onError={onError}
+    />
+  );
+}
+
+const COVER: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  width: '100%',
+  height: '100%',
+  objectFit: 'cover',
+};
