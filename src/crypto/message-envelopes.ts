@@ -1,5 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { attachmentPreviewText } from '@/model/contents/attachments';
+import { letterStart } from '@/model/letters';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
@@ -139,7 +140,9 @@ export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bo
 /** A notification shows this line; the content of a message with attachments is no text to show. */
 function previewOf(plaintext: string): string {
   const { caption, attachments } = parseAttachmentMessage(plaintext);
-  return attachments.length > 0 ? attachmentPreviewText(caption, attachments).slice(0, PREVIEW_LENGTH) : '';
+  if (attachments.length === 0) return '';
+  const text = attachmentPreviewText(caption, attachments);
+  return text.slice(0, letterStart(text, PREVIEW_LENGTH));
 }
 
 /** The header stays as it is: whoever could read the message reads the edit with what he has. */

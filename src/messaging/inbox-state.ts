@@ -1,3 +1,5 @@
+import { previewOf } from '@/model/letters';
+import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
 import type { RawDb, SqlValue } from '@/platform/sql';
 import { writeTransaction } from '@/storage/db-queues';
@@ -165,7 +167,13 @@ export async function applyPushPreviews(previews: PushPreview[]): Promise<number
           lastPreviewKind = NULL, lastPreviewCallerId = NULL, lastPreviewCallOutcome = NULL,
           lastMessageAt = MAX(COALESCE(lastMessageAt, ''), ?)
           WHERE conversationId = ? AND (lastMessageAt IS NULL OR lastMessageAt <= ?)`,
-        [text, senderId ?? null, new Date(time).toISOString(), conversationId, latest],
+        [
+          previewOf(stripMarkup(text)),
+          senderId ?? null,
+          new Date(time).toISOString(),
+          conversationId,
+          latest,
+        ],
       );
       changed += changes;
     }

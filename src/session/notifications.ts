@@ -1,5 +1,6 @@
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { appVersion } from '@/platform/device-info';
@@ -162,7 +163,7 @@ export interface NewMessageNotification {
 
 export async function notifyNewMessage(notification: NewMessageNotification): Promise<void> {
   const { title, conversationId, messageId, avatarUrl } = notification;
-  const body = stripMarkup(notification.body);
+  const body = previewOf(stripMarkup(notification.body));
   if (nativePush.isNativeMessagePushAvailable && conversationId) {
     try {
       await nativePush.presentLocalMessage({

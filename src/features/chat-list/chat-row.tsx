@@ -5,6 +5,7 @@ import { type GestureResponderEvent, Pressable, Text, View } from 'react-native'
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
+import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { formatConversationListTime, getAvatarColor, resolveAvatarUri } from '@/model/people';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -193,7 +194,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   const ownId = useAuthStore((state) => state.user?.id);
   const isTyping = useTypingUsersFor(chat.conversationId, ownId).length > 0;
   const draft = useDraftStore((state) =>
-    stripMarkup(state.draftsByConversation[chat.conversationId] ?? '').trim(),
+    previewOf(stripMarkup(state.draftsByConversation[chat.conversationId] ?? '').trim()),
   );
   if (searchHit) return <Found {...searchHit} />;
   if (subtitleOverride) return <PreviewText>{subtitleOverride}</PreviewText>;

@@ -1,4 +1,5 @@
 import { formatMemberCount } from '@/features/groups/count-texts';
+import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
 import { pendingIdOfRow } from '@/model/row-keys';
@@ -54,7 +55,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 export function textOnItsWay(newest: MessageRow | undefined): string | null {
   if (!newest || !pendingIdOfRow(newest)) return null;
   if (newest.sendStatus !== 'pending' && newest.sendStatus !== 'failed') return null;
-  const text = stripMarkup(newest.renderText ?? '').trim();
+  const text = previewOf(stripMarkup(newest.renderText ?? '').trim());
   return text || (newest.pendingAttachments.length > 0 ? 'Вложение' : null);
 }
 

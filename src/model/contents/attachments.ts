@@ -1,3 +1,4 @@
+import { previewOf } from '../letters';
 import { stripMarkup } from '../markup';
 import { pluralWord } from '../plural';
 import { stripQuoteRange } from '../quote-range';
@@ -159,7 +160,7 @@ export function attachmentPreviewText(
   attachments: readonly AttachmentLook[],
 ): string {
   const text = stripQuoteRange(caption ?? '');
-  if (text.trim()) return stripMarkup(text);
+  if (text.trim()) return previewOf(stripMarkup(text));
   const [file, ...others] = attachments;
   if (!file) return '';
   if (others.length > 0) {
@@ -169,7 +170,7 @@ export function attachmentPreviewText(
   if (isAudioAttachment(file)) return '🎵 Аудио';
   if (isVideoNoteAttachment(file)) return '📹 Видеосообщение';
   if (isVideoAttachment(file)) return '🎬 Видео';
-  if (!isImageAttachment(file)) return `📎 ${file.name}`;
+  if (!isImageAttachment(file)) return previewOf(`📎 ${file.name}`);
   return file.mime === 'image/gif' || file.name.startsWith('gif-') ? '🎞 GIF' : '📷 Фото';
 }
 

@@ -10,8 +10,9 @@ import { notifyLocalMessagesChanged } from './changes';
 /** Messages as they were received. */
 
 const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
-const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(namesBy(MESSAGE_FIELDS, 'latest'))},
-  ${takeKnown(namesBy(MESSAGE_FIELDS, 'known'))}
+const LATEST = namesBy(MESSAGE_FIELDS, 'latest');
+const KNOWN = namesBy(MESSAGE_FIELDS, 'known');
+const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(LATEST)}, ${takeKnown(KNOWN)}
   ON CONFLICT DO NOTHING`; // the same text under a second id: the first one stays
 
 const jsonOrNull = (value: unknown) =>
@@ -27,6 +28,12 @@ export function messageRecordFromEnvelope(envelope: MessageEnvelope): LocalMessa
   };
   return fill(EMPTY_MESSAGE, told, COLUMNS);
 }
+
+/** Whether writing the message again would change nothing. */
+export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecord | undefined): boolean =>
+  stored !== undefined &&
+  LATEST.every((name) => record[name] === stored[name]) &&
+  KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
 
 /** All of them or none. A message that is hidden on this device stays hidden. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {

@@ -7,6 +7,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import {
   deleteMessageViews,
   getReactionsForMessages,
+  isAsStored,
   messageRecordFromEnvelope,
   readStoredMessages,
   replaceReactionsForMessage,
@@ -76,7 +77,7 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
     return before.editedAt !== record.editedAt && before.ciphertext !== record.ciphertext;
   });
-  await upsertMessages(current);
+  await upsertMessages(current.filter((record) => !isAsStored(record, stored.get(record.messageId))));
   if (edited.length === 0) return;
   try {
     await deleteMessageViews(edited.map((record) => record.messageId));

@@ -1,3 +1,4 @@
+import { letterEnd, letterStart, previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { DecodedMessageText } from '@/storage/types';
@@ -50,9 +51,13 @@ function snippetAround(line: string, wanted: string) {
   const at = Math.max(0, folded.indexOf(wanted));
   const start = letterStart(line, places[at] ?? 0);
   const end = letterEnd(line, places[at + wanted.length] ?? line.length);
-  if (start <= LEAD) return { snippet: line, matchStart: start, matchLength: end - start };
-  const cut = letterStart(line, start - LEAD);
-  return { snippet: `…${line.slice(cut)}`, matchStart: start - cut + 1, matchLength: end - start };
+  const cut = start <= LEAD ? 0 : letterStart(line, start - LEAD);
+  const dots = cut > 0 ? '…' : '';
+  return {
+    snippet: dots + previewOf(line.slice(cut)),
+    matchStart: dots.length + start - cut,
+    matchLength: end - start,
+  };
 }
 
 /** Some letters change their length in lower case; `places` leads back to the line. */
@@ -68,25 +73,4 @@ function foldWithPlaces(line: string) {
   }
   places.push(place);
   return { folded, places };
-}
-
-/** Second halves of surrogate pairs, accents, joiners, variants and skin tones belong to what stands before them. */
-const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}])/u;
-
-function isWithinLetter(line: string, place: number): boolean {
-  return (
-    place > 0 &&
-    place < line.length &&
-    (CONTINUES.test(line.slice(place, place + 2)) || line[place - 1] === '\u200D')
-  );
-}
-
-function letterStart(line: string, place: number): number {
-  while (isWithinLetter(line, place)) place--;
-  return place;
-}
-
-function letterEnd(line: string, place: number): number {
-  while (isWithinLetter(line, place)) place++;
-  return place;
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { previewOf } from '@/model/letters';
 import type { PinnedMessage } from '@/model/types/chats';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { onPinChanged } from '@/session/realtime-events';
@@ -37,14 +38,14 @@ export function usePins(): Pin[] {
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
-    return row ? quotedTextOf(row) : (fetched[messageId] ?? previewText);
+    return row ? previewOf(quotedTextOf(row)) : (fetched[messageId] ?? previewText);
   });
   const unknown = pinned.find((_, index) => texts[index] === null)?.messageId;
   useEffect(() => {
     if (!unknown || !rows) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
     loadStandaloneMessageRow(chatId, unknown, ownId)
-      .then((row) => (row ? quotedTextOf(row) : 'Сообщение'))
+      .then((row) => (row ? previewOf(quotedTextOf(row)) : 'Сообщение'))
       .catch(() => 'Сообщение')
       .then((text) => setFetched((known) => ({ ...known, [unknown]: text })));
   }, [chatId, unknown, rows]);

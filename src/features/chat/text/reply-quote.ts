@@ -1,3 +1,4 @@
+import { previewOf } from '@/model/letters';
 import { quotedFragment } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
@@ -30,5 +31,5 @@ export function replyQuote(
   if (!answered) return null;
   const text = quotedTextOf(answered);
   const fragment = answered.isDeleted ? null : quotedFragment(row.renderText ?? '', text);
-  return { label: authorLabel(answered, detail, people), text: fragment ?? text.trim() };
+  return { label: authorLabel(answered, detail, people), text: previewOf(fragment ?? text.trim()) };
 }

@@ -1,0 +1,33 @@
+/** Second halves of surrogate pairs, accents, joiners, variants and skin tones belong to what stands before them. */
+const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}])/u;
+
+function isWithinLetter(text: string, place: number): boolean {
+  return (
+    place > 0 &&
+    place < text.length &&
+    (CONTINUES.test(text.slice(place, place + 2)) || text[place - 1] === '\u200D')
+  );
+}
+
+/** A place at which a cut halves no letter and no emoji: the given one, or the next before it. */
+export function letterStart(text: string, place: number): number {
+  let start = place;
+  while (isWithinLetter(text, start)) start--;
+  return start;
+}
+
+/** The same, or the next behind it. */
+export function letterEnd(text: string, place: number): number {
+  let end = place;
+  while (isWithinLetter(text, end)) end++;
+  return end;
+}
+
+/** So much of a long text is drawn, or written, in one go. */
+export const TEXT_BLOCK = 20_000;
+
+const PREVIEW_LENGTH = 300;
+
+/** What lists, notifications and quotes keep of a text: they show two lines of it at most. */
+export const previewOf = (text: string): string =>
+  text.length <= PREVIEW_LENGTH ? text : text.slice(0, letterStart(text, PREVIEW_LENGTH));

@@ -1,0 +1,38 @@
+import { readdirSync, statSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import type { TestClient } from '../helpers/client.ts';
+import { openChat, startTwoPeople } from '../helpers/two-people.ts';
+
+/** Whatever the database writes from now on goes to the end of its log. */
+const emptyLog = (client: TestClient) =>
+  client.run(async ({ database }) => {
+    await (await database()).getAll('PRAGMA wal_checkpoint(TRUNCATE)');
+  });
+
+function logSize({ folder }: TestClient): number {
+  const logs = readdirSync(folder).filter((name) => name.endsWith('-wal'));
+  return Math.max(...logs.map((name) => statSync(path.join(folder, name)).size));
+}
+
+test('a long text is written once, not again with everything that follows it', async () => {
+  const { anna, boris, withAnna, withBoris, close } = await startTwoPeople();
+  const preview = (text: string) =>
+    anna.client.run(
+      ({ list, waitUntil }, wanted) =>
+        waitUntil(() => list().conversations.some((chat) => chat.lastPreviewText?.startsWith(wanted))),
+      text,
+    );
+  await boris.client.sendText(withAnna, 'ж'.repeat(600_000));
+  await preview('жжж');
+  await emptyLog(anna.client);
+  for (const text of ['раз', 'два', 'три']) {
+    await boris.client.sendText(withAnna, text);
+    await preview(text);
+  }
+  await openChat(anna.client, withBoris);
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  await new Promise((resolve) => setTimeout(resolve, 3000)); // what is kept for the next opening is written last
+  expect(logSize(anna.client)).toBeLessThan(800_000);
+  await close();
+});
