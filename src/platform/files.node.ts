@@ -11,9 +11,13 @@ export function cachePath(name: string): string {
   return `cache/${name}`;
 }
 
-export async function readText(path: string): Promise<string | null> {
+export function readTextNow(path: string): string | null {
   const bytes = files.get(path);
   return bytes ? new TextDecoder().decode(bytes) : null;
+}
+
+export async function readText(path: string): Promise<string | null> {
+  return readTextNow(path);
 }
 
 export async function readBytes(path: string): Promise<Uint8Array | null> {
@@ -55,3 +59,5 @@ export function listFolder(path: string): string[] {
 export async function fileUri(path: string): Promise<string | null> {
   return files.has(path) ? `memory:${path}` : null;
 }
+
+export const knownFileUri = (path: string): string | null => (files.has(path) ? `memory:${path}` : null);

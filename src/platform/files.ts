@@ -17,6 +17,12 @@ export async function readText(path: string): Promise<string | null> {
   return file.exists ? file.text() : null;
 }
 
+/** At once; browsers never can. */
+export function readTextNow(path: string): string | null {
+  const file = new File(path);
+  return file.exists ? file.textSync() : null;
+}
+
 export async function readBytes(path: string): Promise<Uint8Array | null> {
   const file = new File(path);
   return file.exists ? file.bytes() : null;
@@ -65,3 +71,6 @@ export function listFolder(path: string): string[] {
 export async function fileUri(path: string): Promise<string | null> {
   return fileExists(path) ? path : null;
 }
+
+/** At once, if it is known. */
+export const knownFileUri = (path: string): string | null => (fileExists(path) ? path : null);

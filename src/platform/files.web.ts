@@ -24,6 +24,8 @@ export async function readText(path: string): Promise<string | null> {
   return (await readRecord<Blob>('files', path))?.text() ?? null;
 }
 
+export const readTextNow = (_path: string): string | null => null;
+
 export async function readBytes(path: string): Promise<Uint8Array | null> {
   const file = await readRecord<Blob>('files', path);
   return file ? new Uint8Array(await file.arrayBuffer()) : null;
@@ -73,6 +75,8 @@ export async function fileUri(path: string): Promise<string | null> {
   addresses.set(path, address);
   return address;
 }
+
+export const knownFileUri = (path: string): string | null => addresses.get(path) ?? null;
 
 function forgetAddress(path: string) {
   const address = addresses.get(path);

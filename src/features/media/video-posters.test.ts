@@ -33,6 +33,7 @@ test('a poster is made once, and found again after a restart', async () => {
   expect(await readText(details('a'))).toBe(`{"durationSeconds":12.5,"aspect":${720 / 405}}`);
 
   restart();
+  expect(getCachedVideoPosterSync('a')).toEqual(one);
   expect(await ensureVideoPoster('a', 'v', 1)).toEqual(one);
   expect(takeVideoFrame).toHaveBeenCalledTimes(1);
 });

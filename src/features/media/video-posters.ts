@@ -3,7 +3,15 @@ import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { base64ToBytes } from '@/crypto/encoding';
 import { asNumber, asObject } from '@/model/contents/values';
-import { cachePath, fileExists, fileUri, readText, writeBytes, writeText } from '@/platform/files';
+import {
+  cachePath,
+  fileUri,
+  knownFileUri,
+  readText,
+  readTextNow,
+  writeBytes,
+  writeText,
+} from '@/platform/files';
 import { takeVideoFrame } from '@/platform/video-frame';
 
 const FRAME = { maxSide: 720, quality: 0.8 };
@@ -33,8 +41,12 @@ const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
 /** For the first frame. */
 export function getCachedVideoPosterSync(key: string): VideoPoster | null {
-  const poster = memory().posters.get(key);
-  return poster && fileExists(picturePath(key)) ? poster : null;
+  const uri = KEY.test(key) ? knownFileUri(picturePath(key)) : null;
+  const { posters } = memory();
+  const poster = uri && (posters.get(key) ?? posterOf(uri, readTextNow(detailsPath(key))));
+  if (!poster) return null;
+  posters.set(key, poster);
+  return poster;
 }
 
 /**
@@ -69,9 +81,13 @@ export function ensureVideoPoster(
 
 async function readPoster(key: string): Promise<VideoPoster | null> {
   const uri = await fileUri(picturePath(key));
-  if (!uri) return null;
+  return uri ? posterOf(uri, await readText(detailsPath(key))) : null;
+}
+
+/** Null when its details are damaged: it is made again. */
+function posterOf(uri: string, detailsText: string | null): VideoPoster | null {
   try {
-    const details = asObject(JSON.parse((await readText(detailsPath(key))) ?? '{}'));
+    const details = asObject(JSON.parse(detailsText ?? '{}'));
     const aspect = asNumber(details?.aspect) ?? 0;
     return {
       uri,
@@ -79,7 +95,7 @@ async function readPoster(key: string): Promise<VideoPoster | null> {
       aspect: aspect > 0 ? aspect : null,
     };
   } catch {
-    return null; // damaged: it is made again
+    return null;
   }
 }
 

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { AttachmentKind, MessageAttachment } from '@/model/contents/attachments';
+import type { MessageRow } from '@/model/types/timeline';
+import { filesHeight, mediaLayout } from './media-layout';
+
+const message = (kinds: AttachmentKind[], fields: Partial<MessageRow> = {}) =>
+  ({
+    attachments: kinds.map((kind) => ({ kind, name: 'a', mime: '' }) as MessageAttachment),
+    pendingAttachments: [],
+    renderText: null,
+    ...fields,
+  }) as unknown as MessageRow;
+
+const ALBUM: AttachmentKind[] = ['image', 'image', 'image'];
+
+test.each<[string, MessageRow, string]>([
+  ['a picture', message(['image']), 'top sides wide time'],
+  ['a picture with a text', message(['image'], { renderText: 'Закат' }), 'top sides wide'],
+  ['a forwarded picture', message(['image'], { forwardedFromSenderId: 'u' }), ''],
+  ['an album', message(ALBUM), 'top sides wide time'],
+  ['an album that answers', message(ALBUM, { replyToMessageId: 'm' }), 'sides wide time'],
+  ['an album with a document', message([...ALBUM, 'file']), 'top sides wide'],
+  ['a picture with a document', message(['image', 'file']), 'top sides wide time'],
+  ['a video', message(['video']), 'top sides wide'],
+  ['two videos', message(['video', 'video']), 'top sides'],
+  ['a document', message(['file']), ''],
+])('%s', (_, row, looks) => {
+  const { isAtTop, isAtSides, isWide, isUnderTime } = mediaLayout(row);
+  const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: isUnderTime };
+  expect(
+    Object.entries(all)
+      .flatMap(([name, holds]) => (holds ? name : []))
+      .join(' '),
+  ).toBe(looks);
+});
+
+test('ten pictures are shown together, no more', () => {
+  const layout = mediaLayout(message(Array<AttachmentKind>(12).fill('image')));
+  expect(layout.images).toHaveLength(10);
+  expect(filesHeight(layout, 310)).toBeLessThan(310);
+});
