@@ -13,6 +13,7 @@ const paint = {
   hasMoreNewer: false,
   unreadAnchorSequence: null,
   unreadAnchorPending: false,
+  unreadCount: 0,
 };
 
 test('snapshots stay with their account, also when it ends while they are read', async () => {

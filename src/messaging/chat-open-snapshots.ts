@@ -1,4 +1,5 @@
 import { perWorld } from '@/core/account-store';
+import { TEXT_BLOCK } from '@/model/letters';
 import type { MessageRow } from '@/model/types/timeline';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -17,6 +18,7 @@ export interface SnapshotPaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
+  unreadCount: number;
 }
 
 /** Taken before a reading begins; its result counts only while nothing has changed since. */
@@ -32,7 +34,7 @@ interface Entry {
 }
 
 const STORE_PREFIX = 'chatOpen:';
-const SNAPSHOT_FORMAT_VERSION = 2;
+const SNAPSHOT_FORMAT_VERSION = 3;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
@@ -151,6 +153,8 @@ export async function putChatOpenSnapshot(
   setEntry(conversationId, { key, paint, savedAt });
   droppedBeforeHydration.delete(conversationId);
   prune();
+  // Written anew with every change, a long text would hold up everybody else's: such a chat opens from its messages.
+  if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_BLOCK)) return;
   const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
   // The copy in memory serves until the app ends.
   await saveFeedCache(STORE_PREFIX + conversationId, json).catch(() => {});

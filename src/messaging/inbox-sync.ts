@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
@@ -124,6 +125,9 @@ export function runInboxSync(
   else inbox.running = run(inbox, reason);
   return inbox.running;
 }
+
+/** For the events that tell of changes: in a burst of messages each of them has one. */
+export const followInbox = oncePerBurst(() => runInboxSync('push'));
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   let changed = 0;

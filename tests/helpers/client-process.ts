@@ -19,7 +19,18 @@ import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-sto
 import { handleIncomingNew } from '@/store/message-store/new-messages';
 import type { AppAccess, ClientRequest } from './client.ts';
 
+/** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
+const reader = { isLooking: true };
+messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
+  const timeline = id === null ? undefined : byConversation[id];
+  if (!id || !reader.isLooking || !timeline || timeline.hasMoreNewer) return;
+  const newest = timeline.rows.find((row) => row.sequence)?.sequence;
+  if (newest && !messageStore.isOwnReadEcho(id, newest))
+    messageStore.markConversationReadLocalFirst(id, newest);
+});
+
 const app: AppAccess = {
+  reader,
   appState,
   network,
   conversationsApi,

@@ -18,6 +18,7 @@ export interface AppAccess {
       'handleIncomingDeleted' | 'handleIncomingEdited'
     > &
     Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'>;
+  reader: { isLooking: boolean };
   setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   storedFiles: typeof import('@/platform/stored-files.node');
@@ -141,7 +142,7 @@ export class TestClient {
         const { conversationId } = wanted.context;
         if (messages().activeConversationId !== conversationId) {
           messages().setActiveConversation(conversationId, wanted.context);
-          await messages().openConversation(wanted.context);
+          await messages().openConversation(wanted.context, { atEnd: true });
         }
         const isShown = () =>
           messages().byConversation[conversationId]?.rows.some((row) => row.renderText === wanted.text);

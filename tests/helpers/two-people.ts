@@ -41,14 +41,28 @@ export const sendAll = (client: TestClient, context: ConversationContext, texts:
     { context, texts },
   );
 
-export const openChat = (client: TestClient, context: ConversationContext, unreadCount = 0) =>
-  client.run(
-    async ({ messages }, opened) => {
-      messages().setActiveConversation(opened.context.conversationId, opened.context);
-      await messages().openConversation(opened.context, { unreadCount: opened.unreadCount });
-    },
-    { context, unreadCount },
-  );
+/** Somebody looks at the end of the chat from now on. */
+export const openChat = (client: TestClient, context: ConversationContext) =>
+  client.run(async ({ messages, reader }, opened) => {
+    reader.isLooking = true;
+    messages().setActiveConversation(opened.conversationId, opened);
+    await messages().openConversation(opened, { atEnd: true });
+  }, context);
+
+/** Opens the chat where it opens by itself. Nothing in it is seen. */
+export const openUnseen = (client: TestClient, context: ConversationContext) =>
+  client.run(async ({ messages, reader }, opened) => {
+    reader.isLooking = false;
+    messages().setActiveConversation(opened.conversationId, opened);
+    await messages().openConversation(opened);
+  }, context);
+
+/** The text at which the chat has opened, or null for its end. */
+export const openedAt = (client: TestClient, { conversationId }: ConversationContext) =>
+  client.run(({ messages }, id) => {
+    const { rows, unreadAnchorSequence } = messages().byConversation[id]!;
+    return rows.find((row) => row.sequence === unreadAnchorSequence)?.renderText ?? null;
+  }, conversationId);
 
 /** What a client shows of a chat, oldest first; deleted messages as "×", unsent ones with their state. */
 export const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>

@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
-import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import { openChat, openedAt, openUnseen, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 let group: ConversationContext;
+let thread: { context: ConversationContext; postId: string };
 
 beforeAll(async () => {
   people = await startTwoPeople();
@@ -30,7 +31,7 @@ test('comments are written into a chat that no list holds, and the post counts t
   const { anna, boris } = people;
   await anna.client.sendText(group, 'Что читаем в мае?');
   await boris.client.waitForText(group, 'Что читаем в мае?');
-  const thread = await anna.client.run(async ({ messages }, chat) => {
+  thread = await anna.client.run(async ({ messages }, chat) => {
     const post = messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText)!;
     const conversationId = await messages().openMessageDiscussion(chat.conversationId, post.messageId!);
     return { context: { ...chat, conversationId }, postId: post.messageId! };
@@ -46,4 +47,24 @@ test('comments are written into a chat that no list holds, and the post counts t
     );
   await expect.poll(commentCount, { timeout: 5000 }).toBe(2);
   await anna.client.waitForText(thread.context, 'Давайте сказки');
+});
+
+test('comments open at the first unread one, and count at the post until they were seen', async () => {
+  const { anna, boris } = people;
+  await openChat(boris.client, group);
+  const unreadAtPost = () =>
+    boris.client.run(
+      ({ messages }, { chat, id }) =>
+        messages().byConversation[chat]!.rows.find((row) => row.messageId === id)?.discussionUnreadCount,
+      { chat: group.conversationId, id: thread.postId },
+    );
+  for (const text of ['Стихи читали в марте', 'Тогда сказки', 'Решено']) {
+    await anna.client.sendText(thread.context, text);
+  }
+  await expect.poll(unreadAtPost).toBe(3);
+  await openUnseen(boris.client, thread.context);
+  expect(await openedAt(boris.client, thread.context)).toBe('Стихи читали в марте');
+  expect(await unreadAtPost()).toBe(3);
+  await openChat(boris.client, thread.context);
+  await expect.poll(unreadAtPost).toBe(0);
 });

@@ -4,6 +4,8 @@ import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
+  openedAt,
+  openUnseen,
   sendAll,
   shownTexts,
   startTwoPeople,
@@ -44,19 +46,15 @@ test('what came while the app was closed is there without a hole, also after it 
 
   const dying = await TestClient.start(server.url, boris.client.folder);
   await dying.signIn(boris.email, boris.password);
-  const opening = openChat(dying, withAnna).catch(() => {});
+  const opening = openUnseen(dying, withAnna).catch(() => {});
   await new Promise((resolve) => setTimeout(resolve, 120));
   await dying.kill();
   await opening;
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
-  await openChat(boris.client, withAnna, missed.length);
-  const unreadFrom = await boris.client.run(({ messages }, { conversationId }) => {
-    const { rows, unreadAnchorSequence } = messages().byConversation[conversationId]!;
-    return rows.find((row) => row.sequence === unreadAnchorSequence)?.renderText;
-  }, withAnna);
-  expect(missed).toContain(unreadFrom);
+  await openUnseen(boris.client, withAnna);
+  expect(await openedAt(boris.client, withAnna)).toBe(missed[0]);
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
   expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe(missed.at(-1));
   await scrollToTop(boris.client, withAnna);
@@ -65,9 +63,12 @@ test('what came while the app was closed is there without a hole, also after it 
 
 test('a chat with unread messages opens at the first of them, from the device alone', async () => {
   const { boris, withAnna } = people;
-  const paint = await boris.client.run(async ({ messages }, { conversationId }) => {
-    await messages().preloadConversation(conversationId, 150);
-    const { rows, unreadAnchorSequence, hasMoreNewer } = messages().byConversation[conversationId]!;
+  const paint = await boris.client.run(async ({ messages, messageStore }, { conversationId }) => {
+    const timeline = () => messages().byConversation[conversationId]!;
+    const lastRead = timeline().rows.find((row) => row.renderText === 'пропущено 350')!;
+    messageStore.markConversationReadProgressive(conversationId, lastRead.sequence!, 150);
+    await messages().preloadConversation(conversationId);
+    const { rows, unreadAnchorSequence, hasMoreNewer } = timeline();
     return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
   }, withAnna);
   expect(paint.rows[paint.anchor]?.renderText).toBe('пропущено 351');

@@ -214,7 +214,7 @@ test('a message with files goes out when its uploads have ended, with its text a
           {
             ...transfer,
             status: 'completed' as const,
-            attachmentId: `on-server-${transfer.name}`,
+            attachmentId: `on-server-${transfer.name.at(0)}`,
             keyB64: 'a2V5',
             totalBytes: 20,
             plainSize: 10,
@@ -232,5 +232,5 @@ test('a message with files goes out when its uploads have ended, with its text a
       messages().byConversation[id]!.rows[0]!.attachments.map((file) => file.attachmentId),
     withAnna.conversationId,
   );
-  expect(names).toEqual(['on-server-a.png', 'on-server-b.png']);
+  expect(names).toEqual(['on-server-a', 'on-server-b']);
 });

@@ -33,8 +33,6 @@ export interface ChatViewState {
   /** One line under the timeline: what went wrong with the last action. */
   errorLine: string | null;
   people: ChatPeople;
-  /** Null until it is known, which decides where the chat opens. */
-  unreadAtOpen: number | null;
   /** The store was asked for the chat's messages. */
   isOpened: boolean;
   /** The screen slides away, and does not change any more. */

@@ -110,6 +110,5 @@ test('a notification of a message that is not here yet waits for the sync, but n
     chatId: 'elsewhere',
     messageId: 'm1',
     fromPush: '1',
-    initialUnreadCount: '0',
   });
 });

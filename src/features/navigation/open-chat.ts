@@ -91,13 +91,10 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
   const { messageId, fromPush, search, replace, from } = options;
   if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
   const detail = isSignedIn() ? ignoreFailure(prepareConversationOpenDetail(conversationId)) : null;
-  const unreadCount = unreadCountOf(conversationId);
-  if (isSignedIn() && (!messageId || (fromPush && unreadCount > 0))) {
-    const isPrepared = () => hasFreshPreload(conversationId, unreadCount);
+  if (isSignedIn() && (!messageId || fromPush)) {
+    const isPrepared = () => hasFreshPreload(conversationId);
     if (fromPush || !isPrepared()) {
-      const preload = ignoreFailure(
-        useMessageStore.getState().preloadConversation(conversationId, unreadCount),
-      );
+      const preload = ignoreFailure(useMessageStore.getState().preloadConversation(conversationId));
       if (fromPush) await preload;
       // A snapshot has shown the messages by now.
       else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
@@ -112,7 +109,7 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
     params: {
       chatId: conversationId,
       ...(messageId && { messageId }),
-      ...(fromPush && { fromPush: '1', initialUnreadCount: String(unreadCount) }),
+      ...(fromPush && { fromPush: '1' }),
       ...(search && { search: '1' }),
       ...(from && { from }),
     },

@@ -81,6 +81,8 @@ export interface ConversationTimeline {
   unreadAnchorSequence: string | null;
   /** An anchor is wanted but not placed yet: the screen waits before it scrolls. */
   unreadAnchorPending: boolean;
+  /** How many messages were unread when the chat was opened. */
+  unreadCount: number;
 }
 
 /** Parameters of the route /chats/[chatId]. */
@@ -90,8 +92,6 @@ export type ChatRouteParams = {
   messageId?: string;
   /** Opened from a notification: the unread position wins over `messageId`. */
   fromPush?: '1';
-  /** Decimal digits. */
-  initialUnreadCount?: string;
   search?: '1';
   from?: 'feed';
   /** A time; with a new one the screen jumps to the same message again. */

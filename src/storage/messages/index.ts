@@ -6,4 +6,5 @@ export * from './read-marks';
 export * from './records';
 export * from './shown';
 export * from './sync-state';
+export * from './unread';
 export * from './views';

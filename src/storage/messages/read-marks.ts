@@ -7,15 +7,6 @@ export interface OwnReadMark {
   sequence: string;
 }
 
-export async function getOwnReadMark(conversationId: string): Promise<string | null> {
-  const db = await getLocalDb();
-  const mark = await db.getFirst<OwnReadMark>(
-    'SELECT CAST(sequence AS TEXT) AS sequence FROM own_read_marks WHERE conversationId = ?',
-    [conversationId],
-  );
-  return mark?.sequence ?? null;
-}
-
 /** `isTold`: the server knows it. */
 export async function raiseOwnReadMark(
   { conversationId, sequence }: OwnReadMark,

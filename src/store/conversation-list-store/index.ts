@@ -5,6 +5,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
+  followInbox,
   onInboxApplied,
   runInboxSync,
   setUnknownConversationsLoader,
@@ -417,7 +418,7 @@ const refreshQuietly = (conversationIds?: string[]) => {
 
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied(refreshQuietly);
-onInboxChanged(() => void runInboxSync('push'));
+onInboxChanged(followInbox);
 
 setUnknownConversationsLoader(async (conversationIds) => {
   const guard = accountGuard();

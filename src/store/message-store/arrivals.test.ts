@@ -160,15 +160,15 @@ test('a message that is drawn between its storing and its opening gets its text 
   await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
-test('a message is read at once only where somebody sees it', async () => {
+test('only of what nobody is looking at the server and the user are told', async () => {
   const posts = () => requests.filter((request) => request.startsWith('POST'));
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
-  await vi.waitFor(() => expect(posts()).toEqual(['POST chat/read']));
+  expect(posts()).toEqual([]); // the screen tells what was read of it
   setAppStateForTest('background');
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
-  expect(posts()).toEqual(['POST chat/read', 'POST messages/ack']);
+  expect(posts()).toEqual(['POST messages/ack']);
   expect(drawer.size).toBe(1);
 });
 

@@ -18,6 +18,7 @@ import { ensureDecodedViews, readResult, updateKeyState } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
+import { learnOwnRead, markFromCount } from './read';
 import { recordsFromEnvelopes, storeArrivals } from './stored-messages';
 import type { DecodeResult } from './types';
 import { isChatInView } from './visibility';
@@ -137,12 +138,19 @@ export async function ingestInboxMessages(
   const conversation = await getLocalConversation(conversationId);
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
+  const userId = ownUserId();
+  const readUpTo = markFromCount(
+    ordered.slice().reverse(),
+    unreadCount,
+    userId,
+    conversation.type === 'system',
+  );
+  if (readUpTo) learnOwnRead(conversationId, readUpTo);
   const stored = await readStoredMessages(ordered.map((envelope) => envelope.id));
   const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
-  const userId = ownUserId();
   const records = recordsFromEnvelopes(arrived);
   let results = new Map<string, DecodeResult>();
   if (arrived.length > 0) {

@@ -1,20 +1,18 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
-import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
-import { ApiError } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
 import { awayArrivalKeys } from './arrival-marks';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
-import { fetchPage, fillHistoryGap } from './pages';
-import { markConversationReadLocalFirst } from './read';
+import { fetchAround, fetchPage, fillHistoryGap } from './pages';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
-import { showStoredTail } from './stored-tail';
+import { showStoredTail, showTailAlone } from './stored-tail';
 import { timelineOf } from './timelines';
-import { isAtLiveEnd, isChatInView } from './visibility';
 import { readNewerRun } from './window';
 
 /** An open chat that has missed messages. */
@@ -27,11 +25,15 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial) return false;
   try {
-    const reached = await fetchNewer(context, newestDelivered(timeline.rows));
-    if (!reached) return false;
-    await showStoredTail(conversationId);
-    if (isAtLiveEnd(conversationId) && isChatInView(conversationId)) {
-      markConversationReadLocalFirst(conversationId, reached);
+    const newest = newestDelivered(timeline.rows);
+    const page = newest?.messageId
+      ? await fetchAround(context, newest.messageId)
+      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+    if (page?.messages.length === 0) return false;
+    if (!page) await beginAnew(context);
+    else {
+      if (newest) await fetchRest(context, page, newest.sequence);
+      await showStoredTail(conversationId);
     }
     return true;
   } catch (error) {
@@ -40,28 +42,20 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   }
 }
 
-/** Answers the newest sequence that the server has told of. */
-async function fetchNewer(
-  context: ConversationContext,
-  newest: (MessageRow & { sequence: string }) | undefined,
-): Promise<string | null> {
-  const aroundMessageId = newest?.messageId ?? undefined;
-  const page = await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE }).catch((error) => {
-    // Cleared on another device: the server no longer knows the message.
-    if (!(error instanceof ApiError && error.status === 404)) throw error;
-    return fetchPage(context, { limit: HISTORY_PAGE_SIZE });
-  });
-  const reached = highestSequence(page.messages.map((message) => message.sequence));
-  const newer = page.messages.filter(
-    (message) => newest && compareSequences(message.sequence, newest.sequence) > 0,
-  );
-  if (!reached || newer.length < HISTORY_PAGE_SIZE / 2 - 1) return reached;
-  // The page is full of new messages, so there may be more above it.
+/** The server knows nothing of what the chat shows. */
+export async function beginAnew(context: ConversationContext): Promise<void> {
+  await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+  await showTailAlone(context.conversationId);
+}
+
+/** A page that is full of new messages may have more of them above it. */
+async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
+  const sequences = page.messages.map((message) => message.sequence);
+  const newer = sequences.filter((sequence) => compareSequences(sequence, newest) > 0);
+  if (newer.length < HISTORY_PAGE_SIZE / 2 - 1) return;
   const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
-  const sequences = top.messages.map((message) => message.sequence);
-  const lowest = lowestSequence(sequences);
-  if (lowest) await fillHistoryGap(context, lowest, reached);
-  return highestSequence([reached, ...sequences]);
+  const lowest = lowestSequence(top.messages.map((message) => message.sequence));
+  if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
 }
 
 /** Whether messages between a shown one and the newest are missing on the device. */

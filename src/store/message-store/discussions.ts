@@ -1,9 +1,8 @@
 import {
   createMessageDiscussion,
   disableMessageDiscussion as disableOnServer,
-  markConversationRead,
+  getMessages,
 } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import type { DiscussionChangedEvent } from '@/model/server-events';
 import {
@@ -11,13 +10,11 @@ import {
   getMessageByDiscussionConversationId,
   getMessageById,
   incrementDiscussionCommentCount,
-  listMessagesDesc,
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
+import { markConversationReadLocalFirst } from './read';
 import { updateRow } from './timelines';
-
-const log = createDevLogger('message-store');
 
 /** Until the first event of the server counts the comments, this device counts them itself. */
 let serverCountsComments = false;
@@ -29,12 +26,7 @@ export async function openMessageDiscussion(conversationId: string, messageId: s
   );
   const discussionCommentCount = (await getMessageById(messageId))?.discussionCommentCount ?? 0;
   await updateMessageDiscussion(messageId, discussionConversationId, discussionCommentCount);
-  await updateDiscussionUnreadCount(messageId, 0);
-  updateRow(conversationId, messageId, {
-    discussionConversationId,
-    discussionCommentCount,
-    discussionUnreadCount: 0,
-  });
+  updateRow(conversationId, messageId, { discussionConversationId, discussionCommentCount });
   return discussionConversationId;
 }
 
@@ -48,16 +40,14 @@ export async function disableMessageDiscussion(conversationId: string, messageId
   });
 }
 
+/** All comments there are, also those that are not on the device: they come only to who takes part in them. */
 export async function markDiscussionRead(conversationId: string, messageId: string): Promise<void> {
   const discussion = (await getMessageById(messageId))?.discussionConversationId;
   if (!discussion) return;
   await updateDiscussionUnreadCount(messageId, 0);
   updateRow(conversationId, messageId, { discussionUnreadCount: 0 });
-  const [newest] = await listMessagesDesc(discussion, { limit: 1 });
-  if (!newest) return;
-  markConversationRead(discussion, { sequence: newest.sequence }).catch((error) =>
-    log('discussion read mark not sent', { error }),
-  );
+  const { messages } = await forThisAccount(getMessages(discussion, { limit: 1 }));
+  if (messages[0]) markConversationReadLocalFirst(discussion, messages[0].sequence);
 }
 
 export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {

@@ -43,7 +43,7 @@ beforeAll(async () => {
 
 test('a message whose time has run out goes from the open chat and from the chat list', async () => {
   const { preloadConversation } = useMessageStore.getState();
-  await preloadConversation(conversationId, 0);
+  await preloadConversation(conversationId);
   await purgeExpiredLocalMessages();
   const rows = useMessageStore.getState().byConversation[conversationId]?.rows ?? [];
   expect(rows.map(({ isDeleted, renderText }) => [isDeleted, renderText])).toEqual([

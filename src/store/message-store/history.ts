@@ -12,11 +12,12 @@ import {
   readStoredMessages,
   type ShownMessage,
 } from '@/storage/messages';
+import { beginAnew } from './catch-up';
 import { bySequenceDescending } from './chain';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import { decodeAndCacheMessage } from './decode';
 import { overtakeOpening } from './openings';
-import { advanceSyncState, clampPage, fetchOlderHistoryPage, fetchPage } from './pages';
+import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchPage } from './pages';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { mergeMessages, recordsFromEnvelopes } from './stored-messages';
 import { showStoredTail } from './stored-tail';
@@ -154,7 +155,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
     if ((await showStoredNewer(conversationId, false)) > 0) return;
-    await fetchPage(context, { aroundMessageId: newest.messageId, limit: HISTORY_PAGE_SIZE });
+    if (!(await fetchAround(context, newest.messageId))) return await beginAnew(context);
     if ((await showStoredNewer(conversationId, true)) > 0) return;
     updateTimeline(conversationId, () => ({ hasMoreNewer: false, pendingNewerCount: 0 }));
     await showStoredTail(conversationId);

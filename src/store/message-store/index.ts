@@ -18,13 +18,18 @@ import type { MessageStoreState } from './types';
 import { wireMessageStore } from './wiring';
 
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arrival-marks';
-export { JUMP_CONTEXT_BELOW, UNREAD_ANCHOR_MAX } from './constants';
+export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
 export { loadStandaloneMessageRow } from './history';
 export { hasFreshPreload } from './open';
 export { fetchOlderHistoryPage } from './pages';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
-export { isOwnReadEcho, markConversationReadLocalFirst, markConversationReadProgressive } from './read';
+export {
+  isOwnReadEcho,
+  markConversationReadLocalFirst,
+  markConversationReadProgressive,
+  ownReadMark,
+} from './read';
 export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
 export type * from './types';
 export { isAppInFront } from './visibility';

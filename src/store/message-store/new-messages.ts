@@ -1,4 +1,3 @@
-import { ackMessage } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
@@ -14,12 +13,12 @@ import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
 import { bySequenceAscending } from './chain';
 import { ensureDecodedViews } from './decode';
+import { noteDelivery } from './delivery';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
 import { adoptPendingTexts } from './own-echo';
 import { touchPreview } from './preview-fields';
-import { markConversationReadLocalFirst } from './read';
 import { joinsRows, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
 import { storeArrivals } from './stored-messages';
@@ -131,12 +130,9 @@ async function announce(arrivals: Arrivals): Promise<void> {
   const { sequence } = records.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && fromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
-  if (inView && isAtLiveEnd(conversationId)) {
-    markConversationReadLocalFirst(conversationId, sequence);
-    return;
-  }
-  // The sender hears of the delivery with the next message, should this one get lost.
-  ackMessage(conversationId, { sequence, state: 'DELIVERED' }).catch(() => {});
+  // The screen tells what of it was seen.
+  if (inView && isAtLiveEnd(conversationId)) return;
+  noteDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
   const unheard = records.filter((record) => record.senderId === null || record.senderId !== userId);

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { upsertLocalConversation } from '@/storage/conversations';
+import { updateConversationUnreadCount, upsertLocalConversation } from '@/storage/conversations';
 import {
   hideMessagesLocally,
   listPendingOutgoing,
+  raiseOwnReadMark,
   upsertMessages,
   upsertPendingOutgoing,
 } from '@/storage/messages';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { readLocalOpenState } from './open-state';
-import { messageState } from './state';
 
 let ownId: string;
 
@@ -27,32 +27,50 @@ async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-
   );
 }
 
-function open(unread: number, readUpTo?: string) {
-  const marks = readUpTo ? { [ownId]: { lastReadSeq: readUpTo, readAt: '' } } : {};
-  messageState.setState({ readCursorsByConversation: { chat: marks } });
-  return readLocalOpenState('chat', unread, ownId);
+async function open(unreadCount: number, sequence?: string) {
+  await updateConversationUnreadCount('chat', unreadCount);
+  if (sequence) await raiseOwnReadMark({ conversationId: 'chat', sequence }, { isTold: true });
+  return readLocalOpenState('chat', ownId);
 }
 
 const tens = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
+const missing = 'missing';
 
 test.each<[string, number, string | undefined, { holeBelow?: number; last?: number }, string | null]>([
-  ['above the own mark', 1, '570', {}, '580'],
-  ['by the count where the mark lies behind a hole', 3, '100', { holeBelow: 500 }, '580'],
+  ['above the own mark', 3, '570', {}, '580'],
+  ['above the own mark, although the list counts nothing yet', 0, '570', {}, '580'],
+  ['above the own mark, although newer ones are missing', 5, '570', { last: 610 }, '580'],
+  ['at the end when all was read, although the list still counts some', 3, '600', {}, null],
   ['by the count without a mark', 5, undefined, {}, '560'],
-  ['nowhere while the newest ones are missing', 5, undefined, { last: 610 }, null],
-  ['nowhere when more are unread than hang together', 30, undefined, { holeBelow: 500 }, null],
-  ['nowhere without unread messages', 0, '570', {}, null],
-])('a chat opens at its first unread message: %s', async (_how, unread, readUpTo, stored, anchor) => {
+  ['at the end without a mark and a count', 0, undefined, {}, null],
+  ['nowhere while others are missing above the mark', 3, '490', { holeBelow: 500 }, missing],
+  ['nowhere while only newer ones are unread', 1, '600', { last: 610 }, missing],
+  ['nowhere while the newest ones cannot be counted', 5, undefined, { last: 610 }, missing],
+  ['nowhere when more are unread than hang together', 30, undefined, { holeBelow: 500 }, missing],
+])('a chat opens at its first unread message: %s', async (_how, unreadCount, readUpTo, stored, anchor) => {
   await store(tens, stored);
-  const { paint } = await open(unread, readUpTo);
-  expect(paint.unreadAnchorSequence).toBe(anchor);
-  expect(paint.unreadAnchorPending).toBe(anchor === null && unread > 0);
+  const paint = await open(unreadCount, readUpTo);
+  expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
+});
+
+test('notices, own, hidden and deleted messages are not unread, except in the chat that has only notices', async () => {
+  await store([9, 10, 99, 100]);
+  const notice = { senderId: null, contentKind: 'SYSTEM_NOTICE' as const };
+  await upsertMessages([
+    message(101, { ...notice, prevSequence: '100' }),
+    message(102, { senderId: ownId, prevSequence: '101' }),
+    message(103, { deletedAt: 'then', prevSequence: '102' }),
+  ]);
+  await hideMessagesLocally(['message-100']);
+  expect((await open(0, '99')).unreadAnchorSequence).toBeNull();
+  await upsertLocalConversation(chat({ type: 'system' }));
+  expect((await open(0, '99')).unreadAnchorSequence).toBe('101');
 });
 
 test('a window ends at holes and passes over hidden messages', async () => {
   await store(tens, { holeBelow: 300 });
   await hideMessagesLocally(['message-320']);
-  const { paint } = await open(27, '330');
+  const paint = await open(27, '330');
   const sequences = paint.rows.map((row) => Number(row.sequence));
   expect(sequences).toEqual(
     [...tens.filter((sequence) => sequence >= 300 && sequence <= 490 && sequence !== 320)].reverse(),
@@ -64,7 +82,7 @@ test('the end of a chat shows what is unsent, and what has arrived only once', a
   await store([10, 20]);
   await upsertMessages([message(30, { senderId: ownId, clientMessageId: 'arrived', prevSequence: '20' })]);
   for (const id of ['arrived', 'first', 'second']) await upsertPendingOutgoing(unsent(id));
-  const { paint } = await open(0);
+  const paint = await open(0);
   expect(paint.rows.map(({ key }) => key)).toEqual([
     'pending:local-second',
     'pending:local-first',
@@ -85,7 +103,7 @@ test('a message that is delivered while the chat is being read stands there once
     const reading = open(0);
     for (let turn = 0; turn < moment; turn++) await Promise.resolve();
     await upsertMessages([message(30, { senderId: ownId, clientMessageId: 'mine', prevSequence: '20' })]);
-    const own = (await reading).paint.rows.filter((row) => row.clientMessageId === 'mine');
+    const own = (await reading).rows.filter((row) => row.clientMessageId === 'mine');
     expect(own, `delivered after ${moment} turns`).toHaveLength(1);
   }
 });

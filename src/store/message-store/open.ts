@@ -1,4 +1,4 @@
-import { perWorld } from '@/core/account-store';
+import type { MessagesQuery } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
@@ -10,22 +10,17 @@ import {
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
+import { readChainDesc, type UnreadState } from '@/storage/messages';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { syncMessageChanges } from './change-feed';
-import { HISTORY_PAGE_SIZE, PRELOAD_FRESH_MS, UNREAD_ANCHOR_MAX, UNREAD_ANCHOR_WAIT_MS } from './constants';
+import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGES_MAX } from './constants';
 import { updateKeyState } from './decode';
 import { noteDelivery } from './delivery';
-import {
-  findOldestFromOthers,
-  findUnreadAnchorInCache,
-  type LocalOpenState,
-  readLocalOpenState,
-  readUnreadWindow,
-  wantedUnread,
-} from './open-state';
+import { findUnread, holeAtUnread, readLocalOpenState, readUnreadWindow } from './open-state';
 import { beginOpening } from './openings';
 import { advanceSyncState, fetchPage, fillHistoryGap } from './pages';
-import { loadReadCursors, markConversationReadLocalFirst } from './read';
+import { isOwnReadEcho, learnOwnRead, loadReadCursors } from './read';
 import { FRESH_TIMELINE } from './rows';
 import { currentSnapshotKey } from './snapshot-refresh';
 import { messageState } from './state';
@@ -40,32 +35,28 @@ const log = createDevLogger('message-store');
 export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<ConversationContext>;
 
 export interface OpenOptions {
-  unreadCount?: number;
   /** Paints from the device and asks the server nothing. */
   localOnly?: boolean;
+  /** Whoever goes to a certain message, or has just written, does not begin at the first unread one. */
+  atEnd?: boolean;
 }
 
 /** One opening of a chat, from its first paint to the server's answer. */
-interface Opening extends ReturnType<typeof beginOpening> {
+interface Opening extends ReturnType<typeof beginOpening>, Required<OpenOptions> {
   conversationId: string;
-  /** How many unread messages the chat is to open at. */
-  wanted: number;
-  localOnly: boolean;
-  /** The rows it shows were read from the device just now. */
-  isPreloaded: boolean;
 }
 
 const isActive = (conversationId: string) => messageState.getState().activeConversationId === conversationId;
 
 /** Lets a chat that is about to be opened be drawn at once. */
-export async function preloadConversation(conversationId: string, unreadCount: number): Promise<void> {
+export async function preloadConversation(conversationId: string): Promise<void> {
   if (isDecoyConversationId(conversationId)) return;
-  await openConversation({ conversationId }, { unreadCount, localOnly: true });
+  await openConversation({ conversationId }, { localOnly: true });
 }
 
 export async function openConversation(
   opened: OpenContext,
-  { unreadCount = 0, localOnly = false }: OpenOptions = {},
+  { localOnly = false, atEnd = false }: OpenOptions = {},
 ): Promise<void> {
   const { conversationId } = opened;
   if (isDecoyConversationId(conversationId)) {
@@ -76,95 +67,92 @@ export async function openConversation(
   }
   if (isDecoyMode()) return;
 
-  const opening = begin(conversationId, wantedUnread(unreadCount), localOnly);
-  const local = await showFromDevice(opening);
+  const opening = begin(conversationId, { localOnly, atEnd });
+  await showFromDevice(opening);
   if (localOnly) return;
-  const context = { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened };
-  await showFromServer(opening, context, local);
+  await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
 }
 
-/** When a chat's rows were prepared for an opening, and for how many unread messages. */
-const worldPreloads = perWorld(() => new Map<string, { wanted: number; at: number }>());
-
-function isFreshPreload(conversationId: string, wanted: number): boolean {
-  const preload = worldPreloads().get(conversationId);
-  return (
-    preload !== undefined &&
-    preload.wanted === wanted &&
-    Date.now() - preload.at < PRELOAD_FRESH_MS &&
-    rowsOf(conversationId).length > 0
+/** Whether a chat holds rows that show also where its unread messages begin, so that it can be drawn at once. */
+export function hasFreshPreload(conversationId: string): boolean {
+  const timeline = timelineOf(conversationId);
+  if (!timeline || timeline.isLoadingInitial || timeline.rows.length === 0) return false;
+  const firstUnread = timeline.rows.findLast(
+    ({ isOwn, isDeleted, sequence, senderId }) =>
+      !isOwn &&
+      !isDeleted &&
+      sequence !== null &&
+      senderId !== null &&
+      !isOwnReadEcho(conversationId, sequence),
   );
+  if (firstUnread) return firstUnread.sequence === timeline.unreadAnchorSequence;
+  const { conversations } = useConversationListStore.getState();
+  return !conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;
 }
 
-/** Whether the rows a chat holds were prepared just now for an open with this unread count. */
-export const hasFreshPreload = (conversationId: string, unreadCount: number) =>
-  isFreshPreload(conversationId, wantedUnread(unreadCount));
-
-function begin(conversationId: string, wanted: number, localOnly: boolean): Opening {
-  const isPreloaded = !localOnly && isFreshPreload(conversationId, wanted);
-  worldPreloads().delete(conversationId);
+function begin(conversationId: string, options: Required<OpenOptions>): Opening {
+  const isReady = hasFreshPreload(conversationId);
   updateTimeline(
     conversationId,
-    (timeline) => {
-      if (isPreloaded) return { isLoadingInitial: false, isLoadingOlder: false, isLoadingNewer: false };
-      if (wanted > 0) return { ...FRESH_TIMELINE, unreadAnchorPending: true };
+    ({ rows, unreadAnchorSequence }) => {
+      if (!isReady && !options.atEnd) return FRESH_TIMELINE;
       return {
-        isLoadingInitial: timeline.rows.length === 0,
+        isLoadingInitial: rows.length === 0,
         isLoadingOlder: false,
         isLoadingNewer: false,
-        unreadAnchorSequence: null,
+        unreadAnchorSequence: options.atEnd ? null : unreadAnchorSequence,
         unreadAnchorPending: false,
       };
     },
     { create: true },
   );
-  return { ...beginOpening(conversationId), conversationId, wanted, localOnly, isPreloaded };
+  return { ...beginOpening(conversationId), conversationId, ...options };
 }
 
 // From the device
 
-/** First what was kept ready for this open, then what is stored now. Null when the device could not be read. */
-async function showFromDevice(opening: Opening): Promise<LocalOpenState | null> {
-  const { conversationId, wanted, isPreloaded, mayPaint } = opening;
-  const snapshotKey = currentSnapshotKey(conversationId, wanted);
-  const snapshot = snapshotKey && !isPreloaded ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
+/** First what was kept ready for this open, then what is stored now. */
+async function showFromDevice(opening: Opening): Promise<void> {
+  const { conversationId, atEnd, mayPaint } = opening;
+  const snapshotKey = atEnd || rowsOf(conversationId).length > 0 ? null : currentSnapshotKey(conversationId);
+  const snapshot = snapshotKey ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
   if (snapshot) paintLocal(opening, snapshot);
   try {
     let token = beginChatOpenSnapshot(conversationId);
-    const local = await readAndPaint(
+    const paint = await readAndPaint(
       conversationId,
       () => {
         token = beginChatOpenSnapshot(conversationId);
-        return readLocalOpenState(conversationId, wanted, ownUserId());
+        return readLocalOpenState(conversationId, ownUserId(), atEnd);
       },
-      ({ paint }) => {
-        if (mayPaint()) paintLocal(opening, paint);
+      (read) => {
+        if (mayPaint()) paintLocal(opening, read);
       },
     );
-    if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, local.paint, token);
-    return local;
+    if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
   } catch (error) {
     log('local-first paint failed — opening from the server instead', { conversationId, error });
     if (mayPaint()) {
       updateTimeline(conversationId, () => ({ rows: snapshot?.rows ?? [], isLoadingInitial: false }));
     }
-    return null;
   }
 }
 
 /** A chat shown before keeps the history it has loaded: the reader may have left it far up. */
-function paintLocal({ conversationId, wanted, localOnly }: Opening, paint: TimelinePaint): void {
-  if (localOnly) worldPreloads().set(conversationId, { wanted, at: Date.now() });
+function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
   const timeline = timelineOf(conversationId);
-  const anchor = timeline?.unreadAnchorSequence;
-  if (anchor && anchor === paint.unreadAnchorSequence) return;
-  const isShown = wanted === 0 && timeline !== undefined && timeline.rows.length > 0;
-  if (isShown && timeline.hasMoreNewer) return;
-  const joined = isShown ? joinTail(timeline.rows, paint.rows) : null;
-  applyPaint(
-    conversationId,
-    joined ? { ...paint, rows: joined, hasMoreOlder: timeline?.hasMoreOlder ?? true } : paint,
-  );
+  const isShown = timeline !== undefined && timeline.rows.length > 0;
+  if (isShown && paint.unreadAnchorSequence !== null) {
+    if (timeline.unreadAnchorSequence === paint.unreadAnchorSequence) return;
+  } else if (isShown && !paint.unreadAnchorPending) {
+    if (timeline.hasMoreNewer) return;
+    const rows = joinTail(timeline.rows, paint.rows);
+    if (rows) {
+      applyPaint(conversationId, { ...paint, rows, hasMoreOlder: timeline.hasMoreOlder });
+      return;
+    }
+  }
+  applyPaint(conversationId, paint);
 }
 
 function applyPaint(conversationId: string, paint: TimelinePaint): void {
@@ -173,68 +161,58 @@ function applyPaint(conversationId: string, paint: TimelinePaint): void {
   });
 }
 
-async function paintUnreadWindow({ conversationId, mayPaint }: Opening, anchor: string): Promise<boolean> {
-  const paint = await readUnreadWindow(conversationId, anchor, ownUserId());
-  // Once the chat's end is shown instead, the reader stays there.
-  if (!paint || !mayPaint() || !timelineOf(conversationId)?.unreadAnchorPending) return false;
-  applyPaint(conversationId, paint);
-  return true;
-}
-
 // From the server
 
-async function showFromServer(
-  opening: Opening,
-  context: ConversationContext,
-  local: LocalOpenState | null,
-): Promise<void> {
-  const { conversationId, wanted, isLatest } = opening;
-  const stopWaitingForAnchor = () => updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
-  await updateKeyState(context).catch((error) => {
-    stopWaitingForAnchor();
-    throw error;
-  });
-  if (context.conversationType !== 'system') void loadReadCursors(conversationId);
+const isWaiting = (conversationId: string) => timelineOf(conversationId)?.unreadAnchorPending === true;
 
-  let onUnreadWindow = local?.openedOnUnread ?? false;
+async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
+  const { conversationId, isLatest } = opening;
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const waitForAnswer = () => {
     clearTimeout(waiting);
-    waiting = setTimeout(stopWaitingForAnchor, UNREAD_ANCHOR_WAIT_MS);
+    waiting = setTimeout(() => void endWaiting(opening), UNREAD_ANCHOR_WAIT_MS);
   };
   try {
     waitForAnswer();
+    await updateKeyState(context);
+    const cursors = context.conversationType === 'system' ? null : loadReadCursors(conversationId);
     const page = await fetchNewestPage(context);
-    if (wanted > 0 && !onUnreadWindow) {
-      waitForAnswer();
-      const anchor = await searchUnreadAnchor(context, page, wanted, waitForAnswer);
-      if (anchor) onUnreadWindow = await paintUnreadWindow(opening, anchor);
-    }
+    // In a group he may have been shown what was written before he came.
+    if ((await cursors) && context.conversationType === 'direct') learnOwnRead(conversationId, '0');
+    if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
+    await endWaiting(opening);
     const isStillLatest = isLatest();
     if (isStillLatest && isActive(conversationId)) await showStoredTail(conversationId);
-    if (isStillLatest && !onUnreadWindow) {
-      updateTimeline(conversationId, (timeline) => ({
-        unreadAnchorPending: false,
+    if (isStillLatest) {
+      updateTimeline(conversationId, ({ hasMoreOlder, unreadAnchorSequence }) => ({
         isLoadingInitial: false,
-        hasMoreOlder: timeline.hasMoreOlder && page.hasMore,
+        hasMoreOlder: hasMoreOlder && (page.hasMore || unreadAnchorSequence !== null),
       }));
     }
     if (isActive(conversationId)) void syncMessageChanges(conversationId);
   } catch (error) {
     log('openConversation: background sync failed (local history still shown)', { conversationId, error });
-    if (!onUnreadWindow && local?.localAnchor) {
-      // Without a window the chat stays on what it shows.
-      onUnreadWindow = await paintUnreadWindow(opening, local.localAnchor).catch(() => false);
-    }
-    if (!onUnreadWindow) stopWaitingForAnchor();
+    await endWaiting(opening);
   } finally {
     clearTimeout(waiting);
   }
 }
 
+/** Shows the first unread message as far as the device knows it, else the chat's end. */
+async function endWaiting({ conversationId, mayPaint }: Opening): Promise<void> {
+  if (!isWaiting(conversationId)) return;
+  const userId = ownUserId();
+  const unread = await findUnread(conversationId, userId, true);
+  const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
+  // Whoever has gone elsewhere meanwhile stays there.
+  if (!isWaiting(conversationId) || !mayPaint()) return;
+  if (paint) applyPaint(conversationId, paint);
+  else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+}
+
 /** The chat's newest page, and all that hangs on it. */
 async function fetchNewestPage(context: ConversationContext): Promise<MessagePage> {
-  const { conversationId, conversationType } = context;
+  const { conversationId } = context;
   const page = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
   const previous = await advanceSyncState(conversationId, page);
   const sequences = page.messages.map((message) => message.sequence);
@@ -245,31 +223,42 @@ async function fetchNewestPage(context: ConversationContext): Promise<MessagePag
     void fillHistoryGap(context, lowest, previous.newestSequence);
   }
   noteDelivery(conversationId, highest);
-  if (conversationType === 'system' && isActive(conversationId)) {
-    markConversationReadLocalFirst(conversationId, highest);
-  }
   return page;
 }
 
-/** Looks for the first unread message further and further back on the server. */
-async function searchUnreadAnchor(
+/** Fetches what lies between the messages that were read and the first unread one. */
+async function fetchUnread(
   context: ConversationContext,
   newestPage: MessagePage,
-  wanted: number,
   onPage: () => void,
-): Promise<string | null> {
+): Promise<void> {
   const { conversationId } = context;
-  const userId = ownUserId();
-  const find = () => findUnreadAnchorInCache(conversationId, wanted, userId, false);
-  let anchor = await find();
   let page = newestPage;
-  for (let left = Math.ceil(UNREAD_ANCHOR_MAX / HISTORY_PAGE_SIZE); left > 0; left--) {
-    if (anchor || !page.hasMore || !isActive(conversationId)) break;
-    const beforeSequence = page.nextCursor ?? undefined;
-    page = await fetchPage(context, { beforeSequence, limit: HISTORY_PAGE_SIZE });
-    if (page.messages.length === 0) break;
+  for (let pages = 0; pages < UNREAD_PAGES_MAX && isActive(conversationId); pages++) {
+    const unread = await findUnread(conversationId, ownUserId());
+    const query = await queryForUnread(conversationId, unread, page);
+    if (!query) return;
+    page = await fetchPage(context, query);
+    if (page.messages.length === 0) return;
     onPage();
-    anchor = await find();
   }
-  return anchor ?? findOldestFromOthers(conversationId, userId);
+}
+
+async function queryForUnread(
+  conversationId: string,
+  unread: UnreadState,
+  lastPage: MessagePage,
+): Promise<MessagesQuery | null> {
+  const { readUpTo, toldCount } = unread;
+  if (readUpTo === null) {
+    // Only their number is known: they are counted from the chat's end.
+    if (toldCount === 0 || !lastPage.hasMore) return null;
+    return { beforeSequence: lastPage.nextCursor ?? undefined, limit: HISTORY_PAGE_MAX };
+  }
+  const hole = holeAtUnread(unread);
+  if (!hole) return null;
+  const [before] = await readChainDesc(conversationId, hole, 1);
+  if (before) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
+  if (readUpTo === '0') return { beforeSequence: hole, limit: HISTORY_PAGE_MAX };
+  return { beforeSequence: String(BigInt(readUpTo) + 1n), limit: HISTORY_PAGE_SIZE };
 }

@@ -3,6 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
+import { ApiError } from '@/session/api-client';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { compareSequences, lowestSequence } from './chain';
@@ -25,6 +26,19 @@ export async function fetchPage(
   const page = await forThisAccount(getMessages(conversationId, query));
   await storeEnvelopes(page.messages, conversationType);
   return page;
+}
+
+/** The page with a message in its middle; null when its history was cleared on another device. */
+export async function fetchAround(
+  context: ConversationContext,
+  aroundMessageId: string,
+): Promise<MessagePage | null> {
+  try {
+    return await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE });
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
 }
 
 /** Notes how far down the device has the history now; answers how far it had it before. */

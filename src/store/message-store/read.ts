@@ -35,6 +35,27 @@ export function isOwnReadEcho(conversationId: string, sequence: string): boolean
   return mark !== null && position !== null && position <= mark;
 }
 
+interface Countable {
+  sequence: string;
+  senderId: string | null;
+  deletedAt: string | null;
+}
+
+/** The unread messages are the newest ones of others: their number tells how far the user has read. */
+export function markFromCount(
+  newestFirst: Countable[],
+  unreadCount: number,
+  userId: string | null,
+  isNoticesChat: boolean,
+): string | null {
+  if (unreadCount === 0) return newestFirst[0]?.sequence ?? null;
+  const counted = newestFirst.filter(
+    ({ senderId, deletedAt }) => !deletedAt && senderId !== userId && (senderId !== null || isNoticesChat),
+  );
+  const first = counted[unreadCount - 1];
+  return first ? String(BigInt(first.sequence) - 1n) : null;
+}
+
 /** The server tells how far the user has read, here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
   if (isOwnReadEcho(conversationId, sequence)) return;
@@ -92,9 +113,9 @@ export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]):
   return next;
 }
 
-/** Asks the server how far each member has read. */
-export async function loadReadCursors(conversationId: string): Promise<void> {
-  if (isDecoyMode()) return;
+/** Asks the server how far each member has read. True when it says that the user has read nothing yet. */
+export async function loadReadCursors(conversationId: string): Promise<boolean> {
+  if (isDecoyMode()) return false;
   const cursorsHere = () => messageState.getState().readCursorsByConversation;
   try {
     const before = cursorsHere()[conversationId];
@@ -117,8 +138,10 @@ export async function loadReadCursors(conversationId: string): Promise<void> {
     messageState.setState({
       readCursorsByConversation: advanceReadCursors({ ...cursorsHere(), [conversationId]: told }, readSince),
     });
+    return entries.some(({ userId, lastReadSeq }) => userId === ownUserId() && lastReadSeq === null);
   } catch (error) {
     log('loadReadCursors failed', { conversationId, error });
+    return false;
   }
 }
 

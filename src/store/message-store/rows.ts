@@ -19,6 +19,7 @@ export const FRESH_TIMELINE: ConversationTimeline = {
   pendingNewerCount: 0,
   unreadAnchorSequence: null,
   unreadAnchorPending: false,
+  unreadCount: 0,
 };
 
 export function parseSystemNoticePayload(

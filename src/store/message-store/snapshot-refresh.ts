@@ -12,7 +12,7 @@ import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from './constants';
-import { readLocalOpenState, wantedUnread } from './open-state';
+import { readLocalOpenState } from './open-state';
 
 const log = createDevLogger('message-store');
 
@@ -36,16 +36,17 @@ interface ListedChat {
   unreadCount: number;
 }
 
-const snapshotKeyOf = (lastMessageSequence: string | null | undefined, wanted: number) =>
-  lastMessageSequence ? `${lastMessageSequence}|${wanted}` : null;
+const snapshotKeyOf = (
+  chat: Pick<ListedChat, 'lastMessageSequence' | 'unreadCount'> | null | undefined,
+): string | null => (chat?.lastMessageSequence ? `${chat.lastMessageSequence}|${chat.unreadCount}` : null);
 
 /** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
-export function currentSnapshotKey(conversationId: string, wanted: number): string | null {
-  const chat = useConversationListStore
-    .getState()
-    .conversations.find((conversation) => conversation.conversationId === conversationId);
-  return snapshotKeyOf(chat?.lastMessageSequence, wanted);
-}
+export const currentSnapshotKey = (conversationId: string): string | null =>
+  snapshotKeyOf(
+    useConversationListStore
+      .getState()
+      .conversations.find((conversation) => conversation.conversationId === conversationId),
+  );
 
 function recentChats(): ListedChat[] {
   const time = (chat: ListedChat) => chat.lastMessageAt ?? '';
@@ -61,12 +62,11 @@ async function refreshQueued(queue: Set<string>): Promise<void> {
   for (const conversationId of queue) {
     queue.delete(conversationId);
     const chat = recentChats().find((recent) => recent.conversationId === conversationId);
-    const wanted = wantedUnread(chat?.unreadCount);
-    const key = snapshotKeyOf(chat?.lastMessageSequence, wanted);
+    const key = snapshotKeyOf(chat);
     if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
     try {
       const token = beginChatOpenSnapshot(conversationId);
-      const { paint } = await readLocalOpenState(conversationId, wanted, ownUserId());
+      const paint = await readLocalOpenState(conversationId, ownUserId());
       await putChatOpenSnapshot(conversationId, key, paint, token);
     } catch (error) {
       log('chat-open snapshot refresh failed', { conversationId, error });
@@ -100,10 +100,7 @@ export function keepSnapshotsFresh(): void {
     void hydrateChatOpenSnapshots();
     enqueue(
       recentChats()
-        .filter((chat) => {
-          const key = snapshotKeyOf(chat.lastMessageSequence, wantedUnread(chat.unreadCount));
-          return getChatOpenSnapshotKey(chat.conversationId) !== key;
-        })
+        .filter((chat) => getChatOpenSnapshotKey(chat.conversationId) !== snapshotKeyOf(chat))
         .map((chat) => chat.conversationId),
     );
   });
@@ -115,9 +112,8 @@ export async function persistChatOpenSnapshotFromLocal(conversationId: string): 
   const token = beginChatOpenSnapshot(conversationId);
   const conversation = await getLocalConversation(conversationId);
   const userId = ownUserId();
-  const wanted = wantedUnread(conversation?.unreadCount);
-  const key = snapshotKeyOf(conversation?.lastMessageSequence, wanted);
+  const key = snapshotKeyOf(conversation);
   if (!key || !userId || isDecoyMode()) return;
-  const { paint } = await readLocalOpenState(conversationId, wanted, userId);
+  const paint = await readLocalOpenState(conversationId, userId);
   await putChatOpenSnapshot(conversationId, key, paint, token);
 }

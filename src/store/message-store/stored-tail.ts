@@ -1,6 +1,6 @@
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { countStoredNewer } from '@/storage/messages';
+import { countStoredNewer, readUnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { overtakeOpening } from './openings';
 import { newestDelivered } from './rows';
@@ -40,20 +40,22 @@ export async function showStoredTail(
       const above = newest ? await countStoredNewer(conversationId, newest.sequence) : 0;
       const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
       const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
-      return { tail, above };
+      const isApart = joinTail(rowsOf(conversationId), tail) === null;
+      const hasUnread = isApart && (await readUnreadState(conversationId, ownUserId())).count > 0;
+      return { tail, above, hasUnread };
     },
-    ({ tail, above }) =>
+    ({ tail, above, hasUnread }) =>
       updateTimeline(conversationId, (timeline) => {
         if (timeline.hasMoreNewer) return null;
         const rows = joinTail(timeline.rows, tail);
         beforeShown?.(rows ?? tail);
         if (rows) return { rows };
         const { activeConversationId, activeConversationAtBottom } = messageState.getState();
-        const reading =
+        const isReadingAbove =
           timeline.unreadAnchorSequence !== null ||
           (activeConversationId === conversationId && !activeConversationAtBottom);
-        // Somebody who reads further up keeps his place; the newest messages wait below.
-        return reading
+        // Who reads further up, or has yet to read what came, keeps his place; the newest messages wait below.
+        return isReadingAbove || hasUnread
           ? { hasMoreNewer: true, pendingNewerCount: above }
           : { rows: tail, hasMoreOlder: true };
       }),
@@ -64,7 +66,11 @@ export async function showStoredTail(
 export async function returnToLiveTail({
   conversationId,
 }: Pick<ConversationContext, 'conversationId'>): Promise<void> {
-  if (!timelineOf(conversationId)?.hasMoreNewer) return;
+  if (timelineOf(conversationId)?.hasMoreNewer) await showTailAlone(conversationId);
+}
+
+/** In place of what the chat shows. */
+export async function showTailAlone(conversationId: string): Promise<void> {
   overtakeOpening(conversationId);
   await readAndPaint(
     conversationId,

@@ -41,6 +41,7 @@ export interface TimelinePaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
+  unreadCount: number;
 }
 
 export interface HistorySearchMatch {

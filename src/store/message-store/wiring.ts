@@ -4,7 +4,7 @@ import { contextOfRecord } from '@/messaging/chat-context';
 import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
-import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
@@ -24,13 +24,11 @@ import {
   handleConversationReadUpdated,
   handleIncomingAck,
   loadReadCursors,
-  markConversationReadLocalFirst,
 } from './read';
 import { keepSnapshotsFresh } from './snapshot-refresh';
 import { messageState } from './state';
-import { redecodeAwaitingKey, rowsOf } from './timelines';
+import { redecodeAwaitingKey } from './timelines';
 import { handleUnreadCountChanged } from './unread-counts';
-import { isAtLiveEnd } from './visibility';
 
 const log = createDevLogger('message-store');
 
@@ -63,7 +61,6 @@ export function wireMessageStore(): void {
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });
-  onWindowFocus(markSeenRead);
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
     sendWaiting();
@@ -118,12 +115,4 @@ function showMissed(): void {
       if (getAppState() === 'active') resyncActive();
     }, delay);
   }
-}
-
-/** Whoever comes back to the window sees the end of the chat that is open in it. */
-function markSeenRead(): void {
-  const { activeConversationId } = messageState.getState();
-  if (!activeConversationId || !isAtLiveEnd(activeConversationId)) return;
-  const newest = rowsOf(activeConversationId).find((row) => row.sequence !== null && !row.isDeleted);
-  if (newest?.sequence) markConversationReadLocalFirst(activeConversationId, newest.sequence);
 }

@@ -10,15 +10,12 @@ const starting = new Set<string>();
 export async function openDiscussion(view: ChatView, row: MessageRow): Promise<void> {
   closeMessageMenu(view);
   const { messageId } = row;
-  const store = useMessageStore.getState();
-  if (row.discussionConversationId) {
-    if (messageId) store.markDiscussionRead(view.chatId, messageId).catch(() => {});
-    return openChatScreen(row.discussionConversationId);
-  }
+  if (row.discussionConversationId) return openChatScreen(row.discussionConversationId);
   if (!messageId || starting.has(messageId)) return;
   starting.add(messageId);
   try {
-    await openChatScreen(await store.openMessageDiscussion(view.chatId, messageId));
+    const { openMessageDiscussion } = useMessageStore.getState();
+    await openChatScreen(await openMessageDiscussion(view.chatId, messageId));
   } catch {
     view.store.setState({ errorLine: 'Не удалось открыть комментарии' });
   } finally {

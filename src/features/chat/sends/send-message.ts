@@ -35,8 +35,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
 
 /** Who writes before the messages are there wants to see his own, not the first unread one. */
 function openAtEnd(view: ChatView) {
-  view.store.setState({ unreadAtOpen: 0 });
-  void useMessageStore.getState().openConversation(view.context(), { unreadCount: 0 });
+  void useMessageStore.getState().openConversation(view.context(), { atEnd: true });
 }
 
 /** Every new message of the chat takes this way. */

@@ -8,33 +8,52 @@ const rows = (from: number, to: number, own: number[] = []) =>
     (sequence) =>
       ({ sequence: String(sequence), isOwn: own.includes(sequence), isDeleted: false }) as MessageRow,
   );
+const toEnd = { toStart: false, toEnd: true };
+const inside = { toStart: false, toEnd: false };
 
 test('reading lowers the count message by message', () => {
   const progress = new ReadProgress(8n, 3);
-  progress.load(rows(1, 12, [12]), true);
-  expect(progress.see('8')).toBe(false);
-  expect(progress.see('10')).toBe(true);
+  progress.load(rows(1, 12, [12]), toEnd);
+  expect(progress.see('5', '8')).toBe(false);
+  expect(progress.see('7', '10')).toBe(true);
   expect(progress.count).toBe(1);
-  expect(progress.see('9')).toBe(false);
-  expect(progress.see('12')).toBe(true);
+  expect(progress.see('6', '9')).toBe(false);
+  expect(progress.see('9', '12')).toBe(true);
   expect(progress.count).toBe(0);
 });
 
 test('messages below the loaded ones stay unread, and loading them changes nothing', () => {
   const progress = new ReadProgress(99n, 150);
-  progress.load(rows(80, 115), false);
-  progress.see('109');
+  progress.load(rows(80, 115), inside);
+  progress.see('98', '109');
   expect(progress.count).toBe(140);
-  progress.load(rows(80, 155), false);
+  progress.load(rows(80, 155), inside);
   expect(progress.count).toBe(140);
-  progress.load(rows(80, 249), true);
+  progress.load(rows(80, 249), toEnd);
   expect(progress.count).toBe(140);
 });
 
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
-  progress.load(rows(10, 22), true);
+  expect(progress.load(rows(10, 22), toEnd)).toBe(true);
   expect(progress.count).toBe(3);
-  progress.see('20');
+  progress.see('12', '20');
   expect(progress.count).toBe(2);
+  expect(progress.load(rows(10, 22), toEnd)).toBe(false);
+});
+
+test('whoever jumps over unread messages has not read them, until he comes to the first', () => {
+  const progress = new ReadProgress(9n, 91);
+  progress.load(rows(95, 100), toEnd); // what lies between is not loaded
+  expect(progress.see('96', '100')).toBe(false);
+  progress.load(rows(5, 100), toEnd);
+  expect(progress.see('96', '100')).toBe(false);
+  expect([progress.count, progress.first]).toEqual([91, '10']);
+  expect(progress.see('8', '12')).toBe(true);
+  expect(progress.see('60', '70')).toBe(true); // from there on he scrolls as fast as he likes
+  progress.loseTouch();
+  expect(progress.see('90', '100')).toBe(false);
+  expect(progress.count).toBe(30);
+  progress.finish('100');
+  expect(progress.count).toBe(0);
 });

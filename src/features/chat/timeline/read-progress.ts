@@ -1,34 +1,69 @@
 import type { MessageRow } from '@/model/types/timeline';
 
-/** How far the reader has read and how many messages wait below. Sequences are compared as integers. */
+/** How much of a chat's history is loaded. */
+interface Reach {
+  toStart: boolean;
+  toEnd: boolean;
+}
+
+/** How far the reader has read and how many messages wait for him. Sequences are compared as integers. */
 export class ReadProgress {
   /** Messages of others that he has not seen yet. */
   count: number;
   private readTo: bigint;
-  /** Those of them that are loaded. */
+  /** Those of them that are loaded, newest first. */
   private unread: bigint[] = [];
   private reachesEnd = false;
+  /** Nothing can be missing between what he has read and the first of them. */
+  private reachesRead = false;
+  /** He has come to where he had stopped reading: from there on he may read as fast as he likes. */
+  private isReading = false;
 
   constructor(readTo: bigint, count: number) {
     this.readTo = readTo;
     this.count = count;
   }
 
-  /** The rows as they are now, newest first. Only a window that reaches the chat's end tells the whole number. */
-  load(rows: MessageRow[], reachesEnd: boolean) {
+  /** The oldest message that he has not seen. */
+  get first(): string | null {
+    const first = this.reachesRead ? this.unread.at(-1) : undefined;
+    return first === undefined ? null : String(first);
+  }
+
+  /**
+   * The rows as they are now, newest first. Only a window that reaches the chat's end tells the whole number. True when
+   * something has come below.
+   */
+  load(rows: MessageRow[], reach: Reach): boolean {
+    const newestBefore = this.unread[0] ?? this.readTo;
     this.unread = [];
-    this.reachesEnd = reachesEnd;
+    this.reachesEnd = reach.toEnd;
+    this.reachesRead = reach.toStart;
     for (const row of rows) {
       if (!row.sequence) continue;
       const position = BigInt(row.sequence);
+      this.reachesRead ||= position <= this.readTo + 1n;
       if (position <= this.readTo) break;
       if (!row.isOwn && !row.isDeleted) this.unread.push(position);
     }
-    if (reachesEnd) this.count = this.unread.length;
+    if (reach.toEnd) this.count = this.unread.length;
+    return this.unread.length > 0 && this.unread[0]! > newestBefore;
   }
 
-  /** The reader has seen everything up to here. False when nothing there was new to him. */
-  see(sequence: string): boolean {
+  /** The view has moved without him: what he sees counts only when it joins what he has read. */
+  loseTouch() {
+    this.isReading = false;
+  }
+
+  /** He sees the messages from one to another. False when nothing there was new to him, or he has skipped some. */
+  see(from: string, to: string): boolean {
+    const { first } = this;
+    this.isReading ||= this.reachesRead && (first === null || BigInt(from) <= BigInt(first));
+    return this.isReading && this.finish(to);
+  }
+
+  /** Nothing up to here waits for him any more. */
+  finish(sequence: string): boolean {
     const upTo = BigInt(sequence);
     if (upTo <= this.readTo) return false;
     this.readTo = upTo;

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
-import { createStore } from 'zustand/vanilla';
+import { beforeEach, expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import type { ChatView } from '../contract';
+import { noteOwnRead } from '@/store/message-store/read';
 import { chooseStart } from './start';
 
 /** Newest first: 10 down to 1, of which 9 is the reader's own. */
@@ -11,14 +11,22 @@ const rows = Array.from({ length: 10 }, (_, index) => {
 });
 const left = { key: 'm4', top: -20, messageId: 'm4' };
 
+beforeEach(() => {
+  setActiveAccountScope(`person-${Math.random()}`);
+});
+
 test.each([
-  ['its first unread message', 2, '8', { place: { key: 'm8', top: 44 }, unreadAnchorKey: 'm8', readTo: 7n }],
-  ['where it was left', 0, null, { place: { key: 'm4', top: -20 }, readTo: 10n }],
-  ['a message asked for, with unread ones below', 2, null, { unreadAnchorKey: null, readTo: 7n }],
-  ['a message asked for, with more unread ones than are loaded', 50, null, { readTo: 0n }],
-])('a chat opens at %s', (_, unreadAtOpen, unreadAnchorSequence, start) => {
-  const store = createStore(() => ({ unreadAtOpen, detail: null }));
-  const view = { chatId: 'chat', store } as unknown as ChatView;
-  const timeline = { unreadAnchorSequence } as ConversationTimeline;
-  expect(chooseStart(view, timeline, rows, left)).toMatchObject({ unreadCount: unreadAtOpen, ...start });
+  [
+    'its first unread message',
+    '8',
+    '7',
+    { place: { key: 'm8', top: 44 }, unreadAnchorKey: 'm8', readTo: 7n },
+  ],
+  ['where it was left', null, '10', { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n }],
+  ['where it was left, though nobody told how far it was read', null, null, { readTo: 10n }],
+  ['a message asked for, with unread ones around it', null, '7', { unreadAnchorKey: null, readTo: 7n }],
+])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
+  if (readUpTo) noteOwnRead('chat', readUpTo);
+  const timeline = { unreadAnchorSequence, unreadCount: 2 } as ConversationTimeline;
+  expect(chooseStart('chat', timeline, rows, left)).toMatchObject({ unreadCount: 2, ...start });
 });

@@ -79,12 +79,12 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const isDetached = timeline.hasMoreNewer;
   const list = useRef<TimelineListHandle>(null);
   const endRoom = useChatState((state) => state.composerHeight) + useKeyboardRoom();
-  const [start] = useState(() => chooseStart(view, timeline, rows, left));
+  const [start] = useState(() => chooseStart(chatId, timeline, rows, left));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
   const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions);
-  const reading = useReading(rows, isDetached, start.readTo, start.unreadCount);
+  const reading = useReading(rows, timeline, start, (place) => list.current?.place(place));
   const jump = useJumps(list, reading.hold);
   const attention = useAttention(rows, start.readTo, jump);
   const datePill = useDatePill();
@@ -119,7 +119,6 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     onArrival: (arrived) => {
       if (arrived.some((row) => row.isOwn)) {
         list.current?.scrollToEnd({ animated: true });
-        reading.readToEnd();
         return;
       }
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();

@@ -7,12 +7,9 @@ import { type ChatPosition, savedPosition } from './positions';
 
 /** Rows of an earlier visit do not show where the unread messages of this one begin. */
 export function useIsOutdated(hasTarget: boolean): boolean {
-  const { chatId, store } = useChatView();
+  const { chatId } = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
-  const [isPrepared] = useState(() => {
-    const unreadCount = store.getState().unreadAtOpen ?? 0;
-    return hasTarget || unreadCount === 0 || hasFreshPreload(chatId, unreadCount);
-  });
+  const [isPrepared] = useState(() => hasTarget || hasFreshPreload(chatId));
   return !isOpened && !isPrepared;
 }
 
@@ -28,7 +25,7 @@ export function useLeftPlace(
     hasTarget ? null : savedPosition(view.chatId),
   );
   const [isFound, setFound] = useState(place === null);
-  const isAnchored = useChatState(({ unreadAtOpen }) => !hasTarget && Boolean(unreadAtOpen));
+  const isAnchored = Boolean(timeline?.unreadAnchorSequence);
   if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
 
   const load = useEffectEvent(async () => {

@@ -1,50 +1,65 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { MessageRow } from '@/model/types/timeline';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import {
   isAppInFront,
-  isOwnReadEcho,
   markConversationReadLocalFirst,
   markConversationReadProgressive,
   useMessageStore,
 } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
+import { stableKey } from './entries';
 import { ReadProgress } from './read-progress';
-import type { ViewReport } from './timeline-list-types';
+import { type TimelineStart, UNREAD_GAP } from './start';
+import { AT_END_PX, type EntryPlace, type ViewReport } from './timeline-list-types';
 import { newestSequence } from './visible-rows';
 
 /** Places the view scrolls to by itself count as read only after they stayed in view this long. */
 const HOLD_MS = 400;
 
-/** The newest message of which at least half is in view. */
-function newestSeen({ visible, height }: ViewReport): string | null {
-  const seen = visible.findLast(({ entry, top, bottom }) => {
+/** The oldest and the newest message of which at least half is in view. */
+function seenIn({ visible, height }: ViewReport): { from: string; to: string } | null {
+  const seen = visible.flatMap(({ entry, top, bottom }) => {
     const inView = Math.min(bottom, height) - Math.max(top, 0);
-    return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2;
+    return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2
+      ? [entry.row.sequence]
+      : [];
   });
-  return seen?.entry.row.sequence ?? null;
+  return seen.length > 0 ? { from: seen[0]!, to: seen.at(-1)! } : null;
 }
 
 /**
  * What the reader has seen, told to the message store as far as he has seen it, and what waits below.
  * `hold` is called before every scroll that is not the reader's own.
  */
-export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigint, unreadCount: number) {
+export function useReading(
+  rows: MessageRow[],
+  { hasMoreNewer, hasMoreOlder }: ConversationTimeline,
+  start: TimelineStart,
+  place: (place: EntryPlace) => void,
+) {
   const view = useChatView();
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
-  const [progress] = useState(() => new ReadProgress(readTo, unreadCount));
+  const [progress] = useState(() => new ReadProgress(start.readTo, start.unreadCount));
   const heldUntil = useRef(0);
-  const seen = useRef<string | null>(null);
+  const seen = useRef<ReturnType<typeof seenIn>>(null);
   const hasSeenEnd = useRef(false);
+  /** Messages have come of which the view has not told yet. */
+  const hasNews = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const show = () => view.store.setState({ unreadBelow: progress.count });
 
-  useEffect(() => {
+  /** Before the view tells what it shows of them. */
+  useLayoutEffect(() => {
     // The server does not count its own notices either.
-    progress.load(isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType), !isDetached);
+    const counted = isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType);
+    if (progress.load(counted, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
+      progress.loseTouch();
+      hasNews.current = true;
+    }
     view.store.setState({ unreadBelow: progress.count });
-  }, [progress, rows, isDetached, isNoticesChat, view]);
+  }, [progress, rows, hasMoreNewer, hasMoreOlder, isNoticesChat, view]);
 
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
@@ -55,15 +70,16 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     }
     const { activeConversationId, byConversation } = useMessageStore.getState();
     if (!seen.current || !isAppInFront() || activeConversationId !== view.chatId) return;
-    // The device may not know yet that something at the chat's end is unread: the first look there is always told.
-    const isFirstLook = !hasSeenEnd.current && view.store.getState().atLiveEnd === true;
+    const { from, to } = seen.current;
+    const hasSeenNew = progress.see(from, to);
+    // The chat list may still count something that was read long ago: the first look at the chat's end corrects it.
+    const isFirstLook =
+      !hasSeenEnd.current && progress.count === 0 && view.store.getState().atLiveEnd === true;
     hasSeenEnd.current ||= isFirstLook;
-    if (!progress.see(seen.current) && !isFirstLook) return;
+    if (!hasSeenNew && !isFirstLook) return;
     show();
-    // The store itself marks what arrives while the reader is at the end.
-    if (!isFirstLook && isOwnReadEcho(view.chatId, seen.current)) return;
     const arrived = byConversation[view.chatId]?.pendingNewerCount ?? 0;
-    markConversationReadProgressive(view.chatId, seen.current, progress.count + (isDetached ? arrived : 0));
+    markConversationReadProgressive(view.chatId, to, progress.count + (hasMoreNewer ? arrived : 0));
   });
   useEffect(() => {
     // What stood in view while the window was behind others is seen when it comes back.
@@ -74,19 +90,37 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     };
   }, []);
 
-  const noticeView = (report: ViewReport) => {
-    seen.current = newestSeen(report);
-    apply();
-  };
-
   const hold = () => {
     heldUntil.current = Date.now() + HOLD_MS;
+    progress.loseTouch();
+  };
+
+  /**
+   * New messages out of view begin under a rule. Those that the list has carried past the reader, as it follows its end,
+   * come back to him, the first one on top.
+   */
+  const showNews = ({ from, to }: { from: string; to: string }, { toEnd }: ViewReport) => {
+    const first = rows.find((row) => row.sequence === progress.first);
+    if (!first?.sequence) return;
+    const isPast = BigInt(first.sequence) < BigInt(from);
+    if (!isPast && BigInt(first.sequence) <= BigInt(to)) return;
+    view.store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? first.key }));
+    if (!isPast || toEnd > AT_END_PX) return;
+    hold();
+    place({ key: stableKey(first), top: UNREAD_GAP });
+  };
+
+  const noticeView = (report: ViewReport) => {
+    seen.current = seenIn(report);
+    if (hasNews.current && seen.current) showNews(seen.current, report);
+    hasNews.current = false;
+    apply();
   };
 
   /** Nothing waits below any more. */
   const countAsSeen = () => {
     const newest = newestSequence(rows);
-    if (newest) progress.see(newest);
+    if (newest) progress.finish(newest);
     show();
   };
 
@@ -95,23 +129,17 @@ export function useReading(rows: MessageRow[], isDetached: boolean, readTo: bigi
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(loaded.rows);
     if (!newest) return;
     hasSeenEnd.current = true;
-    progress.see(newest);
+    progress.finish(newest);
     show();
     markConversationReadLocalFirst(view.chatId, newest);
-  };
-
-  /** The chat is in front again, though perhaps of a window that nobody looks at. */
-  const readAgain = () => {
-    if (view.store.getState().atLiveEnd && isAppInFront()) readToEnd();
-    else apply();
   };
 
   const readElsewhere = useMessageStore((state) => state.readElsewhere);
   useEffect(() => {
     if (readElsewhere?.conversationId !== view.chatId) return;
-    progress.see(readElsewhere.sequence);
+    progress.finish(readElsewhere.sequence);
     view.store.setState({ unreadBelow: progress.count });
   }, [readElsewhere, progress, view]);
 
-  return { hold, noticeView, readAgain, countAsSeen, readToEnd };
+  return { hold, noticeView, readAgain: apply, countAsSeen, readToEnd };
 }

@@ -39,10 +39,7 @@ interface ConversationMessageViewProps {
 /** One chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
   const { chatId, embedded = false } = props;
-  const { initialUnreadCount } = useLocalSearchParams<ChatRouteParams>();
-  const [view] = useState(() =>
-    createChatView({ chatId, embedded, initialUnreadCount: embedded ? undefined : initialUnreadCount }),
-  );
+  const [view] = useState(() => createChatView({ chatId, embedded }));
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />
@@ -60,13 +57,13 @@ function ShownChat({
   const { store, chatId } = useChatView();
   useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
   const params = useLocalSearchParams<ChatRouteParams>();
-  const unreadAtOpen = useChatState((state) => state.unreadAtOpen);
   const origin: ChatOrigin = {
     fromPush: !embedded && Boolean(params.fromPush),
     fromFeed: params.from === 'feed',
   };
+  const [isNews] = useState(() => origin.fromPush && isUnread(chatId, targetMessageId));
   // A chat opened from a notification with unread messages opens at the first of them.
-  const target = origin.fromPush && unreadAtOpen ? undefined : targetMessageId;
+  const target = isNews ? undefined : targetMessageId;
 
   useChatDetail();
   useDiscussionParent();
@@ -106,6 +103,13 @@ function ChatTop({ origin }: { origin: ChatOrigin }) {
       <ChatSounds />
     </>
   );
+}
+
+/** Also when the message is not here yet, of which the notification tells. */
+function isUnread(chatId: string, messageId: string | undefined): boolean {
+  const timeline = useMessageStore.getState().byConversation[chatId];
+  const isHere = timeline?.rows.some((row) => row.messageId === messageId);
+  return !isHere || timeline?.unreadAnchorSequence !== null;
 }
 
 interface ChatBodyProps {

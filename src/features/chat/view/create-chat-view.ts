@@ -12,21 +12,16 @@ import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 export interface ChatViewInputs {
   chatId: string;
   embedded: boolean;
-  /** What the route says was unread when the chat was opened. */
-  initialUnreadCount?: string;
 }
 
 /** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
-export function createChatView({ chatId, embedded, initialUnreadCount }: ChatViewInputs): ChatView {
+export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
   const store = createStore<ChatViewState>()(() => ({
     detail: localDetail(chatId),
     groupTitle: null,
     loadError: null,
     errorLine: null,
     people: EMPTY_PEOPLE,
-    unreadAtOpen: /^\d+$/.test(initialUnreadCount ?? '')
-      ? Number(initialUnreadCount)
-      : (listedChat(chatId)?.unreadCount ?? null),
     isOpened: false,
     isLeaving: false,
     discussionParent: null,

@@ -5,13 +5,12 @@ import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
-/** Asks for the chat's messages once, as soon as it is known what the chat is and what is unread in it. */
+/** Asks for the chat's messages once, as soon as it is known what the chat is. */
 export function useOpening(hasTarget: boolean) {
   const view = useChatView();
-  const isKnown = useChatState(({ detail, unreadAtOpen }) => detail !== null && unreadAtOpen !== null);
+  const isKnown = useChatState(({ detail }) => detail !== null);
   const open = useEffectEvent(() => {
-    const unreadCount = hasTarget ? 0 : (view.store.getState().unreadAtOpen ?? 0);
-    void useMessageStore.getState().openConversation(view.context(), { unreadCount });
+    void useMessageStore.getState().openConversation(view.context(), { atEnd: hasTarget });
     view.store.setState({ isOpened: true });
   });
   useEffect(() => {

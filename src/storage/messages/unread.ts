@@ -1,0 +1,83 @@
+import type { SqlStep } from '@/platform/sql';
+import { getLocalDb } from '../local-db';
+
+/** Where the unread messages of a chat begin, as far as the device knows. Sequences are decimal texts. */
+export interface UnreadState {
+  /** How far the user has read; null when nobody has told it. */
+  readUpTo: string | null;
+  /** The first message above that which counts as unread. */
+  first: string | null;
+  /** The first message above it whose predecessor is missing here. */
+  firstBehindHole: string | null;
+  /** Unread messages on the device. */
+  count: number;
+  /** What the chat list says, or for comments the message that they are about. */
+  toldCount: number;
+  /** The chat's newest message is missing here. */
+  lacksNewest: boolean;
+  isNoticesChat: boolean;
+}
+
+const MARK =
+  '(SELECT sequence FROM own_read_marks WHERE own_read_marks.conversationId = message.conversationId)';
+const ABOVE_MARK = `FROM local_messages AS message
+  WHERE message.conversationId = ? AND CAST(message.sequence AS INTEGER) > ${MARK}`;
+
+/** The server counts its own notices only in the chat that has nothing else. */
+const COUNTS = `message.senderId IS NOT ? AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
+  AND (message.senderId IS NOT NULL OR EXISTS
+    (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;
+
+const BEHIND_HOLE = `CAST(message.prevSequence AS INTEGER) > ${MARK} AND NOT EXISTS
+  (SELECT 1 FROM local_messages AS before
+    WHERE before.conversationId = message.conversationId AND before.sequence = message.prevSequence)`;
+
+const FIRST = 'ORDER BY CAST(message.sequence AS INTEGER) LIMIT 1';
+
+const LACKS_NEWEST = `CAST(lastMessageSequence AS INTEGER) > COALESCE(
+  (SELECT CAST(sequence AS INTEGER) FROM local_messages
+    WHERE local_messages.conversationId = local_conversations.conversationId
+    ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1), 0)`;
+
+interface Place {
+  sequence: string;
+}
+
+export async function readUnreadState(conversationId: string, ownId: string | null): Promise<UnreadState> {
+  const ofChat = (sql: string): SqlStep => [sql, [conversationId]];
+  const db = await getLocalDb();
+  const [mark, first, hole, counted, listed, post] = await db.batch<
+    [
+      Place,
+      Place,
+      Place,
+      { count: number },
+      { type: string; unreadCount: number; lacksNewest: number | null },
+      { unreadCount: number | null },
+    ]
+  >([
+    ofChat('SELECT CAST(sequence AS TEXT) AS sequence FROM own_read_marks WHERE conversationId = ?'),
+    [`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`, [conversationId, ownId]],
+    ofChat(`SELECT message.sequence ${ABOVE_MARK} AND ${BEHIND_HOLE} ${FIRST}`),
+    [`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`, [conversationId, ownId]],
+    ofChat(
+      `SELECT type, unreadCount, ${LACKS_NEWEST} AS lacksNewest FROM local_conversations
+        WHERE conversationId = ?`,
+    ),
+    ofChat(
+      'SELECT discussionUnreadCount AS unreadCount FROM local_messages WHERE discussionConversationId = ?',
+    ),
+  ]);
+  const count = counted.rows[0]?.count ?? 0;
+  const toldCount = listed.rows[0]?.unreadCount ?? post.rows[0]?.unreadCount ?? 0;
+  const lacksNewest = listed.rows[0]?.lacksNewest;
+  return {
+    readUpTo: mark.rows[0]?.sequence ?? null,
+    first: first.rows[0]?.sequence ?? null,
+    firstBehindHole: hole.rows[0]?.sequence ?? null,
+    count,
+    toldCount,
+    lacksNewest: lacksNewest === undefined || lacksNewest === null ? toldCount > count : lacksNewest === 1,
+    isNoticesChat: listed.rows[0]?.type === 'system',
+  };
+}

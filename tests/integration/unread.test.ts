@@ -1,0 +1,111 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { ConversationContext } from '@/model/types/timeline';
+import { TestClient } from '../helpers/client.ts';
+import {
+  numbered,
+  openChat,
+  openedAt,
+  openUnseen,
+  sendAll,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+
+const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const UNHEARD = ['message.new', 'inbox.changed', 'unread_count_changed', 'conversation_read_updated'];
+
+/** How far the server knows that somebody has read. */
+const readUpTo = (client: TestClient, context: ConversationContext, userId: string) =>
+  client.run(
+    async ({ messagesApi }, { id, reader }) => {
+      const cursors = await messagesApi.getReadCursors(id);
+      return cursors.find((cursor) => cursor.userId === reader)?.lastReadSeq;
+    },
+    { id: context.conversationId, reader: userId },
+  );
+
+/** Boris has read everything up to a message of Anna, and left the chat. Answers how far that is. */
+async function readAndLeave(text: string) {
+  const { anna, boris, withAnna, withBoris } = people;
+  await openChat(boris.client, withAnna);
+  await boris.client.run(({ messages }, chat) => messages().returnToLiveTail(chat), withAnna);
+  await anna.client.sendText(withBoris, text);
+  await boris.client.waitForText(withAnna, text);
+  await boris.client.run(({ messages }) => messages().setActiveConversation(null));
+  const sequence = await newestSequence();
+  await expect.poll(() => readUpTo(boris.client, withAnna, boris.id)).toBe(sequence);
+  return sequence;
+}
+
+const newestSequence = () =>
+  people.anna.client.run(
+    ({ messages }, id) => messages().byConversation[id]!.rows[0]!.sequence,
+    people.withBoris.conversationId,
+  );
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  await openChat(people.boris.client, people.withAnna);
+});
+afterEach(() => switches({ muteEvents: [], failNext: null }));
+afterAll(() => people?.close());
+
+test.each([
+  ['a few', 5],
+  ['more than a page', 70],
+])(
+  'a chat goes on where it was read although the list does not know of %s new messages',
+  async (_, count) => {
+    const { anna, boris, withAnna, withBoris } = people;
+    const before = await readAndLeave(`прочитано ${count}`);
+    await switches({ muteEvents: UNHEARD });
+    const texts = numbered(`новое из ${count}`, count);
+    await sendAll(anna.client, withBoris, texts);
+    await openChat(boris.client, withAnna);
+    await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
+    const shown = await shownTexts(boris.client, withAnna);
+    const next = shown.indexOf(`прочитано ${count}`) + 1;
+    expect(shown.slice(next, next + 5)).toEqual(texts.slice(0, 5));
+    expect(await readUpTo(boris.client, withAnna, boris.id)).toBe(before);
+  },
+);
+
+test('what was read without a network counts as read everywhere afterwards', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await readAndLeave('до метро');
+  const path = `/conversations/${withAnna.conversationId}/read`;
+  await switches({ failNext: { count: 1000, status: 'drop', path } });
+  await anna.client.sendText(withBoris, 'в метро');
+  await boris.client.waitForText(withAnna, 'в метро');
+  await boris.client.kill();
+  await switches({ failNext: null });
+  boris.client = await TestClient.start(people.server.url, boris.client.folder);
+  await boris.client.signIn(boris.email, boris.password);
+  await expect.poll(() => readUpTo(anna.client, withBoris, boris.id)).toBe(await newestSequence());
+});
+
+test('a chat that was read on another device opens at its end, also before the list has heard of it', async () => {
+  const { anna, boris, server, withAnna, withBoris } = people;
+  const other = await TestClient.start(server.url);
+  await other.signIn(boris.email, boris.password);
+  await readAndLeave('на одном устройстве');
+  await sendAll(anna.client, withBoris, numbered('на двух устройствах', 10));
+  const unread = () =>
+    boris.client.run(
+      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.unreadCount,
+      withAnna.conversationId,
+    );
+  await expect.poll(unread).toBe(10);
+  await switches({ muteEvents: UNHEARD });
+  await openUnseen(other, withAnna);
+  expect(await openedAt(other, withAnna)).toBe('на двух устройствах 1');
+  await openChat(other, withAnna);
+  await expect.poll(() => readUpTo(other, withAnna, boris.id)).toBe(await newestSequence());
+  await boris.client.run(async ({ list }) => list().syncFromServer({ full: true }));
+  await openUnseen(boris.client, withAnna);
+  expect(await openedAt(boris.client, withAnna)).toBeNull();
+  await other.close();
+});
