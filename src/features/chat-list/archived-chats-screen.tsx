@@ -16,7 +16,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ChatListItem } from './chat-row';
+import { ChatListItem, rowPlaces } from './chat-row';
 import { ChatRowMenuLayer } from './chat-row-menu';
 import { ListNotice } from './list-notice';
 import { Separator } from './space-chat-list';
@@ -131,6 +131,7 @@ function FoundChats({ folder, query, header, list }: FoundChatsProps) {
       renderItem={({ item }) => (
         <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
       )}
+      getItemLayout={rowPlaces(header.height)}
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       contentContainerStyle={{ paddingTop: header.height, paddingBottom: bottom }}

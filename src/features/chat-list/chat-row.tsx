@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { memo, type ReactNode } from 'react';
-import { type GestureResponderEvent, Pressable, Text, View } from 'react-native';
+import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
@@ -30,8 +30,25 @@ import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts
 import { CountBadge } from './count-badge';
 
 const LONG_PRESS_MS = 350;
+const ROW_PADDING = 9;
+const NAME_LINE_HEIGHT = 21;
 const PREVIEW_LINES = 2;
 const PREVIEW_LINE_HEIGHT = 19;
+export const SEPARATOR_HEIGHT = 1;
+
+/** The same for every chat, whatever it has to say. Some people have the system enlarge its texts. */
+const rowHeight = () =>
+  2 * ROW_PADDING +
+  Math.ceil((NAME_LINE_HEIGHT + PREVIEW_LINES * PREVIEW_LINE_HEIGHT) * PixelRatio.getFontScale());
+
+/**
+ * The `getItemLayout` of a list of chats whose first one stands so far down. Without it the list guesses where rows are
+ * that have moved, and may draw all of them.
+ */
+export const rowPlaces = (top: number) => {
+  const length = rowHeight() + SEPARATOR_HEIGHT;
+  return (_chats: unknown, index: number) => ({ length, offset: top + length * index, index });
+};
 
 /** A message found by the search; the row shows it in place of the chat's last one. */
 export interface ChatRowSearchHit {
@@ -72,7 +89,11 @@ function Row(props: ChatListItemProps) {
   return (
     <Pressable
       id={`chat-row-${chat.conversationId}`}
-      style={({ pressed }) => [styles.row, (pressed || selected) && styles.highlighted]}
+      style={({ pressed }) => [
+        styles.row,
+        { height: rowHeight() },
+        (pressed || selected) && styles.highlighted,
+      ]}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}
       onLongPress={
@@ -280,12 +301,12 @@ function Badges({ chat }: { chat: LocalConversationRecord }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, paddingVertical: 9 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14 },
   highlighted: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0 },
   topLine: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   nameLine: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 5 },
-  name: { flexShrink: 1, color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  name: { flexShrink: 1, color: colors.text, fontSize: 16, lineHeight: NAME_LINE_HEIGHT, fontWeight: '600' },
   time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
   bottomLine: {
     flexDirection: 'row',

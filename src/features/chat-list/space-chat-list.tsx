@@ -13,7 +13,7 @@ import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
-import { ChatListItem } from './chat-row';
+import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
 import { chatName } from './chat-texts';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
 import { ListNotice } from './list-notice';
@@ -43,6 +43,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
   const { bottom } = useSafeAreaInsets();
   const [listHeight, setListHeight] = useState(0);
   const [contentHeight, setContentHeight] = useState(0);
+  const [foldersHeight, setFoldersHeight] = useState(0);
   const isMeasured = listHeight > 0 && contentHeight > 0;
   useEffect(() => () => onRest(spaceId, 0), [onRest, spaceId]);
   const rest = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
@@ -60,8 +61,13 @@ export function SpaceChatList(props: SpaceChatListProps) {
           selected={item.conversationId === selectedChatId}
         />
       )}
+      getItemLayout={rowPlaces(topInset + foldersHeight)}
       ItemSeparatorComponent={Separator}
-      ListHeaderComponent={<Folders spaceId={spaceId} />}
+      ListHeaderComponent={
+        <View onLayout={({ nativeEvent }) => setFoldersHeight(nativeEvent.layout.height)}>
+          <Folders spaceId={spaceId} />
+        </View>
+      }
       ListEmptyComponent={<EmptyList />}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
@@ -151,6 +157,6 @@ function useArchivedNames(spaceId: string, count: number): string {
 }
 
 const useStyles = makeStyles((colors) => ({
-  separator: { height: 1, marginLeft: 80, backgroundColor: colors.border },
+  separator: { height: SEPARATOR_HEIGHT, marginLeft: 80, backgroundColor: colors.border },
   waiting: { paddingVertical: 48 },
 }));
