@@ -6,8 +6,11 @@ export interface PictureWish {
   quality: number;
 }
 
-export interface Picture {
-  uri: string;
+export interface PictureSize {
   width: number;
   height: number;
+}
+
+export interface Picture extends PictureSize {
+  uri: string;
 }

@@ -1,4 +1,8 @@
-import type { Picture, PictureWish } from './pictures-types';
+import type { Picture, PictureSize, PictureWish } from './pictures-types';
+
+export async function pictureSize(_uri: string): Promise<PictureSize | null> {
+  return null;
+}
 
 /** Nothing draws pictures in a test. */
 export async function encodePicture(_uri: string, _wish: PictureWish): Promise<Picture> {

@@ -1,6 +1,10 @@
 import { File } from 'expo-file-system';
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
-import type { Picture, PictureWish } from './pictures-types';
+import { Image } from 'react-native';
+import type { Picture, PictureSize, PictureWish } from './pictures-types';
+
+/** Null when it is no picture. */
+export const pictureSize = (uri: string): Promise<PictureSize | null> => Image.getSize(uri).catch(() => null);
 
 async function save(uri: string, { width, height, quality }: PictureWish, base64: boolean) {
   const context = ImageManipulator.manipulate(uri);

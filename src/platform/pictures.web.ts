@@ -1,10 +1,20 @@
-import type { Picture, PictureWish } from './pictures-types';
+import type { Picture, PictureSize, PictureWish } from './pictures-types';
 import type { PictureAnswer, PictureRequest } from './pictures-worker';
 import { createWorkerCalls } from './worker-calls';
 
 const ask = createWorkerCalls<PictureAnswer>(
   () => new Worker(new URL('./pictures-worker', window.location.href)),
 );
+
+/** Null when it is no picture. */
+export function pictureSize(uri: string): Promise<PictureSize | null> {
+  const image = new Image();
+  return new Promise((resolve) => {
+    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
+    image.onerror = () => resolve(null);
+    image.src = uri;
+  });
+}
 
 async function encode(uri: string, wish: PictureWish, asText: boolean) {
   const response = await fetch(uri);

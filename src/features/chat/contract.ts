@@ -2,6 +2,7 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { MemberTag } from '@/features/groups/member-tags';
+import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -42,6 +43,13 @@ export interface ChatViewState {
 
   replyTarget: ReplyTarget | null;
   editTarget: EditTarget | null;
+  /** Files that go out with the next message. */
+  staged: StagedAttachment[];
+  /** A voice message is being recorded. */
+  isRecording: boolean;
+  /** The question whether the recording may be lost, with what happens then. */
+  discardRequest: { onDiscard(): void } | null;
+  attachMenuOpen: boolean;
   /** The composer stands over the timeline, which runs on below it. 0 where there is none. */
   composerHeight: number;
 
@@ -49,6 +57,8 @@ export interface ChatViewState {
   menu: MessageMenuTarget | null;
   /** Null outside selection mode. */
   selectedIds: ReadonlySet<string> | null;
+  /** By message, the attachments picked of an own one. Without an entry it counts whole. */
+  pickedPictures?: Readonly<Record<string, readonly string[]>>;
 
   /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
   highlight: { messageId: string; tick: number } | null;
@@ -91,6 +101,8 @@ export interface EditTarget {
   messageId: string;
   initialText: string;
   existingAttachments: MessageAttachment[];
+  /** Files that join those of the message. */
+  staged: StagedAttachment[];
 }
 
 export interface MessageMenuTarget {
@@ -116,6 +128,8 @@ export interface ComposerHandle {
   blur(): void;
   /** Puts a text back that could not be sent, before what was typed since. */
   restoreText(markup: string): void;
+  /** Ends a voice recording without sending it. */
+  discardRecording(): void;
 }
 
 export const EMPTY_PEOPLE: ChatPeople = { names: {}, avatars: {}, tags: {}, botIds: new Set(), mentions: {} };

@@ -25,6 +25,8 @@ export type CachedAttachment = Pick<
 
 export const DOWNLOAD_FOLDER = 'attachments';
 const UPLOAD_FOLDER = 'uploads';
+/** Files of unsent messages that wait in a composer again. */
+export const TAKEN_BACK_FOLDER = 'taken-back';
 export const DOWNLOAD_CHUNK_SIZE = 4 * 1024 * 1024;
 const MAX_NAME_BYTES = 255;
 

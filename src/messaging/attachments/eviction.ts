@@ -1,5 +1,5 @@
 import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
-import { DOWNLOAD_FOLDER, listOpenedFiles } from './cache';
+import { DOWNLOAD_FOLDER, listOpenedFiles, TAKEN_BACK_FOLDER } from './cache';
 import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings } from './storage-settings';
 
@@ -20,8 +20,9 @@ async function dropAbandonedPieces() {
     const folder = name.slice(0, name.lastIndexOf('/'));
     if (isPiece(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
   }
-  for (const [folder, changedAt] of newest) {
-    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteStored(folder).catch(() => {});
+  for (const { name, changedAt } of listStored(TAKEN_BACK_FOLDER)) newest.set(name, changedAt);
+  for (const [place, changedAt] of newest) {
+    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteStored(place).catch(() => {});
   }
 }
 

@@ -1,6 +1,8 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
+import { TAKEN_BACK_FOLDER, uploadSourceFile } from '@/messaging/attachments/cache';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { findStored, moveStored, storedAddress } from '@/platform/stored-files';
 import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
@@ -110,6 +112,19 @@ function cancelTransfer(id: string): void {
   if (transferOf(id)?.status !== 'in_progress') return;
   stopRun(id);
   updateTransfer(id, { status: 'cancelled' });
+}
+
+/**
+ * The kept copy of a picked file whose upload will be dismissed: its new address, or null where the file itself still
+ * has its own.
+ */
+export async function takeBackFile(id: string): Promise<string | null> {
+  const source = uploadSourceFile(id);
+  if (!findStored(source)) return null;
+  cancelTransfer(id);
+  const kept = `${TAKEN_BACK_FOLDER}/${id}`;
+  await moveStored(source, kept);
+  return storedAddress(kept);
 }
 
 async function dismissTransfer(id: string): Promise<void> {

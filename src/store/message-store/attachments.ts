@@ -36,12 +36,12 @@ export const hasUploadResult = (transfer: AttachmentTransfer): transfer is Finis
   transfer.totalBytes !== null &&
   transfer.plainSize !== null;
 
-function toMessageAttachment(
+export function toMessageAttachment(
   transfer: FinishedTransfer,
-  file: OutgoingAttachment | undefined,
+  file: Partial<OutgoingAttachment> = {},
 ): MessageAttachment {
   const { attachmentId, keyB64, name, mime, kind, width, height, totalBytes, plainSize } = transfer;
-  const { durationSeconds, waveform, thumb, poster, gif, audioTitle, audioArtist, audioCover } = file ?? {};
+  const { durationSeconds, waveform, thumb, poster, gif, audioTitle, audioArtist, audioCover } = file;
   return {
     attachmentId,
     keyB64,

@@ -26,6 +26,7 @@ const message = (fields: Partial<MessageRow>) =>
     clientMessageId: 'client',
     renderText: 'Привет',
     attachments: [],
+    pendingAttachments: [],
     systemNoticeType: null,
     replyToMessageId: null,
     ...fields,
@@ -43,6 +44,7 @@ function openChat(rows: MessageRow[] = [], state: Partial<ChatViewState> = {}) {
       replyTarget: null,
       editTarget: null,
       selectedIds: null,
+      staged: [],
       ...state,
     })),
     composer: { restoreText, focus: () => {} },
@@ -71,6 +73,19 @@ test.each([
   expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
   expect(restoreText).toHaveBeenCalledWith('Да');
   expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...shown });
+});
+
+test('an unsent voice message comes back as one', async () => {
+  const look = { mime: 'audio/mp4', name: 'voice.m4a', kind: 'audio' as const };
+  const voice = { ...look, waveform: [0.5, 1], durationSeconds: 7 };
+  const unsent = message({
+    renderText: '',
+    pendingAttachments: [{ ...voice, localUri: 'blob:voice', width: null, height: null }],
+    attachmentTransferIds: ['client_0'],
+  });
+  const view = openChat();
+  await recallMessage(view, unsent);
+  expect(view.store.getState().staged).toEqual([{ ...voice, uri: 'blob:voice' }]);
 });
 
 test('a message that arrived while its menu was open is edited or deleted instead', async () => {

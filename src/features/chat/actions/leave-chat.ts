@@ -18,8 +18,13 @@ export function parentPlace({ detail, discussionParent }: ChatViewState) {
   return chatId ? { chatId, messageId } : null;
 }
 
-export function leaveChat(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
-  const { detail } = view.store.getState();
+export function leaveChat(view: ChatView, origin: ChatOrigin) {
+  const { detail, isRecording } = view.store.getState();
+  if (isRecording) {
+    view.store.setState({ discardRequest: { onDiscard: () => leaveChat(view, origin) } });
+    return;
+  }
+  const { fromPush, fromFeed } = origin;
   if (view.embedded) {
     const parent = parentPlace(view.store.getState());
     const pane = useWidePaneStore.getState();

@@ -1,6 +1,8 @@
+import { stagedAgain } from '@/features/media/picking/staged';
 import { type QuoteRange, splitQuoteRange } from '@/model/quote-range';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
+import { takeBackFile } from '@/store/attachment-transfer-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { giveBack } from '../sends/send-message';
@@ -37,13 +39,19 @@ function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: Quo
   return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
 
-/** Makes an unsent message a draft again, with the message it answers. */
+/** Makes an unsent message a draft again, with its files and the message it answers. */
 export async function recallMessage(view: ChatView, row: MessageRow): Promise<void> {
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
+  const files = await Promise.all(
+    row.pendingAttachments.map(async (file, index) => {
+      const kept = await takeBackFile(row.attachmentTransferIds[index]!);
+      return stagedAgain({ ...file, localUri: kept ?? file.localUri });
+    }),
+  );
   await cancelMessage(view, row);
   const { text, range } = splitQuoteRange(row.renderText ?? '');
-  giveBack(view, text);
+  giveBack(view, text, files);
   view.store.setState({ editTarget: null, replyTarget: answeredBy(view, row, range) });
   focusComposer(view);
 }

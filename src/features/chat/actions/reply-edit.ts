@@ -1,3 +1,4 @@
+import { previewOf } from '@/model/letters';
 import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView, ReplyTarget } from '../contract';
@@ -24,7 +25,7 @@ export function replyTargetFor(
   const fragment = sliceQuote(text, quote);
   return {
     messageId: row.messageId,
-    preview: oneLine(fragment ?? text),
+    preview: oneLine(previewOf(fragment ?? text)),
     label: authorLabel(row, detail, people),
     quoted: fragment !== null,
     quote: fragment ? quote : null,
@@ -49,6 +50,7 @@ export function beginEdit(view: ChatView, row: MessageRow) {
       messageId: row.messageId,
       initialText: stripQuoteRange(row.renderText ?? ''),
       existingAttachments: row.attachments,
+      staged: [],
     },
   });
   focusComposer(view);

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { pluralizeFiles } from '@/model/contents/attachments';
 import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -25,10 +26,13 @@ export function ReplyBar() {
 
 export function EditBanner() {
   const view = useChatView();
+  const added = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
   return (
     <Header
       icon="edit-2"
       title="Редактирование"
+      text={added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа'}
+      onPressText={() => view.store.setState({ attachMenuOpen: true })}
       closeLabel="Отменить редактирование"
       onClose={() => view.store.setState({ editTarget: null, errorLine: null })}
     />
@@ -39,11 +43,12 @@ interface HeaderProps {
   icon: ComponentProps<typeof Feather>['name'];
   title: string;
   text?: string;
+  onPressText?(): void;
   closeLabel: string;
   onClose(): void;
 }
 
-function Header({ icon, title, text, closeLabel, onClose }: HeaderProps) {
+function Header({ icon, title, text, onPressText, closeLabel, onClose }: HeaderProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -55,7 +60,12 @@ function Header({ icon, title, text, closeLabel, onClose }: HeaderProps) {
           {title}
         </Text>
         {text ? (
-          <Text style={styles.text} numberOfLines={1}>
+          <Text
+            style={styles.text}
+            numberOfLines={1}
+            accessibilityRole={onPressText && 'button'}
+            onPress={onPressText}
+          >
             {text}
           </Text>
         ) : null}

@@ -3,21 +3,27 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { Pressable, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 import { sendComposedText } from '../sends/send-message';
+import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
 import { FormatMenu } from './format-menu';
+import { Microphone } from './microphone';
+import { RecordingRow } from './recording-row';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
 import { SlashSuggestions } from './slash-suggestions';
+import { StagedFiles } from './staged-files';
 import { useDraftAndTyping } from './use-typing-notices';
+import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 
 interface MessageComposerProps {
   initialText: string;
@@ -33,6 +39,10 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const [focused, setFocused] = useState(false);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
   const report = useDraftAndTyping(!isEditing);
+  const voice = useVoice();
+  const { cancelRecording } = voice;
+  const isRecording = useIsRecording(voice);
+  const mayAttach = useChatState(takesFiles) && !isEditing;
 
   const reportChange = useEffectEvent(() => report(message.markup));
   useEffect(() => {
@@ -49,11 +59,12 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
       restoreText: (markup) => message.restore(markup),
+      discardRecording: cancelRecording,
     };
     return () => {
       view.composer = null;
     };
-  }, [view, message]);
+  }, [view, message, cancelRecording]);
   useEffect(() => {
     // Beside the list a chat is chosen to write in it; on a phone the keyboard would cover it.
     if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
@@ -70,7 +81,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   }, [view, message]);
 
   const send = () => {
-    if (message.isBlank) return;
+    if (message.isBlank && stagedIn(view.store.getState()).length === 0) return;
     const text = message.finishedMarkup;
     if (!isEditing) message.replace('');
     void sendComposedText(view, text);
@@ -87,6 +98,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
           <ReplyBar />
+          <StagedFiles />
           <SlashSuggestions message={message} />
           <View style={styles.row}>
             <FormatMenu
@@ -102,8 +114,17 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onFocusChange={setFocused}
               onFormat={format}
               onSubmit={send}
+              onPasteFiles={(files) => void pasteFiles(view, files)}
             />
-            <SendButton message={message} isEditing={isEditing} onPress={send} />
+            {mayAttach && !isRecording ? <AttachButton /> : null}
+            {isRecording ? <RecordingRow voice={voice} /> : null}
+            <RightButton
+              message={message}
+              voice={voice}
+              mayRecord={mayAttach}
+              isEditing={isEditing}
+              onSend={send}
+            />
           </View>
         </View>
       </View>
@@ -121,26 +142,78 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   );
 }
 
-interface SendButtonProps {
+function AttachButton() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel="Прикрепить"
+      style={styles.round}
+      onPress={() => view.store.setState({ attachMenuOpen: true })}
+    >
+      <Feather name="paperclip" size={19} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+interface RightButtonProps {
   message: ComposerDocument;
+  voice: Voice;
+  mayRecord: boolean;
   isEditing: boolean;
+  onSend(): void;
+}
+
+/** Sends what there is; with nothing to send it is the microphone. */
+function RightButton({ message, voice, mayRecord, isEditing, onSend }: RightButtonProps) {
+  const styles = useStyles();
+  const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
+  const hasFiles = useChatState((state) => stagedIn(state).length > 0);
+  const isRecording = useIsRecording(voice);
+  const isEmpty = isBlank && !hasFiles;
+  if (useIsLocked(voice)) {
+    return <RoundButton icon="check" label="Отправить" onPress={() => void voice.stopRecording(true)} />;
+  }
+  if (isRecording || (isEmpty && mayRecord)) {
+    return (
+      <>
+        <View style={styles.round} />
+        <Microphone voice={voice} />
+      </>
+    );
+  }
+  return (
+    <RoundButton
+      icon={isEditing ? 'check' : 'send'}
+      label={isEditing ? 'Сохранить' : 'Отправить'}
+      disabled={isEmpty}
+      onPress={onSend}
+    />
+  );
+}
+
+interface RoundButtonProps {
+  icon: GlyphName;
+  label: string;
+  disabled?: boolean;
   onPress(): void;
 }
 
-function SendButton({ message, isEditing, onPress }: SendButtonProps) {
+function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const blank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   return (
     <Pressable
       {...keepFocusOnPress}
-      disabled={blank}
+      disabled={disabled}
       accessibilityRole="button"
-      accessibilityLabel={isEditing ? 'Сохранить' : 'Отправить'}
-      style={[styles.send, blank && styles.off]}
+      accessibilityLabel={label}
+      style={[styles.round, styles.send, disabled && styles.off]}
       onPress={onPress}
     >
-      <Feather name={isEditing ? 'check' : 'send'} size={18} color={colors.onAccent} />
+      <Feather name={icon} size={18} color={colors.onAccent} />
     </Pressable>
   );
 }
@@ -157,13 +230,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 4, padding: 4, paddingLeft: 8 },
-  send: {
-    width: 36,
-    height: 36,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 18,
-    backgroundColor: colors.accent,
-  },
+  round: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
+  send: { backgroundColor: colors.accent },
   off: { opacity: 0.4 },
 }));

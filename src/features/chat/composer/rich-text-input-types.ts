@@ -18,6 +18,8 @@ export interface RichTextInputProps {
   onFormat(action: FormatAction): void;
   /** The send key of a keyboard. */
   onSubmit(): void;
+  /** Browsers only. */
+  onPasteFiles(files: File[]): void;
   ref?: Ref<RichTextInputHandle>;
 }
 

@@ -18,6 +18,7 @@ export function RichTextInput({
   onFocusChange,
   onFormat,
   onSubmit,
+  onPasteFiles,
   ref,
 }: RichTextInputProps) {
   const { colors } = useTheme();
@@ -129,6 +130,8 @@ export function RichTextInput({
     event.preventDefault();
     readSelection();
     const text = data.getData('text/plain').replaceAll('\r\n', '\n');
+    // A table program adds a picture of the cells to their text.
+    if (!text && data.files.length > 0) return onPasteFiles([...data.files]);
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body);

@@ -1,11 +1,11 @@
 import { createAccountStore } from '@/core/account-store';
 import type { ChatViewState } from '../contract';
 
-type Unfinished = Pick<ChatViewState, 'replyTarget' | 'editTarget'>;
+type Unfinished = Pick<ChatViewState, 'replyTarget' | 'editTarget' | 'staged'>;
 
-const NOTHING: Unfinished = { replyTarget: null, editTarget: null };
+const NOTHING: Unfinished = { replyTarget: null, editTarget: null, staged: [] };
 
-/** What is being answered or changed in each chat, for as long as the app runs. The text of an answer is its draft. */
+/** What is being answered, changed or sent along in each chat, for as long as the app runs. The text is the draft. */
 const useUnfinishedStore = createAccountStore<{ byChat: Readonly<Record<string, Unfinished>> }>(
   () => ({ byChat: {} }),
   { keep: ['byChat'] },
@@ -14,12 +14,12 @@ const useUnfinishedStore = createAccountStore<{ byChat: Readonly<Record<string, 
 export const unfinishedIn = (chatId: string): Unfinished =>
   useUnfinishedStore.getState().byChat[chatId] ?? NOTHING;
 
-export function keepUnfinished(chatId: string, { replyTarget, editTarget }: Unfinished) {
+export function keepUnfinished(chatId: string, { replyTarget, editTarget, staged }: Unfinished) {
   const known = unfinishedIn(chatId);
-  if (known.replyTarget === replyTarget && known.editTarget === editTarget) return;
+  if (known.replyTarget === replyTarget && known.editTarget === editTarget && known.staged === staged) return;
   const { [chatId]: _former, ...others } = useUnfinishedStore.getState().byChat;
-  const isOver = !replyTarget && !editTarget;
+  const isOver = !replyTarget && !editTarget && staged.length === 0;
   useUnfinishedStore.setState({
-    byChat: isOver ? others : { ...others, [chatId]: { replyTarget, editTarget } },
+    byChat: isOver ? others : { ...others, [chatId]: { replyTarget, editTarget, staged } },
   });
 }

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Space } from '@/model/types/spaces';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChangeResult } from '@/store/message-store/types';
@@ -21,7 +23,8 @@ const reply: ReplyTarget = {
   preview: 'Идём?',
   quote: { start: 0, length: 1 },
 };
-const edit: EditTarget = { messageId: 'm2', initialText: 'Было', existingAttachments: [] };
+const edit: EditTarget = { messageId: 'm2', initialText: 'Было', existingAttachments: [], staged: [] };
+const file: StagedAttachment = { uri: 'blob:1', mime: 'text/plain', name: 'Список.txt', kind: 'file' };
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -39,6 +42,7 @@ function openChat(state: Partial<ChatViewState> = {}) {
       errorLine: null,
       replyTarget: null,
       editTarget: null,
+      staged: [],
       ...state,
     })),
     timeline: {},
@@ -52,19 +56,30 @@ test('a reply says which words it quotes, and is answered once', async () => {
   const sending = sendComposedText(view, 'Да');
   void sendComposedText(view, 'Ещё');
   await sending;
-  expect(sendMessage.mock.calls.map((call: unknown[]) => call.slice(1))).toEqual([
+  expect(sendMessage.mock.calls.map((call: unknown[]) => call.slice(1, 3))).toEqual([
     ['Да\u2063\u200B\u2060\u200C\u2063', 'm1'],
     ['Ещё', null],
   ]);
 });
 
-test('a text for which the device has no place comes back, with the message it answers', async () => {
+test('files leave with the next message, once', async () => {
+  const view = openChat({ staged: [file] });
+  const sending = sendComposedText(view, '');
+  void sendComposedText(view, 'Ещё');
+  await sending;
+  const sent = sendMessage.mock.calls.map((call: unknown[]) => call[4]);
+  expect(sent).toContainEqual([expect.objectContaining({ localUri: file.uri, name: file.name })]);
+  expect(sent).toContainEqual([]);
+});
+
+test('a text for which the device has no place comes back, with its files and the message it answers', async () => {
   sendMessage.mockRejectedValueOnce(new Error('disk full'));
-  const view = openChat({ replyTarget: reply });
+  const view = openChat({ replyTarget: reply, staged: [file] });
   await sendComposedText(view, 'Да');
   expect(restoreText).toHaveBeenCalledWith('Да');
   expect(view.store.getState()).toMatchObject({
     replyTarget: reply,
+    staged: [file],
     errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз',
   });
 });
@@ -89,6 +104,27 @@ test('its text waits as a draft while another message is being edited', async ()
   await saving;
   expect(view.store.getState().editTarget).toBe(other);
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало\nЧерновик' });
+});
+
+test('an edit whose files do not arrive goes on with them, or leaves both to the next message', async () => {
+  const startUpload = vi.fn();
+  useAttachmentTransferStore.setState({ startUpload }); // and so there never is such an upload
+  const target = { ...edit, staged: [file] };
+  const view = openChat({ editTarget: target });
+  await sendComposedText(view, 'Стало');
+  expect(startUpload).toHaveBeenCalledOnce();
+  expect(editMessage).not.toHaveBeenCalled();
+  expect(view.store.getState()).toMatchObject({
+    editTarget: { ...target, initialText: 'Стало' },
+    errorLine: 'Не удалось загрузить медиа — попробуйте ещё раз',
+  });
+
+  const saving = sendComposedText(view, 'Стало');
+  const other = { ...edit, messageId: 'm3' };
+  view.store.setState({ editTarget: other });
+  await saving;
+  expect(view.store.getState()).toMatchObject({ editTarget: other, staged: [file] });
+  expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало' });
 });
 
 test('only a message with files can lose its whole text', async () => {

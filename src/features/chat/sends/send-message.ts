@@ -1,13 +1,17 @@
+import { prepareForSend } from '@/features/media/picking/prepare';
+import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
 import { announce, isSpaceNotices } from './announce';
 import { announcementOf } from './slash-commands';
+import { uploadAttachmentsForEdit } from './upload-for-edit';
 
 /** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
 export async function sendComposedText(view: ChatView, text: string): Promise<void> {
-  const { editTarget, replyTarget } = view.store.getState();
+  const { editTarget, replyTarget, staged } = view.store.getState();
   // Taken before the first wait: a second send must not answer or edit the same message.
   view.store.setState({ errorLine: null, editTarget: null });
   if (editTarget) return saveEdit(view, editTarget, text);
@@ -18,18 +22,18 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     view.store.setState({ errorLine });
     return;
   }
-  view.store.setState({ replyTarget: null });
+  view.store.setState({ replyTarget: null, staged: [] });
   if (!view.timeline) openAtEnd(view);
   try {
-    // A refused message keeps its text in its own failed row.
-    await sendInCurrentThread(
-      view,
-      appendQuoteRange(text, replyTarget?.quote),
-      replyTarget?.messageId ?? null,
-    );
+    // A refused message keeps its text and files in its own failed row.
+    await sendInCurrentThread(view, {
+      text: appendQuoteRange(text, replyTarget?.quote),
+      replyToMessageId: replyTarget?.messageId ?? null,
+      attachments: await prepareForSend(staged),
+    });
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
-    giveBack(view, text);
+    giveBack(view, text, staged);
   }
 }
 
@@ -38,13 +42,21 @@ function openAtEnd(view: ChatView) {
   void useMessageStore.getState().openConversation(view.context(), { atEnd: true });
 }
 
+export interface NewMessage {
+  text: string;
+  replyToMessageId: string | null;
+  attachments?: OutgoingAttachment[];
+}
+
 /** Every new message of the chat takes this way. */
-export async function sendInCurrentThread(view: ChatView, text: string, replyToMessageId: string | null) {
-  await useMessageStore.getState().sendMessage(view.context(), text, replyToMessageId);
+export async function sendInCurrentThread(view: ChatView, message: NewMessage) {
+  const { text, replyToMessageId, attachments } = message;
+  await useMessageStore.getState().sendMessage(view.context(), text, replyToMessageId, null, attachments);
 }
 
 /** Into the composer of new messages, or into the draft it will start with. */
-export function giveBack(view: ChatView, text: string) {
+export function giveBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
+  if (files.length > 0) view.store.setState(({ staged }) => ({ staged: withStaged(files, staged) }));
   if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
   setDraft(view.chatId, [text, draftsByConversation[view.chatId]].filter(Boolean).join('\n'));
@@ -52,13 +64,16 @@ export function giveBack(view: ChatView, text: string) {
 
 /** The message shows its new text at once; should the server refuse it, the edit goes on. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
-  if (!text && target.existingAttachments.length === 0) return;
-  const result = await useMessageStore
-    .getState()
-    .editMessage(view.context(), target.messageId, text, target.existingAttachments);
+  if (!text && target.existingAttachments.length + target.staged.length === 0) return;
+  const files = await uploadAttachmentsForEdit(view.chatId, target.staged).catch(() => null);
+  const result = files
+    ? await useMessageStore
+        .getState()
+        .editMessage(view.context(), target.messageId, text, [...target.existingAttachments, ...files])
+    : { ok: false as const, error: 'Не удалось загрузить медиа — попробуйте ещё раз' };
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
   const isFree = view.composer && !view.store.getState().editTarget;
   if (isFree) view.store.setState({ editTarget: { ...target, initialText: text } });
-  else giveBack(view, text);
+  else giveBack(view, text, target.staged);
 }

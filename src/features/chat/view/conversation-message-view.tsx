@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { type ComponentRef, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
@@ -12,17 +12,22 @@ import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
 import { BottomSlot } from '../bars/bottom-slot';
 import { PinnedBanner } from '../bars/pinned-banner';
+import { AttachMenu } from '../composer/attach-menu';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
+import { pasteFiles } from '../sends/staging';
 import { Timeline } from '../timeline/timeline';
 import { ChatSounds } from './chat-sounds';
 import { createChatView } from './create-chat-view';
+import { DropHint } from './drop-hint';
+import { DiscardQuestion, RecordingCover } from './recording-guard';
 import { useChatDetail } from './use-chat-detail';
 import { useChatFocus, useOpening } from './use-chat-focus';
 import { useChatPeople } from './use-chat-people';
 import { useChatSurroundings } from './use-chat-surroundings';
 import { useDiscussionParent } from './use-discussion-parent';
+import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
 
@@ -54,7 +59,8 @@ function ShownChat({
   onInitialPositionReady,
 }: ConversationMessageViewProps) {
   const styles = useStyles();
-  const { store, chatId } = useChatView();
+  const view = useChatView();
+  const { store, chatId } = view;
   useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
   const params = useLocalSearchParams<ChatRouteParams>();
   const origin: ChatOrigin = {
@@ -73,7 +79,7 @@ function ShownChat({
   useChatSurroundings();
   useHardwareBack(origin);
   useHiddenChatGuard();
-  const layer = useRef<ComponentRef<typeof View>>(null);
+  const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
 
   return (
@@ -86,6 +92,9 @@ function ShownChat({
         onPositioned={onInitialPositionReady}
       />
       <MessageMenuLayer />
+      <AttachMenu />
+      <DiscardQuestion />
+      {isOver ? <DropHint /> : null}
     </View>
   );
 }
@@ -100,6 +109,7 @@ function ChatTop({ origin }: { origin: ChatOrigin }) {
         <ConnectionBanner />
       </View>
       <AudioOverlayStrip top={height} />
+      <RecordingCover top={height} />
       <ChatSounds />
     </>
   );

@@ -12,8 +12,10 @@ export function useHardwareBack(origin: ChatOrigin) {
   const focused = useIsFocused();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { selectedIds, menu } = view.store.getState();
-    if (menu) view.store.setState({ menu: null });
+    const { selectedIds, menu, attachMenuOpen, discardRequest } = view.store.getState();
+    if (discardRequest) view.store.setState({ discardRequest: null });
+    else if (attachMenuOpen) view.store.setState({ attachMenuOpen: false });
+    else if (menu) view.store.setState({ menu: null });
     else if (selectedIds) view.store.setState({ selectedIds: null });
     else return false;
     return true;

@@ -1,5 +1,5 @@
-import { Image } from 'react-native';
 import { hasAudioExtension } from '@/model/contents/attachments';
+import { pictureSize } from '@/platform/pictures';
 import { MOST_STAGED, type StagedAttachment } from './staged';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
@@ -41,21 +41,12 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
         mime: file.type || UNKNOWN_TYPE,
         name: file.name || (isPicture ? `image-${Date.now()}-${index}.png` : 'file'),
         kind,
-        ...(isPicture && (await sizeOf(uri))),
+        // Without it a large photo would be sent as large as it is.
+        ...(isPicture && (await pictureSize(uri))),
       };
     }),
   );
 }
-
-/** Without it a large photo would be sent as large as it is. */
-const sizeOf = (uri: string) =>
-  new Promise<{ width?: number; height?: number }>((resolve) =>
-    Image.getSize(
-      uri,
-      (width, height) => resolve({ width, height }),
-      () => resolve({}),
-    ),
-  );
 
 function kindOfType(mime: string): StagedAttachment['kind'] {
   const [kind] = mime.split('/');

@@ -1,0 +1,180 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect } from 'react';
+import { StyleSheet, type ViewProps } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import Animated, {
+  interpolate,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useStore } from 'zustand';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type Voice } from './use-voice';
+
+const RECORDING_SCALE = 3;
+const MIC_RECORDING_SHIFT_X = -14;
+const LOCK_LIFT = LOCK_DISTANCE - 28;
+const GROWTH = { duration: 150 };
+const LEVEL = { duration: 220 };
+
+/** Held, it records; slid to the left it cancels, and upwards it locks. It lies over the place of the send button. */
+export function Microphone({ voice }: { voice: Voice }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isRecording = useIsRecording(voice);
+  const isHeld = useStore(voice.store, (state) => state.isHeld);
+  const { left, up } = voice.slide;
+  const growth = useSharedValue(0);
+  const level = useVoiceLevel(voice);
+  useEffect(() => {
+    growth.set(withTiming(isHeld ? 1 : 0, GROWTH));
+  }, [isHeld, growth]);
+
+  const { beginHold, finishHold } = voice;
+  const pan = usePanGesture({
+    minDistance: 0,
+    onBegin: () => {
+      'worklet';
+      scheduleOnRN(beginHold);
+    },
+    onUpdate: ({ translationX, translationY }) => {
+      'worklet';
+      left.set(Math.max(-CANCEL_DISTANCE, Math.min(0, translationX)));
+      up.set(Math.max(-LOCK_DISTANCE, Math.min(0, translationY)));
+    },
+    onFinalize: () => {
+      'worklet';
+      const cancelled = left.get() <= -CANCEL_DISTANCE;
+      const locked = !cancelled && up.get() <= -LOCK_DISTANCE;
+      left.set(withTiming(0));
+      up.set(withTiming(0));
+      scheduleOnRN(finishHold, { cancelled, locked });
+    },
+  });
+
+  const place = useAnimatedStyle(() => ({
+    transform: [
+      { translateX: growth.get() * MIC_RECORDING_SHIFT_X + left.get() },
+      { translateY: up.get() },
+      { scale: 1 + growth.get() * (RECORDING_SCALE - 1) },
+    ],
+  }));
+  const button = useAnimatedStyle(() => ({ transform: [{ scale: 1 + level.get() * 0.18 }] }));
+
+  return (
+    <>
+      {isRecording ? <LockHint up={up} /> : null}
+      <GestureDetector gesture={pan}>
+        <Animated.View style={[styles.layer, place]} {...keyboardStart(voice.startLocked)}>
+          {isRecording ? (
+            <>
+              <Halo level={level} opacity={[0.15, 0.25]} scale={[1.3, 2.6]} />
+              <Halo level={level} opacity={[0.3, 0.45]} scale={[1.15, 1.9]} />
+            </>
+          ) : null}
+          <Animated.View style={[styles.button, isRecording && styles.recording, button]}>
+            <Feather name="mic" size={18} color={colors.onAccent} />
+          </Animated.View>
+        </Animated.View>
+      </GestureDetector>
+    </>
+  );
+}
+
+/** Who cannot hold it down presses it. */
+function keyboardStart(startLocked: () => void): ViewProps {
+  return {
+    accessible: true,
+    focusable: true,
+    accessibilityRole: 'button',
+    accessibilityLabel: 'Записать голосовое сообщение',
+    onAccessibilityTap: startLocked,
+    onKeyDown: (event) => {
+      const { key } = event.nativeEvent;
+      if (key !== 'Enter' && key !== ' ') return;
+      event.preventDefault();
+      startLocked();
+    },
+  };
+}
+
+/** How loud it is, from 0 to 1. */
+function useVoiceLevel({ store }: Voice): SharedValue<number> {
+  const level = useSharedValue(0);
+  useEffect(
+    () =>
+      store.subscribe(({ db }, before) => {
+        if (db === before.db) return;
+        const target = db === null ? 0 : Math.min(1, Math.max(0, (db + 50) / 40));
+        level.set(withTiming(target * target, LEVEL));
+      }),
+    [store, level],
+  );
+  return level;
+}
+
+interface HaloProps {
+  level: SharedValue<number>;
+  /** In silence, and when it is loudest. */
+  opacity: [number, number];
+  scale: [number, number];
+}
+
+function Halo({ level, opacity, scale }: HaloProps) {
+  const styles = useStyles();
+  const look = useAnimatedStyle(() => ({
+    opacity: interpolate(level.get(), [0, 1], opacity),
+    transform: [{ scale: interpolate(level.get(), [0, 1], scale) }],
+  }));
+  return <Animated.View style={[styles.halo, look]} />;
+}
+
+/** Rises with the finger and closes when it has come far enough. */
+function LockHint({ up }: { up: SharedValue<number> }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const progress = () => {
+    'worklet';
+    return -up.get() / LOCK_DISTANCE;
+  };
+  const lift = useAnimatedStyle(() => ({ transform: [{ translateY: -progress() * LOCK_LIFT }] }));
+  const fill = useAnimatedStyle(() => ({ opacity: progress() }));
+  const chevron = useAnimatedStyle(() => ({ opacity: 1 - progress() }));
+  return (
+    <Animated.View style={[styles.lock, lift]}>
+      <Animated.View style={[styles.lockFill, fill]} />
+      <Feather name="lock" size={14} color={colors.text} />
+      <Animated.View style={chevron}>
+        <Feather name="chevron-up" size={14} color={colors.textSecondary} />
+      </Animated.View>
+    </Animated.View>
+  );
+}
+
+const CIRCLE = { width: 36, height: 36, borderRadius: 18 };
+
+const useStyles = makeStyles((colors) => ({
+  layer: { position: 'absolute', right: 4, bottom: 4, ...CIRCLE, zIndex: 2 },
+  button: { ...CIRCLE, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.accent },
+  recording: { backgroundColor: colors.danger },
+  halo: { ...StyleSheet.absoluteFill, ...CIRCLE, backgroundColor: colors.danger, pointerEvents: 'none' },
+  lock: {
+    position: 'absolute',
+    right: 8,
+    bottom: 112,
+    width: 30,
+    height: 46,
+    zIndex: 3,
+    alignItems: 'center',
+    justifyContent: 'space-evenly',
+    overflow: 'hidden',
+    borderRadius: 15,
+    backgroundColor: colors.surfaceElevated,
+    pointerEvents: 'none',
+  },
+  lockFill: { ...StyleSheet.absoluteFill, backgroundColor: colors.danger },
+}));

@@ -1,0 +1,85 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import Animated, { interpolateColor, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { useStore } from 'zustand';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CANCEL_DISTANCE, useIsLocked, type Voice } from './use-voice';
+
+/** In place of the text: how long it is, and the ways to end it. */
+export function RecordingRow({ voice }: { voice: Voice }) {
+  const styles = useStyles();
+  const isPaused = useStore(voice.store, (state) => state.isPaused);
+  const isLocked = useIsLocked(voice);
+  const seconds = useStore(voice.store, (state) => Math.floor(state.durationMs / 1000));
+  return (
+    <View style={styles.row}>
+      <View style={[styles.dot, isPaused && styles.hidden]} />
+      <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
+      {isLocked ? (
+        <LockedButtons voice={voice} isPaused={isPaused} />
+      ) : (
+        <CancelHint left={voice.slide.left} />
+      )}
+    </View>
+  );
+}
+
+function CancelHint({ left }: { left: SharedValue<number> }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { textSecondary, danger } = colors;
+  const look = useAnimatedStyle(() => ({
+    color: interpolateColor(-left.get() / CANCEL_DISTANCE, [0, 1], [textSecondary, danger]),
+  }));
+  return <Animated.Text style={[styles.hint, look]}>‹ Влево — отмена</Animated.Text>;
+}
+
+function LockedButtons({ voice, isPaused }: { voice: Voice; isPaused: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <>
+      <Pressable accessibilityRole="button" style={styles.cancel} onPress={voice.cancelRecording}>
+        <Text style={styles.cancelText}>ОТМЕНА</Text>
+      </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={isPaused ? 'Продолжить запись' : 'Приостановить запись'}
+        style={styles.pause}
+        onPress={isPaused ? voice.resumeRecording : voice.pauseRecording}
+      >
+        <Feather name={isPaused ? 'play' : 'pause'} size={16} color={colors.text} />
+      </Pressable>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: {
+    position: 'absolute',
+    right: 44,
+    bottom: 4,
+    left: 12,
+    height: 36,
+    backgroundColor: colors.surfaceElevated,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+  },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.danger },
+  hidden: { opacity: 0 },
+  time: { color: colors.text, fontSize: 15, fontVariant: ['tabular-nums'] },
+  hint: { flex: 1, paddingRight: 56, fontSize: 14, textAlign: 'right' },
+  cancel: { flex: 1, alignItems: 'center', paddingVertical: 8 },
+  cancelText: { color: colors.danger, fontSize: 14, fontWeight: '700' },
+  pause: {
+    width: 36,
+    height: 36,
+    borderRadius: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.fillSubtle,
+  },
+}));

@@ -1,0 +1,86 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { Pressable, Text, View } from 'react-native';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import { pluralizeFiles } from '@/model/contents/attachments';
+import { hitArea } from '@/ui/hit-area';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+import { stagedIn, unstageFile } from '../sends/staging';
+
+const MOST_SHOWN = 3;
+
+/** The files that go out with the text below them. */
+export function StagedFiles() {
+  const styles = useStyles();
+  const staged = useChatState(stagedIn);
+  if (staged.length === 0) return null;
+  const others = staged.length - MOST_SHOWN;
+  return (
+    <View style={styles.row}>
+      {staged.slice(0, MOST_SHOWN).map((file) => (
+        <Chip key={file.uri} file={file} />
+      ))}
+      {others > 0 ? (
+        <View style={[styles.chip, styles.others]}>
+          <Text style={styles.name} numberOfLines={2}>
+            {`ещё ${others} ${pluralizeFiles(others)}`}
+          </Text>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function Chip({ file }: { file: StagedAttachment }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const { kind, uri, name } = file;
+  return (
+    <View style={styles.chip}>
+      {kind === 'image' ? (
+        <Image source={uri} style={styles.picture} contentFit="cover" accessibilityLabel={name} />
+      ) : (
+        <View style={styles.file}>
+          <Feather name={kind === 'audio' ? 'headphones' : 'file'} size={20} color={colors.accent} />
+          <Text style={styles.name} numberOfLines={1}>
+            {name}
+          </Text>
+        </View>
+      )}
+      <Pressable
+        {...keepFocusOnPress}
+        {...hitArea(8)}
+        accessibilityRole="button"
+        accessibilityLabel={`Убрать ${name}`}
+        style={styles.remove}
+        onPress={() => unstageFile(view, file)}
+      >
+        <Feather name="x" size={12} color="#FFFFFF" />
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', gap: 8, paddingHorizontal: 10, paddingTop: 10 },
+  chip: { flex: 1, maxWidth: 96, height: 64, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  picture: { width: '100%', height: '100%', borderRadius: 12 },
+  file: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
+  others: { alignItems: 'center', justifyContent: 'center', paddingHorizontal: 6 },
+  name: { color: colors.text, fontSize: 12, textAlign: 'center' },
+  remove: {
+    position: 'absolute',
+    top: -6,
+    right: -6,
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+    backgroundColor: 'rgba(0,0,0,0.6)',
+  },
+}));

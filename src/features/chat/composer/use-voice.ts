@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { type SharedValue, useSharedValue } from 'react-native-reanimated';
+import { useStore } from 'zustand';
+import { useChatView } from '../contract';
+import { handleSendVoice } from '../sends/send-media';
+import { createVoiceRecording, type VoiceRecording } from './voice-recording';
+
+export interface Voice extends VoiceRecording {
+  /** How far the finger has slid from where it began, from -70 and -90 to 0. */
+  slide: { left: SharedValue<number>; up: SharedValue<number> };
+}
+
+export const CANCEL_DISTANCE = 70;
+export const LOCK_DISTANCE = 90;
+
+/** Recording in this composer. The chat knows of it, and the microphone is let go with the composer. */
+export function useVoice(): Voice {
+  const view = useChatView();
+  const [recording] = useState(() => createVoiceRecording((message) => void handleSendVoice(view, message)));
+  const left = useSharedValue(0);
+  const up = useSharedValue(0);
+  useEffect(() => {
+    const stop = recording.store.subscribe(({ isRecording }) => {
+      if (view.store.getState().isRecording === isRecording) return;
+      view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
+    });
+    return () => {
+      recording.cancelRecording();
+      stop();
+    };
+  }, [recording, view]);
+  return { ...recording, slide: { left, up } };
+}
+
+export const useIsRecording = ({ store }: VoiceRecording) => useStore(store, (state) => state.isRecording);
+export const useIsLocked = ({ store }: VoiceRecording) => useStore(store, (state) => state.isLocked);

@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AudioRecorder } from '@/platform/audio-recorder-types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { createVoiceRecording } from './voice-recording';
+
+let begun = 0;
+const stop = vi.fn(async () => 'blob:voice');
+const recorder: AudioRecorder = {
+  level: () => ({ durationMs: Date.now() - begun, db: -20 }),
+  pause() {},
+  resume() {},
+  stop,
+};
+const startRecorder = vi.fn<() => Promise<AudioRecorder | null>>();
+vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder() }));
+
+const onSend = vi.fn();
+let voice: ReturnType<typeof createVoiceRecording>;
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const release = (how = {}) => voice.finishHold({ cancelled: false, locked: false, ...how });
+const isRecording = () => voice.store.getState().isRecording;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  startRecorder.mockImplementation(async () => {
+    begun = Date.now();
+    return recorder;
+  });
+  voice = createVoiceRecording(onSend);
+});
+afterEach(() => void vi.useRealTimers());
+
+/** With a permission that is given after so long. */
+async function holdFor(ms: number, askingMs = 0) {
+  startRecorder.mockImplementationOnce(async () => {
+    if (askingMs > 0) await new Promise((resolve) => setTimeout(resolve, askingMs));
+    begun = Date.now();
+    return recorder;
+  });
+  voice.beginHold();
+  await pass(250 + ms);
+}
+
+test.each([
+  [600, {}, null],
+  [700, {}, 1],
+  [2600, {}, 3],
+  [2600, { cancelled: true }, null],
+  [2600, { cancelled: true, locked: true }, null],
+])('held for %d ms and released %j: %j seconds are sent', async (ms, how, durationSeconds) => {
+  await holdFor(ms);
+  release(how);
+  await pass(0);
+  expect(stop).toHaveBeenCalledOnce();
+  expect(isRecording()).toBe(false);
+  if (durationSeconds === null) expect(onSend).not.toHaveBeenCalled();
+  else expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds }));
+});
+
+test('a short tap does not ask for the microphone', async () => {
+  voice.beginHold();
+  await pass(200);
+  release();
+  await pass(1000);
+  expect(startRecorder).not.toHaveBeenCalled();
+});
+
+test('locked, it goes on until it is sent', async () => {
+  await holdFor(1000);
+  release({ locked: true });
+  await pass(1000);
+  expect(isRecording()).toBe(true);
+  await voice.stopRecording(true);
+  expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds: 2 }));
+});
+
+test.each([
+  [{}, false],
+  [{ cancelled: true }, false],
+  [{ locked: true }, true],
+])('a recorder that starts after the hold has ended %j', async (how, goesOn) => {
+  await holdFor(100, 1000);
+  release(how);
+  await pass(2000);
+  expect(isRecording()).toBe(goesOn);
+  expect(stop).toHaveBeenCalledTimes(goesOn ? 0 : 1);
+  expect(onSend).not.toHaveBeenCalled();
+});
+
+test('the microphone is let go when the composer goes while the recorder starts', async () => {
+  await holdFor(100, 1000);
+  voice.cancelRecording();
+  await pass(2000);
+  expect(isRecording()).toBe(false);
+  expect(stop).toHaveBeenCalledOnce();
+});
+
+test('a refused or missing microphone is told of, and another try starts anew', async () => {
+  startRecorder.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('нет устройства'));
+  for (const _ of [1, 2, 3]) {
+    voice.beginHold();
+    await pass(1000);
+    expect(isRecording()).toBe(startRecorder.mock.calls.length === 3);
+    release();
+  }
+  const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
+  expect(titles).toEqual(['Нет доступа к микрофону', 'Не удалось начать запись']);
+});

@@ -1,0 +1,143 @@
+import { createStore } from 'zustand/vanilla';
+import { buildWaveformFromMeteringSamples } from '@/model/waveform';
+import { startRecorder } from '@/platform/audio-recorder';
+import type { AudioRecorder } from '@/platform/audio-recorder-types';
+import { appAlert } from '@/store/alert-store';
+import type { VoiceMessage } from '../sends/send-media';
+
+const HOLD_DELAY_MS = 250;
+const SHORTEST_MS = 700;
+const LEVEL_INTERVAL_MS = 200;
+
+interface VoiceState {
+  /** The microphone is held down long enough. */
+  isHeld: boolean;
+  isRecording: boolean;
+  /** The recording goes on without the finger. */
+  isLocked: boolean;
+  isPaused: boolean;
+  durationMs: number;
+  db: number | null;
+}
+
+const SILENT: VoiceState = {
+  isHeld: false,
+  isRecording: false,
+  isLocked: false,
+  isPaused: false,
+  durationMs: 0,
+  db: null,
+};
+
+export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
+
+/**
+ * The microphone of one composer. Its hold, the question for permission, the start of the recorder and the release come
+ * in any order.
+ */
+export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
+  const store = createStore<VoiceState>()(() => SILENT);
+  let holdTimer: ReturnType<typeof setTimeout> | undefined;
+  /** What a recorder that has started is to do. */
+  let wish: 'drop' | 'hold' | 'lock' = 'drop';
+  let isStarting = false;
+  let recorder: AudioRecorder | null = null;
+  let levelTimer: ReturnType<typeof setInterval> | undefined;
+  let samples: number[] = [];
+
+  function readLevel() {
+    if (!recorder || store.getState().isPaused) return;
+    const { durationMs, db } = recorder.level();
+    if (db !== null) samples.push(db);
+    store.setState({ durationMs, db });
+  }
+
+  async function startRecording() {
+    if (recorder || isStarting) return;
+    isStarting = true;
+    try {
+      const started = await startRecorder();
+      if (!started) {
+        appAlert(
+          'Нет доступа к микрофону',
+          'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
+        );
+      } else if (wish === 'drop') {
+        await started.stop();
+      } else {
+        recorder = started;
+        samples = [];
+        levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
+        store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
+      }
+    } catch (error) {
+      appAlert('Не удалось начать запись', error instanceof Error ? error.message : String(error));
+    } finally {
+      isStarting = false;
+    }
+  }
+
+  async function stopRecording(send: boolean) {
+    const ended = recorder;
+    if (!ended) return;
+    readLevel();
+    const { durationMs } = store.getState();
+    recorder = null;
+    clearInterval(levelTimer);
+    store.setState(SILENT);
+    const waveform = buildWaveformFromMeteringSamples(samples);
+    const uri = await ended.stop().catch(() => null);
+    if (!send || !uri || durationMs < SHORTEST_MS) return;
+    onSend({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+  }
+
+  return {
+    store,
+    beginHold() {
+      clearTimeout(holdTimer);
+      holdTimer = setTimeout(() => {
+        holdTimer = undefined;
+        wish = 'hold';
+        store.setState({ isHeld: true });
+        void startRecording();
+      }, HOLD_DELAY_MS);
+    },
+    finishHold({ cancelled, locked }: { cancelled: boolean; locked: boolean }) {
+      if (holdTimer !== undefined) {
+        clearTimeout(holdTimer);
+        holdTimer = undefined;
+        return;
+      }
+      wish = locked && !cancelled ? 'lock' : 'drop';
+      store.setState({ isHeld: false });
+      if (wish === 'drop') void stopRecording(!cancelled);
+      else if (recorder) store.setState({ isLocked: true });
+    },
+    /** For those who cannot hold it: the recording begins locked. */
+    startLocked() {
+      wish = 'lock';
+      void startRecording();
+    },
+    stopRecording,
+    /** Also ends one that is still about to begin. */
+    cancelRecording() {
+      clearTimeout(holdTimer);
+      holdTimer = undefined;
+      wish = 'drop';
+      void stopRecording(false);
+    },
+    pauseRecording() {
+      const { isPaused } = store.getState();
+      if (!recorder || isPaused) return;
+      readLevel();
+      recorder.pause();
+      store.setState({ isPaused: true, db: null });
+    },
+    resumeRecording() {
+      const { isPaused } = store.getState();
+      if (!recorder || !isPaused) return;
+      recorder.resume();
+      store.setState({ isPaused: false });
+    },
+  };
+}

@@ -1,0 +1,31 @@
+import { stagePastedFiles } from '@/features/media/picking/sources';
+import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
+import type { ChatView, ChatViewState } from '../contract';
+
+/** The files in the composer: those that join the message being changed, else those of the next one. */
+export const stagedIn = ({ editTarget, staged }: ChatViewState): StagedAttachment[] =>
+  editTarget?.staged ?? staged;
+
+function change(view: ChatView, by: (staged: StagedAttachment[]) => StagedAttachment[]) {
+  view.store.setState(({ editTarget, staged }) =>
+    editTarget ? { editTarget: { ...editTarget, staged: by(editTarget.staged) } } : { staged: by(staged) },
+  );
+}
+
+export const stageFiles = (view: ChatView, files: StagedAttachment[]) => {
+  if (files.length > 0) change(view, (staged) => withStaged(staged, files));
+};
+
+export const unstageFile = (view: ChatView, file: StagedAttachment) =>
+  change(view, (staged) => staged.filter((other) => other !== file));
+
+/** The notices of a space take text only. */
+export const takesFiles = ({ detail }: ChatViewState): boolean => detail?.type !== 'system';
+
+/** Files that were pasted into the composer or dropped on the chat. */
+export async function pasteFiles(view: ChatView, files: File[]): Promise<void> {
+  if (!view.composer || !takesFiles(view.store.getState())) return;
+  view.store.setState({ errorLine: null });
+  stageFiles(view, await stagePastedFiles(files));
+  view.composer?.focus();
+}

@@ -1,0 +1,35 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+/** Over the chat while a file is held above it. */
+export function DropHint() {
+  const styles = useStyles();
+  return (
+    <View style={styles.layer}>
+      <Text style={styles.text}>Отпустите, чтобы отправить файл</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 35,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 24,
+    backgroundColor: 'rgba(0,0,0,0.35)',
+    pointerEvents: 'none',
+  },
+  text: {
+    paddingHorizontal: 20,
+    paddingVertical: 14,
+    overflow: 'hidden',
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+    color: colors.text,
+    fontSize: 16,
+    fontWeight: '600',
+    textAlign: 'center',
+  },
+}));

@@ -1,0 +1,40 @@
+import { Pressable } from 'react-native';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useChatState, useChatView } from '../contract';
+
+/** While a voice message is recorded, a press on the messages asks whether it may be lost. */
+export function RecordingCover({ top }: { top: number }) {
+  const view = useChatView();
+  const isRecording = useChatState((state) => state.isRecording);
+  const bottom = useChatState((state) => state.composerHeight);
+  if (!isRecording) return null;
+  return (
+    <Pressable
+      accessibilityLabel="Прекратить запись"
+      style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }}
+      onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}
+    />
+  );
+}
+
+export function DiscardQuestion() {
+  const view = useChatView();
+  const request = useChatState((state) => state.discardRequest);
+  if (!request) return null;
+  const close = () => view.store.setState({ discardRequest: null });
+  return (
+    <ConfirmDialog
+      title="Отмена голосового сообщения"
+      message="Вы точно хотите прекратить запись и сбросить записанное сообщение?"
+      cancelLabel="Продолжить"
+      confirmLabel="Сбросить"
+      destructive
+      onCancel={close}
+      onConfirm={() => {
+        close();
+        view.composer?.discardRecording();
+        request.onDiscard();
+      }}
+    />
+  );
+}

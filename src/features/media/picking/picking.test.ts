@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { VideoFrame } from '@/platform/video-frame-types';
+import { prepareForSend } from './prepare';
+import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
+import { pickFile } from './sources';
+import { type StagedAttachment, withStaged } from './staged';
+
+const encodePicture = vi.fn();
+vi.mock('@/platform/pictures', () => ({
+  encodePicture: (...wish: unknown[]) => encodePicture(...wish),
+  encodePictureAsText: async (_uri: string, { width }: { width: number }) => `${width} px`,
+}));
+const takeVideoFrame = vi.fn<() => Promise<VideoFrame | null>>();
+vi.mock('@/platform/video-frame', () => ({ takeVideoFrame: () => takeVideoFrame() }));
+const picked = vi.fn();
+vi.mock('@/platform/pickers', () => ({ pickDocuments: () => picked() }));
+vi.mock('../audio-tags', () => ({ readTagsForSend: async () => ({ audioTitle: 'Мост' }) }));
+
+const frame: VideoFrame = { jpegB64: 'AA', width: 400, height: 300, durationSeconds: 5, hasSound: true };
+
+beforeEach(() => {
+  encodePicture.mockReset().mockResolvedValue({ uri: 'blob:small', width: 10, height: 10 });
+  takeVideoFrame.mockReset().mockResolvedValue(frame);
+});
+
+test.each([
+  [4000, 3000, { width: 1280 }],
+  [3000, 4000, { height: 1280 }],
+  [1280, 720, {}],
+  [null, null, {}],
+])('a photo of %j × %j is made smaller by %j', async (width, height, size) => {
+  const photo = { uri: 'blob:photo', mime: 'image/png', width, height };
+  expect(await compressImageForSend(photo)).toMatchObject({ uri: 'blob:small', mime: 'image/jpeg' });
+  expect(encodePicture).toHaveBeenCalledWith('blob:photo', { ...size, quality: 0.75 });
+});
+
+test('what moves or cannot be drawn is sent as it is', async () => {
+  const gif = { uri: 'file:///a.GIF?x', mime: 'image/png', width: null, height: null };
+  expect(await compressImageForSend(gif)).toEqual({ ...gif, mime: 'image/gif' });
+  expect(encodePicture).not.toHaveBeenCalled();
+  encodePicture.mockRejectedValue(new Error('no picture'));
+  const broken = { ...gif, uri: 'blob:photo' };
+  expect(await compressImageForSend(broken)).toEqual(broken);
+});
+
+const PREVIEWS = { thumb: '16 px', poster: '200 px' };
+test.each<[Partial<VideoFrame>, object]>([
+  [
+    { durationSeconds: 15, hasSound: false },
+    { ...PREVIEWS, durationSeconds: 15, gif: true },
+  ],
+  [
+    { durationSeconds: 15.4, hasSound: false },
+    { ...PREVIEWS, durationSeconds: 15 },
+  ],
+  [{ hasSound: null }, { ...PREVIEWS, durationSeconds: 5 }],
+  [{ durationSeconds: 0, hasSound: false }, PREVIEWS],
+])('a video with %j carries %j', async (video, extras) => {
+  takeVideoFrame.mockResolvedValue({ ...frame, ...video });
+  expect(await makeVideoThumbs('blob:video')).toEqual(extras);
+});
+
+test('a video without a frame is sent without previews', async () => {
+  takeVideoFrame.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('video frame timed out'));
+  expect(await makeVideoThumbs('blob:video')).toEqual({});
+  expect(await makeMediaThumb({ uri: 'blob:video', kind: 'video' })).toBe(null);
+});
+
+const staged = (file: Partial<StagedAttachment>): StagedAttachment => ({
+  uri: 'blob:1',
+  mime: 'application/octet-stream',
+  name: 'a',
+  kind: 'file',
+  ...file,
+});
+
+test('each kind of file is made ready in its own way, and their order stays', async () => {
+  const files = await prepareForSend([
+    staged({ kind: 'image', mime: 'image/png', name: 'a.png' }),
+    staged({ kind: 'video', mime: 'video/mp4' }),
+    staged({ mime: 'video/mp4' }),
+    staged({ kind: 'audio' }),
+    staged({ mime: 'image/png' }),
+  ]);
+  expect(files).toMatchObject([
+    { localUri: 'blob:small', mime: 'image/jpeg', name: 'a.png', thumb: '16 px', width: 10 },
+    { compress: true, poster: '200 px' },
+    { poster: '200 px' },
+    { audioTitle: 'Мост' },
+    { localUri: 'blob:1', mime: 'image/png' },
+  ]);
+  expect(files[2]).not.toHaveProperty('compress');
+  expect(files[4]).not.toHaveProperty('thumb');
+});
+
+test('documents stay documents, but songs are known by their names', async () => {
+  picked.mockResolvedValue([
+    { uri: 'blob:1', name: 'Мост.MP3', mime: 'application/octet-stream' },
+    { uri: 'blob:2', name: 'a.png', mime: 'image/png' },
+    { uri: 'blob:3' },
+  ]);
+  expect(await pickFile()).toEqual([
+    { uri: 'blob:1', name: 'Мост.MP3', mime: 'application/octet-stream', kind: 'audio' },
+    { uri: 'blob:2', name: 'a.png', mime: 'image/png', kind: 'file' },
+    { uri: 'blob:3', name: 'file', mime: 'application/octet-stream', kind: 'file' },
+  ]);
+});
+
+test('the first ten files stay', () => {
+  const files = Array.from({ length: 12 }, (_, index) => staged({ uri: `blob:${index}` }));
+  expect(withStaged(files.slice(0, 8), files.slice(8))).toEqual(files.slice(0, 10));
+});

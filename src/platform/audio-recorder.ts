@@ -1,0 +1,31 @@
+import { AudioModule, RecordingPresets, requestRecordingPermissionsAsync } from 'expo-audio';
+import { applyRecordingAudioMode } from './audio-mode';
+import type { AudioRecorder } from './audio-recorder-types';
+
+const { android, ios: _ios, web: _web, ...common } = RecordingPresets.HIGH_QUALITY!;
+const OPTIONS = { ...common, ...android, isMeteringEnabled: true };
+
+/** Null when the person does not let the app hear him. */
+export async function startRecorder(): Promise<AudioRecorder | null> {
+  if (!(await requestRecordingPermissionsAsync()).granted) return null;
+  await applyRecordingAudioMode();
+  const recorder = new AudioModule.AudioRecorder(OPTIONS);
+  await recorder.prepareToRecordAsync();
+  recorder.record();
+  return {
+    level() {
+      const { durationMillis, metering } = recorder.getStatus();
+      return { durationMs: durationMillis, db: metering ?? null };
+    },
+    pause: () => recorder.pause(),
+    resume: () => recorder.record(),
+    async stop() {
+      try {
+        await recorder.stop();
+        return recorder.uri;
+      } finally {
+        recorder.release();
+      }
+    },
+  };
+}

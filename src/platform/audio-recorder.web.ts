@@ -1,0 +1,89 @@
+import type { AudioRecorder } from './audio-recorder-types';
+
+/** Browsers that cannot write it choose a format themselves; players look into the file. */
+const FORMAT = 'audio/mp4';
+const SILENCE_DB = -160;
+
+/** Null when the person does not let the app hear him. */
+export async function startRecorder(): Promise<AudioRecorder | null> {
+  const stream = await openMicrophone();
+  if (!stream) return null;
+  const letGo = () => {
+    for (const track of stream.getTracks()) track.stop();
+  };
+  try {
+    const mimeType = MediaRecorder.isTypeSupported(FORMAT) ? FORMAT : undefined;
+    const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: 128_000 });
+    const pieces: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    // Also when the microphone was taken away.
+    const ended = new Promise((resolve) => {
+      recorder.onstop = resolve;
+    });
+    const meter = createMeter(stream);
+    const clock = startClock();
+    recorder.start();
+    return {
+      level: () => ({ durationMs: clock.elapsed(), db: meter.db() }),
+      pause() {
+        recorder.pause();
+        clock.pause();
+      },
+      resume() {
+        recorder.resume();
+        clock.resume();
+      },
+      async stop() {
+        if (recorder.state !== 'inactive') recorder.stop();
+        await ended;
+        letGo();
+        meter.close();
+        const sound = new Blob(pieces, { type: recorder.mimeType });
+        return sound.size > 0 ? URL.createObjectURL(sound) : null;
+      },
+    };
+  } catch (error) {
+    letGo();
+    throw error;
+  }
+}
+
+async function openMicrophone(): Promise<MediaStream | null> {
+  try {
+    return await navigator.mediaDevices.getUserMedia({ audio: true });
+  } catch (error) {
+    if ((error as Error).name === 'NotAllowedError') return null;
+    throw error;
+  }
+}
+
+function createMeter(stream: MediaStream) {
+  const context = new AudioContext();
+  const analyser = context.createAnalyser();
+  context.createMediaStreamSource(stream).connect(analyser);
+  const samples = new Float32Array(analyser.fftSize);
+  return {
+    db() {
+      analyser.getFloatTimeDomainData(samples);
+      const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
+      return power > 0 ? 10 * Math.log10(power) : SILENCE_DB;
+    },
+    close: () => void context.close(),
+  };
+}
+
+function startClock() {
+  let before = 0;
+  let since: number | null = performance.now();
+  const elapsed = () => before + (since === null ? 0 : performance.now() - since);
+  return {
+    elapsed,
+    pause() {
+      before = elapsed();
+      since = null;
+    },
+    resume() {
+      since ??= performance.now();
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { getDocumentAsync } from 'expo-document-picker';
+import { launchImageLibraryAsync } from 'expo-image-picker';
+
+export interface PickedFile {
+  uri: string;
+  mime?: string;
+  name?: string | null;
+  width?: number;
+  height?: number;
+}
+
+/** Nothing when the person has changed his mind. */
+export async function pickDocuments(): Promise<PickedFile[]> {
+  const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: true, base64: false });
+  return (assets ?? []).map(({ uri, mimeType: mime, name }) => ({ uri, mime, name }));
+}
+
+export async function pickPictures(atMost: number): Promise<PickedFile[]> {
+  const { assets } = await launchImageLibraryAsync({
+    mediaTypes: ['images'],
+    allowsMultipleSelection: true,
+    selectionLimit: atMost,
+    quality: 0.7,
+  });
+  return (assets ?? []).map(({ uri, mimeType: mime, fileName: name, width, height }) => ({
+    uri,
+    mime,
+    name,
+    width,
+    height,
+  }));
+}
