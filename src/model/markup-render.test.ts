@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseMarkup, serializeMarkup } from './markup';
-import {
-  applyCodeFences,
-  hasCodeBlock,
-  segmentMarkup,
-  splitCodeBlocks,
-  splitQuoteBlocks,
-} from './markup-render';
+import { applyCodeFences, segmentMarkup, splitCodeBlocks, splitQuoteBlocks } from './markup-render';
 
 test('styled runs', () => {
   const doc = parseMarkup('[b]ab[i]cd[/i][/b][url=https://x]ef[/url][q]g[/q]');
@@ -50,7 +44,8 @@ test.each([
 });
 
 test('only code on lines of its own is a block', () => {
-  expect(hasCodeBlock(parseMarkup('[m]l1\nl2[/m]'))).toBe(true);
-  expect(hasCodeBlock(parseMarkup('q[m]l1\nl2[/m]'))).toBe(false);
-  expect(hasCodeBlock(parseMarkup('[m]word[/m]'))).toBe(false);
+  const kinds = (markup: string) => splitCodeBlocks(parseMarkup(markup)).map(({ kind }) => kind);
+  expect(kinds('[m]l1\nl2[/m]')).toEqual(['code']);
+  expect(kinds('q[m]l1\nl2[/m]')).toEqual(['text']);
+  expect(kinds('[m]word[/m]')).toEqual(['text']);
 });

@@ -17,12 +17,18 @@ for (const { palettes } of COLOR_THEMES) {
   }
 }
 
+const followers = new Set<() => void>();
+// One listener for everybody: a browser looks through all it has for each that comes or goes.
+Appearance.addChangeListener(() => {
+  for (const changed of [...followers]) changed();
+});
+
 function follow(changed: () => void) {
+  followers.add(changed);
   const stop = useThemeStore.subscribe(changed);
-  const device = Appearance.addChangeListener(changed);
   return () => {
+    followers.delete(changed);
     stop();
-    device.remove();
   };
 }
 

@@ -1,12 +1,15 @@
 import Feather from '@expo/vector-icons/Feather';
+import { memo } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
-import type { CodeBlock } from '@/model/markup-render';
+import { TEXT_BLOCK } from '@/model/letters';
+import { type CodeBlock, splitLongText } from '@/model/markup-render';
 import { setClipboard } from '@/platform/clipboard';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
+import { useTextRoom } from './use-text-room';
 
 const DARK: Record<HighlightKind, string | undefined> = {
   plain: undefined,
@@ -41,9 +44,10 @@ interface CodeBlockViewProps {
 
 export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
   const styles = useStyles();
-  const { colors, isDark } = useTheme();
-  const palette = isDark ? DARK : LIGHT;
+  const { colors } = useTheme();
   const labelColor = color ?? colors.textSecondary;
+  const lines = splitLongText({ text: block.code, spans: [] }, TEXT_BLOCK);
+  const room = useTextRoom(block.code.length);
   const copy = async () => {
     try {
       await setClipboard(block.code);
@@ -71,18 +75,31 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
         </Pressable>
       </View>
       <ScrollView horizontal showsHorizontalScrollIndicator={false}>
-        <Text style={[styles.code, { color: color ?? colors.text }]} selectable>
-          {highlightCode(block.code, block.language).map(({ kind, text }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: tokens of one text have no names
-            <Text key={index} style={{ color: palette[kind] }}>
-              {text}
-            </Text>
+        <View>
+          {lines.slice(0, room / TEXT_BLOCK).map(({ text }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+            <Code key={index} code={text} language={block.language} color={color ?? colors.text} />
           ))}
-        </Text>
+        </View>
       </ScrollView>
     </View>
   );
 }
+
+const Code = memo(function Code({ code, language, color }: CodeBlock & { color: string }) {
+  const styles = useStyles();
+  const palette = useTheme().isDark ? DARK : LIGHT;
+  return (
+    <Text style={[styles.code, { color }]} selectable>
+      {highlightCode(code, language).map(({ kind, text }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: tokens of one text have no names
+        <Text key={index} style={{ color: palette[kind] }}>
+          {text}
+        </Text>
+      ))}
+    </Text>
+  );
+});
 
 const useStyles = makeStyles(() => ({
   box: { gap: 6, padding: 10, borderRadius: 8, backgroundColor: 'rgba(128, 128, 128, 0.16)' },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
-import { applyCodeFences, splitCodeBlocks, splitQuoteBlocks } from '@/model/markup-render';
+import { applyCodeFences } from '@/model/markup-render';
 import { mentionedNames } from '@/model/mentions';
 import { locateQuote, splitQuoteRange } from '@/model/quote-range';
 import { linkifyPastedText } from '@/model/rich-text-editing';
@@ -8,6 +8,7 @@ import { checklistBoxes, continueList, toggleList } from '@/model/rich-text-list
 import { computingTime } from '../../../../tests/helpers/computing-time';
 import { docToHtml } from '../composer/doc-to-html';
 import { highlightCode } from './highlight-code';
+import { textBlocks } from './text-blocks';
 import { splitTextTokens } from './text-tokens';
 
 const LENGTH = 100_000;
@@ -47,7 +48,7 @@ const READERS: Record<string, (text: string) => unknown> = {
     serializeMarkup({ text, spans: [{ type: 'bold', start: text.length - 1, end: text.length }] }),
   parseMarkup: (text) => serializeMarkup(parseMarkup(text)),
   docToHtml: (text) => docToHtml(parseMarkup(text)),
-  splitBlocks: (text) => splitQuoteBlocks(parseMarkup(text)).map(({ doc }) => splitCodeBlocks(doc)),
+  textBlocks,
   applyCodeFences: (text) => applyCodeFences(parseMarkup(text)),
   toggleList: (text) => toggleList(parseMarkup(text), 0, text.length, 'numbered'),
   continueList: (text) => continueList(text, `${text}\n`),

@@ -1,15 +1,8 @@
 import Ionicons from '@expo/vector-icons/Ionicons';
-import type { ReactNode } from 'react';
+import { Fragment, memo, type ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
-import { parseMarkup } from '@/model/markup';
-import {
-  hasCodeBlock,
-  type MarkupSegment,
-  segmentMarkup,
-  splitCodeBlocks,
-  splitQuoteBlocks,
-} from '@/model/markup-render';
+import { type MarkupSegment, segmentMarkup } from '@/model/markup-render';
 import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
@@ -20,7 +13,9 @@ import { isMessageTextSelected } from '../actions/selected-text';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
 import { openMessageLink, openProfile } from './open-link';
+import { type TextBlock, textBlocks } from './text-blocks';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
+import { useTextRoom } from './use-text-room';
 
 /** What a text needs of the chat it stands in. */
 export interface TextContext {
@@ -45,76 +40,57 @@ interface MessageTextProps {
 /** The text of one message: styled, with links, lists to tick, quotes and code. */
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
-  const doc = parseMarkup(text);
-  if (!hasCodeBlock(doc) && !doc.spans.some((span) => span.type === 'quote')) {
-    return (
-      <FitText style={style}>
-        <InlineText doc={doc} context={context} firstBox={0} />
-      </FitText>
-    );
+  const blocks = textBlocks(text);
+  const room = useTextRoom(blocks.at(-1)?.end ?? 0);
+  const [only] = blocks;
+  if (blocks.length === 1 && only && !only.isQuote && !('code' in only.content)) {
+    return <Block block={only} style={style} context={context} />;
   }
-  let boxes = 0;
-  const countBoxes = (part: string) => {
-    const before = boxes;
-    boxes += checklistBoxes(part).length;
-    return before;
-  };
   return (
-    <View style={styles.blocks}>
-      {splitQuoteBlocks(doc).map((block, index) => {
-        if (block.quote) {
-          return (
+    <View>
+      {blocks
+        .filter(({ end }) => end <= room)
+        .map((block, index) => (
+          <View
             // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
-            <View key={index} style={styles.quote}>
-              <FitText style={style}>
-                <InlineText doc={block.doc} context={context} firstBox={countBoxes(block.doc.text)} />
-              </FitText>
-            </View>
-          );
-        }
-        return splitCodeBlocks(block.doc).map((piece, part) => {
-          if (piece.kind === 'code') {
-            countBoxes(piece.block.code); // boxes in code are not drawn, but they count
-            return (
-              <CodeBlockView
-                // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
-                key={part}
-                block={piece.block}
-                color={style.color}
-                isResting={context.isResting}
-              />
-            );
-          }
-          return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: nor have the pieces of a block
-            <FitText key={part} style={style}>
-              <InlineText doc={piece.doc} context={context} firstBox={countBoxes(piece.doc.text)} />
-            </FitText>
-          );
-        });
-      })}
+            key={index}
+            style={[index > 0 && !block.continues && styles.apart, block.isQuote && styles.quote]}
+          >
+            <Block block={block} style={style} context={context} />
+          </View>
+        ))}
     </View>
   );
 }
 
-interface InlineTextProps {
-  doc: MarkupDoc;
+type BlockProps = Pick<MessageTextProps, 'style' | 'context'> & { block: TextBlock };
+
+/** What is drawn stays as it is while more comes below it. */
+const Block = memo(function Block({ block: { content, firstBox }, style, context }: BlockProps) {
+  const styles = useStyles();
+  if ('code' in content) {
+    return <CodeBlockView block={content} color={style.color} isResting={context.isResting} />;
+  }
+  return <FitText style={style}>{drawLines(content, firstBox, { styles, context })}</FitText>;
+});
+
+/** What all runs of a text have in common. Each by itself would listen to the colour scheme, thousands of them. */
+interface Look {
+  styles: ReturnType<typeof useStyles>;
   context: TextContext;
-  /** Boxes of the message that stand before this piece. */
-  firstBox: number;
 }
 
-function InlineText({ doc, context, firstBox }: InlineTextProps) {
-  const styles = useStyles();
+/** `firstBox`: boxes of the message that stand before this piece. */
+function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
+  const { styles, context } = look;
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc);
-  if (boxes.length === 0)
-    return <Segments segments={segments} from={0} to={doc.text.length} context={context} />;
+  if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
 
   const pieces: ReactNode[] = [];
   let end = 0;
   boxes.forEach((box, index) => {
-    pieces.push(<Segments key={`text${box}`} segments={segments} from={end} to={box} context={context} />);
+    pieces.push(...drawRuns(segments, end, box, look));
     const lineFeed = doc.text.indexOf('\n', box);
     end = lineFeed < 0 ? doc.text.length : lineFeed;
     const done = doc.text[box] === CHECK_DONE;
@@ -133,34 +109,25 @@ function InlineText({ doc, context, firstBox }: InlineTextProps) {
           size={23}
           style={done ? styles.done : styles.open}
         />
-        <Segments segments={segments} from={box + 1} to={end} context={context} />
+        {drawRuns(segments, box + 1, end, look)}
       </Text>,
     );
   });
-  pieces.push(<Segments key="rest" segments={segments} from={end} to={doc.text.length} context={context} />);
-  return pieces;
-}
-
-interface SegmentsProps {
-  segments: MarkupSegment[];
-  from: number;
-  to: number;
-  context: TextContext;
+  return [...pieces, ...drawRuns(segments, end, doc.text.length, look)];
 }
 
 /** The styled runs that lie between two places of a document. */
-function Segments({ segments, from, to, context }: SegmentsProps) {
-  return segments.map((segment) => {
+function drawRuns(segments: MarkupSegment[], from: number, to: number, look: Look): ReactNode[] {
+  return segments.flatMap((segment) => {
     const start = Math.max(from, segment.start);
-    const text = segment.text.slice(start - segment.start, Math.min(to, segment.end) - segment.start);
-    return start < Math.min(to, segment.end) ? (
-      <Run key={segment.start} segment={segment} text={text} context={context} />
-    ) : null;
+    const end = Math.min(to, segment.end);
+    if (start >= end) return [];
+    return drawRun(segment, segment.text.slice(start - segment.start, end - segment.start), start, look);
   });
 }
 
-function Run({ segment, text, context }: { segment: MarkupSegment; text: string; context: TextContext }) {
-  const styles = useStyles();
+function drawRun(segment: MarkupSegment, text: string, place: number, look: Look): ReactNode {
+  const { styles, context } = look;
   const { styles: names, url } = segment;
   const style = [
     names.has('bold') && styles.bold,
@@ -172,6 +139,7 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   if (url) {
     return (
       <Tappable
+        key={place}
         isResting={context.isResting}
         style={[styles.link, ...style]}
         role="link"
@@ -183,23 +151,31 @@ function Run({ segment, text, context }: { segment: MarkupSegment; text: string;
   }
   if (names.has('mono')) {
     return (
-      <Tappable isResting={context.isResting} style={style} onPress={() => void copy(text)}>
+      <Tappable key={place} isResting={context.isResting} style={style} onPress={() => void copy(text)}>
         {text}
       </Tappable>
     );
   }
-  const tokens = splitTextTokens(text).map((token, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
-    <Token key={index} token={token} context={context} />
-  ));
-  return names.size > 0 ? <Text style={style}>{tokens}</Text> : tokens;
+  const tokens = splitTextTokens(text).map((token, index) =>
+    token.kind === 'text' ? (
+      token.text
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+      <Token key={index} token={token} look={look} />
+    ),
+  );
+  return names.size > 0 ? (
+    <Text key={place} style={style}>
+      {tokens}
+    </Text>
+  ) : (
+    <Fragment key={place}>{tokens}</Fragment>
+  );
 }
 
-function Token({ token, context }: { token: TextToken; context: TextContext }) {
-  const styles = useStyles();
+function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; look: Look }) {
+  const { styles, context } = look;
   switch (token.kind) {
-    case 'text':
-      return token.text;
     case 'email':
       return (
         <Tappable
@@ -312,7 +288,7 @@ async function copy(text: string, done = 'Скопировано', failed?: stri
 }
 
 const useStyles = makeStyles((colors) => ({
-  blocks: { gap: 4 },
+  apart: { marginTop: 4 },
   quote: {
     paddingLeft: 9,
     paddingRight: 6,

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { TEXT_BLOCK } from '@/model/letters';
+import { parseMarkup } from '@/model/markup';
+import { textBlocks } from './text-blocks';
+
+const textOf = (markup: string) =>
+  textBlocks(markup).map(({ content }) => ('code' in content ? content.code : content.text));
+const spansOf = (markup: string) =>
+  textBlocks(markup).flatMap(({ content }) => ('code' in content ? [] : content.spans));
+const long = (piece: string) => piece.repeat(Math.ceil((TEXT_BLOCK * 3) / piece.length));
+
+test.each([
+  ['lines', long('Строка за строкой\n')],
+  ['words', long('слово за словом ')],
+  ['emoji without a space', `a${long('😀')}`],
+  ['nothing but accents', long('\u0301')],
+  ['bold words', long('[b]да[/b] ')],
+  ['a quote', `[q]${long('слово ')}[/q]`],
+  ['links', long('[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; ')],
+])('%s are drawn in blocks, whole and in their order', (_, markup) => {
+  const blocks = textOf(markup);
+  const { text, spans } = parseMarkup(markup);
+  const letters = (value: string) => value.replace(/\s/g, '');
+  expect(blocks.length).toBeGreaterThan(1);
+  expect(Math.max(...blocks.map((block) => block.length))).toBeLessThanOrEqual(TEXT_BLOCK);
+  expect(letters(blocks.join(''))).toBe(letters(text));
+  expect(blocks.every((block) => block.isWellFormed())).toBe(true);
+  expect(spansOf(markup).filter(({ type }) => type !== 'quote')).toHaveLength(
+    spans.filter(({ type }) => type !== 'quote').length,
+  );
+});
+
+test('boxes are counted on over quotes, code and long texts', () => {
+  const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${long('слово\n')}☐ e`;
+  const blocks = textBlocks(markup);
+  expect(blocks.slice(0, 4).map(({ firstBox }) => firstBox)).toEqual([0, 1, 2, 4]);
+  expect(blocks.at(-1)?.firstBox).toBe(4);
+});
