@@ -196,41 +196,26 @@ test('a chat that is opened and synchronised again keeps every row object', asyn
   expect(changed).toEqual([]);
 });
 
-test('a message with files goes out when its uploads have ended, with its text and in their order', async () => {
+test('a message with files goes out when all of them are there, with its text and in their order', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const sent = await anna.client.run(async ({ messages, transfers, waitUntil }, context) => {
-    const file = { mime: 'image/png', kind: 'image' as const, width: 4, height: 3 };
-    const id = await messages().sendMessage(context, 'Два снимка', null, null, [
-      { ...file, localUri: 'a', name: 'a.png' },
-      { ...file, localUri: 'b', name: 'b.png' },
-    ]);
+  const whyFailed = await anna.client.run(async ({ messages, storedFiles, waitUntil }, context) => {
+    const file = { mime: 'application/pdf', kind: 'file' as const, width: null, height: null };
+    const names = ['a.pdf', 'b.pdf'];
+    const files = names.map((name) => ({ ...file, name, localUri: `file:///${name}` }));
+    const id = await messages().sendMessage(context, 'Два письма', null, null, files);
     const row = () => messages().byConversation[context.conversationId]!.rows[0]!;
     await waitUntil(() => row().sendStatus === 'failed');
-    const whyFailed = row().errorMessage;
-    transfers.setState(({ transfers: all }) => ({
-      transfers: Object.fromEntries(
-        Object.entries(all).map(([key, transfer]) => [
-          key,
-          {
-            ...transfer,
-            status: 'completed' as const,
-            attachmentId: `on-server-${transfer.name.at(0)}`,
-            keyB64: 'a2V5',
-            totalBytes: 20,
-            plainSize: 10,
-          },
-        ]),
-      ),
-    }));
+    const { errorMessage } = row();
+    for (const { localUri } of files) storedFiles.addSourceForTest(localUri, new Uint8Array(10));
+    await messages().retrySend(context, id!);
     await waitUntil(() => row().sendStatus === 'delivered');
-    return { id, whyFailed };
+    return errorMessage;
   }, withBoris);
-  expect(sent.whyFailed).toBeTruthy();
-  await boris.client.waitForText(withAnna, 'Два снимка');
+  expect(whyFailed).toBeTruthy();
+  await boris.client.waitForText(withAnna, 'Два письма');
   const names = await boris.client.run(
-    ({ messages }, id) =>
-      messages().byConversation[id]!.rows[0]!.attachments.map((file) => file.attachmentId),
+    ({ messages }, id) => messages().byConversation[id]!.rows[0]!.attachments.map((file) => file.name),
     withAnna.conversationId,
   );
-  expect(names).toEqual(['on-server-a', 'on-server-b']);
+  expect(names).toEqual(['a.pdf', 'b.pdf']);
 });

@@ -55,7 +55,8 @@ export interface MessageRow extends ContentFields {
   attachmentTransferIds: string[];
   systemNoticeType: string | null;
   systemNoticePayload: SystemNoticePayload | null;
-  sendStatus: 'pending' | 'failed' | 'delivered';
+  /** "writing": not kept on this device yet, "pending": kept, and on its way to the server. */
+  sendStatus: 'writing' | 'pending' | 'failed' | 'delivered';
   retryCount: number;
   errorMessage: string | null;
   reactions: MessageReaction[];

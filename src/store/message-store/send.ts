@@ -1,9 +1,8 @@
 import { signInWatch } from '@/core/account-scope';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
-import type { ConversationContext, SendOptions } from '@/model/types/timeline';
+import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
 import { deletePendingOutgoing, listPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
@@ -17,7 +16,7 @@ import { sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
 import { placeRow, toRowFromPending } from './rows';
 import { messageState } from './state';
 import { returnToLiveTail } from './stored-tail';
-import { removeRows, updateTimeline } from './timelines';
+import { removeRows, timelineOf, updateTimeline } from './timelines';
 
 export interface MessageSendOptions extends SendOptions {
   /** Chosen by the caller who must find the message again after a restart. */
@@ -31,8 +30,6 @@ function creationTime(): string {
   lastCreation = Math.max(Date.now(), lastCreation + 1);
   return new Date(lastCreation).toISOString();
 }
-
-const inWritingOrder = createKeyedQueue();
 
 /** The id of the pending record, or null in a decoy chat. */
 export async function sendMessage(
@@ -71,17 +68,41 @@ export async function sendMessage(
     optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies KeptOptions),
     contentText: null,
   };
-  await inWritingOrder(conversationId, async () => {
-    await returnToLiveTail(context);
-    await upsertPendingOutgoing(record);
-  });
+  const stored = upsertPendingOutgoing(record);
+  // What leaves is read from the device, right behind this write: what is not stored is not sent.
+  const firstTry = attachments.length > 0 ? null : sendFirstTime(conversationId, localPendingId);
   const row = toRowFromPending(record, ownUserId());
   liveArrivalIds.add(row.key).add(clientMessageId);
-  updateTimeline(conversationId, ({ rows }) => ({ rows: placeRow(rows, row) }), { create: true });
+  // Whoever has scrolled far up sees it as soon as the chat's end is there.
+  if (!timelineOf(conversationId)?.hasMoreNewer)
+    showUnsent(conversationId, { ...row, sendStatus: 'writing' });
+  try {
+    await stored;
+  } catch (error) {
+    removeRows(conversationId, [row.key]);
+    throw error;
+  }
+  await returnToLiveTail(context);
+  showUnsent(conversationId, row);
 
   if (attachments.length > 0) startUploads(record);
-  else await sendFirstTime(conversationId, localPendingId);
+  await firstTry;
   return localPendingId;
+}
+
+/** It may have been delivered meanwhile. */
+function showUnsent(conversationId: string, row: MessageRow): void {
+  updateTimeline(
+    conversationId,
+    ({ rows }) => {
+      const shown = rows.find((other) => other.clientMessageId === row.clientMessageId);
+      if (!shown) return { rows: placeRow(rows, row) };
+      return shown.sendStatus === 'writing'
+        ? { rows: rows.map((other) => (other === shown ? row : other)) }
+        : null;
+    },
+    { create: true },
+  );
 }
 
 /** The message follows when all of them have ended. */

@@ -46,14 +46,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         {row.editedAt ? 'изм. ' : ''}
         {formatClockTime(row.createdAt)}
       </Text>
-      {row.isOwn && row.sendStatus === 'pending' && !showsUploads ? (
-        <ActivityIndicator
-          size="small"
-          color={color}
-          style={styles.spinner}
-          accessibilityLabel="Отправляется"
-        />
-      ) : null}
+      {row.isOwn && !showsUploads ? <OnItsWay status={row.sendStatus} color={color} /> : null}
       {row.isOwn && row.sendStatus === 'delivered' && views === undefined ? (
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
@@ -63,6 +56,16 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         </BubbleButton>
       ) : null}
     </View>
+  );
+}
+
+/** The clock says that the message is kept on this device, and on its way. */
+function OnItsWay({ status, color }: { status: MessageRow['sendStatus']; color: string }) {
+  const styles = useStyles();
+  if (status === 'writing') return <View style={styles.clockRoom} />;
+  if (status !== 'pending') return null;
+  return (
+    <ActivityIndicator size="small" color={color} style={styles.spinner} accessibilityLabel="Отправляется" />
   );
 }
 
@@ -173,6 +176,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
   text: { fontSize: 10 },
+  clockRoom: { width: 14, height: 14 },
   spinner: { width: 14, height: 14, transform: [{ scale: 0.6 }] },
   count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   readers: { flexDirection: 'row', alignItems: 'center', gap: 6 },
