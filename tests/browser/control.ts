@@ -21,7 +21,7 @@ async function control<Answer>(pageUrl: string | undefined, method: string, path
     body: body && JSON.stringify(body),
   });
   if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`);
-  return (await answer.json()) as Answer;
+  return (answer.status === 204 ? undefined : await answer.json()) as Answer;
 }
 
 export const newPerson = (pageUrl: string | undefined, wishes: Partial<Person> = {}) =>
@@ -44,3 +44,7 @@ export const callFrom = (pageUrl: string | undefined, phone: string) =>
 export async function say(pageUrl: string | undefined, as: string, to: string, texts: string[]) {
   for (const text of texts) await control(pageUrl, 'POST', '/say', { as, to, text });
 }
+
+/** Sends somebody's windows an event as the server does, whatever stands in it. */
+export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
+  control(pageUrl, 'POST', '/events', { to, event, payload });

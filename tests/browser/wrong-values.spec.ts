@@ -1,0 +1,110 @@
+import { expect, type Page, test } from '@playwright/test';
+import { newPerson, say, sendEvent } from './control.ts';
+import { composer, newFriends, signIn, WIDE } from './people.ts';
+
+/** By the name of the field, wherever the server tells it, except of the signed-in person. */
+const LIES: Record<string, unknown> = {
+  displayName: 7,
+  lastReadSeq: 'abc',
+  systemNoticePayload: { type: 'SPACE_ANNOUNCEMENT', message: {}, authorDisplayName: {} },
+  pinnedMessages: [{ messageId: 'm', previewText: {} }],
+  memberCount: 'many',
+  mutedUntil: {},
+  reactions: [{ userId: 'u', emoji: {} }],
+};
+
+async function letServerLie(page: Page, baseURL: string | undefined) {
+  const apiPort = String(Number(new URL(baseURL ?? '').port) + 1);
+  const isAnswer = ({ port, pathname }: URL) => port === apiPort && !/^\/(auth|ws)\//.test(pathname);
+  await page.route(isAnswer, async (route) => {
+    const response = await route.fetch();
+    const text = await response.text();
+    const body = text && JSON.stringify(JSON.parse(text, (name, value) => LIES[name] ?? value));
+    await route.fulfill({ response, body });
+  });
+}
+
+const failures = (page: Page) => page.getByText(/^Не удалось показать/);
+
+test('a server that lies costs names, not the page, and not the next start either', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await letServerLie(page, baseURL);
+  await signIn(page, igor.email, igor.password);
+  const readChat = async () => {
+    await page.getByRole('button', { name: new RegExp(marina.username) }).click();
+    await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
+    await expect(composer(page)).toBeVisible();
+    await expect(failures(page)).toHaveCount(0);
+  };
+  await readChat();
+  await page.goto('/chats');
+  await readChat();
+});
+
+test('events with wrong values change nothing', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await expect(composer(page)).toBeVisible();
+  const conversationId = new URL(page.url()).pathname.split('/').at(-1);
+  const message = { id: 'm', conversationId, clientMessageId: 'c', createdAt: '2030-01-01T00:00:00Z' };
+  const events: [string, object][] = [
+    ['message.ack', { conversationId, userId: 'u', state: 'READ', sequence: 'abc', readAt: {} }],
+    ['message.new', { conversationId, message: { ...message, sequence: 'abc' } }],
+    ['message.new', { conversationId, message: 'Привет' }],
+    ['conversation.pin_changed', { conversationId, pinnedMessages: [{ messageId: {}, previewText: {} }] }],
+    ['presence.snapshot', { onlineUserIds: {} }],
+    ['presence.offline', { userId: 'u', lastSeenAt: {} }],
+    ['typing.update', { conversationId, userId: {}, isTyping: {} }],
+  ];
+  for (const [name, payload] of events) await sendEvent(baseURL, igor.username, name, payload);
+  await say(baseURL, marina.username, igor.username, ['Всё на месте']);
+  await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
+  await expect(failures(page)).toHaveCount(0);
+  await page.reload();
+  await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
+});
+
+/** The longest time, in milliseconds, for which the page drew nothing while something was done. */
+async function longestPause(page: Page, act: () => Promise<void>): Promise<number> {
+  await page.evaluate(() => {
+    const watch = { longest: 0, last: performance.now() };
+    const frame = () => {
+      const now = performance.now();
+      watch.longest = Math.max(watch.longest, now - watch.last);
+      watch.last = now;
+      requestAnimationFrame(frame);
+    };
+    requestAnimationFrame(frame);
+    Object.assign(window, { watch });
+  });
+  await act();
+  return page.evaluate(() => (window as unknown as { watch: { longest: number } }).watch.longest);
+}
+
+test('a long text holds up nobody', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
+  await say(baseURL, vera.username, igor.username, ['Добрый день']);
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  const chatOf = (name: RegExp) => page.getByRole('button', { name });
+  const log = page.getByRole('log');
+  await chatOf(/Вера Грач/).click();
+
+  await say(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
+  await say(baseURL, vera.username, igor.username, ['Коротко']);
+  await expect(log.getByText('Коротко')).toBeVisible({ timeout: 3000 });
+
+  await say(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
+  const pause = await longestPause(page, async () => {
+    await chatOf(/Марина Ветрова/).click();
+    await expect(log.getByText('да да да').first()).toBeVisible();
+    await chatOf(/Вера Грач/).click();
+    await expect(log.getByText('Коротко')).toBeVisible();
+  });
+  expect(pause).toBeLessThan(2000);
+});
