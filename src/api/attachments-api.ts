@@ -108,3 +108,37 @@ export function getStreamUpload(attachmentId: string): Promise<StreamTarget | nu
     apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-upload`, AUTH),
   );
 }
+
+export interface TranscriptionResponse {
+  attachmentId: string;
+  /** "pending", "done" or any other word for a failure. */
+  status: string;
+  /** Only with "done": a nonce and the sealed text, in base64. */
+  textCiphertext?: string;
+}
+
+/** The server listens to the file, so it needs its key. */
+export function requestTranscription(attachmentId: string, keyB64: string) {
+  return apiClient.post<TranscriptionResponse>(
+    apiPath`/attachments/${checked(attachmentId)}/transcription`,
+    { keyB64 },
+    AUTH,
+  );
+}
+
+export function getTranscription(attachmentId: string) {
+  return apiClient.get<TranscriptionResponse>(
+    apiPath`/attachments/${checked(attachmentId)}/transcription`,
+    AUTH,
+  );
+}
+
+/** Which of at most 100 files have a transcript already. */
+export async function getTranscribed(attachmentIds: string[]): Promise<string[]> {
+  const { done } = await apiClient.post<{ done: string[] }>(
+    '/attachments/transcriptions/status',
+    { attachmentIds },
+    AUTH,
+  );
+  return done;
+}

@@ -1,7 +1,72 @@
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { base64ToBytes } from '@/crypto/encoding';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { cachePath, deleteFile, fileUri, writeBytes } from '@/platform/files';
+import { encodePictureAsText } from '@/platform/pictures';
+import { openSource } from '@/platform/stored-files';
+import { type AudioTags, id3TagLength, parseId3, TAG_HEADER_BYTES } from './id3';
+
+const log = createDevLogger('audio-tags');
+
+const MAX_TAG_BYTES = 8 * 1024 * 1024;
+const MAX_SENT_LETTERS = 200;
+const SENT_COVER = { width: 128, quality: 0.75 };
 
 export type SentAudioTags = Pick<OutgoingAttachment, 'audioTitle' | 'audioArtist' | 'audioCover'>;
 
-export async function readTagsForSend(_uri: string): Promise<SentAudioTags> {
-  return {};
+/** Each file is read once; what could not be read has no tags. */
+const knownTags = perAccount(() => new Map<string, Promise<AudioTags | null>>());
+
+export function readAudioTags(cacheKey: string, uri: string): Promise<AudioTags | null> {
+  const known = knownTags();
+  const found =
+    known.get(cacheKey) ??
+    readTags(uri).catch((error) => {
+      log('tags not read', { error: String(error) });
+      return null;
+    });
+  known.set(cacheKey, found);
+  return found;
+}
+
+/** No further than the tag reaches: songs are large. */
+async function readTags(uri: string): Promise<AudioTags | null> {
+  const source = await openSource(uri);
+  if (!source) return null;
+  try {
+    const length = Math.min(id3TagLength(await source.read(0, TAG_HEADER_BYTES)), MAX_TAG_BYTES);
+    return length > TAG_HEADER_BYTES ? parseId3(await source.read(0, length)) : null;
+  } finally {
+    await source.close();
+  }
+}
+
+/** What travels with a song, for those who do not have the file yet. */
+export async function readTagsForSend(uri: string): Promise<SentAudioTags> {
+  const tags = await readAudioTags(`send:${uri}`, uri);
+  if (!tags) return {};
+  const audioCover = tags.cover ? await smallCover(tags.cover) : null;
+  return {
+    ...(tags.title && { audioTitle: tags.title.slice(0, MAX_SENT_LETTERS) }),
+    ...(tags.artist && { audioArtist: tags.artist.slice(0, MAX_SENT_LETTERS) }),
+    ...(audioCover && { audioCover }),
+  };
+}
+
+let lastCover = 0;
+
+/** Phones make pictures smaller only if they lie in a file. */
+async function smallCover(cover: string): Promise<string | null> {
+  const path = cachePath(`song-cover-${Date.now()}-${++lastCover}.img`);
+  try {
+    await writeBytes(path, base64ToBytes(cover.slice(cover.indexOf(',') + 1)));
+    const uri = await fileUri(path);
+    return uri && (await encodePictureAsText(uri, SENT_COVER));
+  } catch (error) {
+    log('cover not made', { error: String(error) });
+    return null; // the song travels without it
+  } finally {
+    await deleteFile(path).catch(() => {}); // the system clears its cache
+  }
 }

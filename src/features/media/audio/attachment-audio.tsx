@@ -8,8 +8,11 @@ interface AttachmentAudioProps {
   senderAvatarUri?: string | null;
   selectionMode?: boolean;
   onToggleSelect?(): void;
+  onLongPress?(): void;
   /** Closes a message without a text. */
   last?: boolean;
+  /** In a list of its own, outside a message. */
+  standalone?: boolean;
 }
 
 /** A voice message or a song. */
