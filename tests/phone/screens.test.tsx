@@ -22,7 +22,7 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-/** An error while drawing leaves nothing on the phone's screen. */
+/** A screen that cannot be drawn says so in its place, and React complains of it. */
 async function draw(address: string) {
   complaints.mockClear();
   router.push(address);
