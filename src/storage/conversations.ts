@@ -20,7 +20,7 @@ import type { ConversationPreview, ConversationTouch, LocalConversationRecord, M
 const FLAGS = flagsOf(CHAT_FIELDS);
 
 /** In place: a list has many of them. */
-function toRecord(row: Record<string, unknown>): LocalConversationRecord {
+export function toConversation(row: Record<string, unknown>): LocalConversationRecord {
   for (const name of FLAGS) {
     if (row[name] !== null) row[name] = row[name] === 1;
   }
@@ -32,7 +32,7 @@ function toRecord(row: Record<string, unknown>): LocalConversationRecord {
 async function readConversations(rest: string, values?: SqlValue[]): Promise<LocalConversationRecord[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<Record<string, unknown>>(`SELECT * FROM local_conversations ${rest}`, values);
-  return rows.map(toRecord);
+  return rows.map(toConversation);
 }
 
 const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC, conversationId';
@@ -104,13 +104,16 @@ export async function listChatsWith(
   );
 }
 
+/** For batches that need the chat beside its messages; `toConversation` reads the answer. */
+export const selectConversation = (conversationId: string): [string, string[]] => [
+  'SELECT * FROM local_conversations WHERE conversationId = ?',
+  [conversationId],
+];
+
 export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {
   const db = await getLocalDb();
-  const row = await db.getFirst<Record<string, unknown>>(
-    'SELECT * FROM local_conversations WHERE conversationId = ?',
-    [conversationId],
-  );
-  return row && toRecord(row);
+  const row = await db.getFirst<Record<string, unknown>>(...selectConversation(conversationId));
+  return row && toConversation(row);
 }
 
 export async function getLocalConversationDetail(conversationId: string): Promise<ConversationDetail | null> {

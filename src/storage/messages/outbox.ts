@@ -1,11 +1,12 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
+import { selectConversation, toConversation } from '../conversations';
 import { flushFallbackSavesNow } from '../fallback-db';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { insertRows, parseList, takeIncoming } from '../rows';
-import type { PendingOutgoingMessage, PendingSendStatus } from '../types';
+import { insertRows, LISTED, parseList, takeIncoming } from '../rows';
+import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. */
@@ -48,6 +49,42 @@ export async function getPendingOutgoingByClientMessageId(
   clientMessageId: string,
 ): Promise<PendingOutgoingMessage | null> {
   return (await readOutgoing('WHERE clientMessageId = ?', [clientMessageId]))[0] ?? null;
+}
+
+/** The message that leaves a chat next, with all that must be known of it then. */
+export interface Departure {
+  message: PendingOutgoingMessage;
+  chat: LocalConversationRecord | null;
+  /** Who wrote the message that it answers. */
+  repliedTo: string | null;
+}
+
+/** The oldest one that needs no upload. Refused ones stay, except for those that are to be tried again. */
+export async function readNextDeparture(
+  conversationId: string,
+  { tried, triedAgain }: { tried: string[]; triedAgain: string[] },
+): Promise<Departure | null> {
+  const next = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
+    AND localPendingId NOT IN ${LISTED} AND (sendStatus = 'pending' OR localPendingId IN ${LISTED})
+    ORDER BY createdAt, rowid LIMIT 1`;
+  const values = [conversationId, JSON.stringify(tried), JSON.stringify(triedAgain)];
+  const db = await getLocalDb();
+  const [messages, chats, answered] = await db.batch<
+    [StoredOutgoing, Record<string, unknown>, { senderId: string | null }]
+  >([
+    [`SELECT * ${next}`, values],
+    selectConversation(conversationId),
+    [`SELECT senderId FROM local_messages WHERE messageId = (SELECT replyToMessageId ${next})`, values],
+  ]);
+  const [message] = messages.rows;
+  const [chat] = chats.rows;
+  return message
+    ? {
+        message: toPendingOutgoing(message),
+        chat: chat ? toConversation(chat) : null,
+        repliedTo: answered.rows[0]?.senderId ?? null,
+      }
+    : null;
 }
 
 export function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {

@@ -8,6 +8,7 @@ import {
 import { encodePollMessage, parsePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
+import { getLocalConversation } from '@/storage/conversations';
 import {
   getPendingOutgoingByClientMessageId,
   storeFinishedContent,
@@ -106,7 +107,7 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
       await fail(record, UPLOAD_WITHOUT_RESULT, record.retryCount);
       return;
     }
-    if (!(await contextOfPending(record))) {
+    if (!(await contextOfPending(record, await getLocalConversation(record.conversationId)))) {
       await fail(record, CHAT_NOT_FOUND, record.retryCount);
       return;
     }

@@ -3,7 +3,7 @@ import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messag
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
 import { invalidateE2eState } from '@/crypto/chat-keys';
-import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import type { DeviceRegistration } from '@/crypto/device-registration';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
@@ -11,16 +11,15 @@ import { pendingRowKey } from '@/model/row-keys';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
-import { getLocalConversation } from '@/storage/conversations';
 import {
+  type Departure,
   deletePendingOutgoing,
-  getMessageById,
   getPendingOutgoingByClientMessageId,
   getReactionsForMessages,
   updatePendingOutgoingStatus,
   writeViews,
 } from '@/storage/messages';
-import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { toCryptoConversationType, updateKeyState, viewOf } from './decode';
@@ -46,10 +45,11 @@ function keptOptions(record: PendingOutgoingMessage): KeptOptions {
 }
 
 /** Where an unsent message goes; null when neither the device nor the server knows the chat. */
-export async function contextOfPending(record: PendingOutgoingMessage): Promise<ConversationContext | null> {
-  const { conversationId, conversationType, groupStateVersion, peerUserId } = record;
-  const conversation = await getLocalConversation(conversationId);
-  if (conversation) return contextOfRecord(conversation);
+export async function contextOfPending(
+  { conversationId, conversationType, groupStateVersion, peerUserId }: PendingOutgoingMessage,
+  chat: LocalConversationRecord | null,
+): Promise<ConversationContext | null> {
+  if (chat) return contextOfRecord(chat);
   // Comments threads and chats met in the feed are not in the list.
   if (conversationType) return { conversationId, conversationType, groupStateVersion, peerUserId };
   const detail = await getConversation(conversationId).catch(() => null);
@@ -62,16 +62,15 @@ const isE2eConflict = (error: unknown) =>
   ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes((error.body as { message?: string } | null)?.message ?? '');
 
 async function encryptAndPost(
-  record: PendingOutgoingMessage,
+  { message: record, repliedTo }: Departure,
+  device: Promise<DeviceRegistration>,
   context: ConversationContext,
   text: string,
   checkSignIn: () => void,
 ): Promise<MessageEnvelope> {
   const { conversationId, replyToMessageId } = record;
   const senderId = ownUserId();
-  const activeKeyVersion = await updateKeyState(context);
-  const { deviceId } = await ensureDeviceRegistered();
-  const replyTarget = replyToMessageId ? await getMessageById(replyToMessageId) : null;
+  const [activeKeyVersion, { deviceId }] = await Promise.all([updateKeyState(context), device]);
   const options = keptOptions(record);
   const post = async () => {
     const envelope = await prepareOutgoingEnvelope({
@@ -81,7 +80,7 @@ async function encryptAndPost(
       keyVersion: activeKeyVersion,
       plaintext: text,
       senderId: senderId ?? undefined,
-      replyToSenderId: replyTarget?.senderId ?? null,
+      replyToSenderId: repliedTo,
     });
     checkSignIn(); // the next person's token must not send it
     const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';
@@ -161,7 +160,12 @@ async function settleDelivered(
 }
 
 /** Tries to send one message. False when it has to be tried again before any that was written later. */
-export async function deliver(record: PendingOutgoingMessage, retryCount: number): Promise<boolean> {
+export async function deliver(
+  departure: Departure,
+  device: Promise<DeviceRegistration>,
+  retryCount: number,
+): Promise<boolean> {
+  const { message: record, chat } = departure;
   const { conversationId, localPendingId } = record;
   const checkSignIn = signInGuard();
   const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
@@ -169,11 +173,11 @@ export async function deliver(record: PendingOutgoingMessage, retryCount: number
     updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus, errorMessage, retryCount });
   };
   try {
-    const context = await contextOfPending(record);
+    const context = await contextOfPending(record, chat);
     if (!context) return true;
     if (record.sendStatus === 'failed') await setStatus('pending', null);
     const text = record.contentText ?? record.draftText;
-    const envelope = await encryptAndPost(record, context, text, checkSignIn).finally(checkSignIn);
+    const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
     void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(record, text, envelope);
     return true;

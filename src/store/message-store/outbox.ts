@@ -1,11 +1,8 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
-import {
-  getPendingOutgoingByClientMessageId,
-  listAllUnsentPendingOutgoing,
-  listPendingOutgoing,
-} from '@/storage/messages';
+import { listAllUnsentPendingOutgoing, readNextDeparture } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { deliver } from './deliver';
 
@@ -36,17 +33,20 @@ const accountWork = perAccount(() => ({
 /** Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. */
 async function sendWaiting(conversationId: string): Promise<void> {
   const { retryRefused, untried } = accountWork();
-  for (const { attachmentTransferIds, clientMessageId, localPendingId } of await listPendingOutgoing(
-    conversationId,
-  )) {
-    if (attachmentTransferIds.length > 0) continue;
-    const record = await getPendingOutgoingByClientMessageId(clientMessageId);
-    const isRetried = retryRefused.delete(localPendingId);
-    if (!record || (record.sendStatus !== 'pending' && !isRetried)) continue;
+  const tried: string[] = [];
+  for (;;) {
+    // Asked together with what leaves: each wait counts until it has left.
+    const device = ensureDeviceRegistered();
+    device.catch(() => {}); // the message fails for it
+    const departure = await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] });
+    if (!departure) return;
+    const { localPendingId, retryCount: failures } = departure.message;
+    tried.push(localPendingId);
+    retryRefused.delete(localPendingId);
     const tellTried = untried.get(localPendingId);
     untried.delete(localPendingId);
-    const retryCount = tellTried ? 0 : record.retryCount + 1;
-    const isDone = await deliver(record, retryCount);
+    const retryCount = tellTried ? 0 : failures + 1;
+    const isDone = await deliver(departure, device, retryCount);
     tellTried?.();
     if (!isDone) return sendLater(retryCount);
   }
