@@ -149,6 +149,9 @@ async function fetchInto(
   });
 }
 
+/** Used again for each piece: the collector would let many of them pile up. */
+let scratch = new Uint8Array(0);
+
 /** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
 async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
   if (!opened.has(name)) {
@@ -156,7 +159,8 @@ async function pieceOf(name: string, start: number, end: number): Promise<Blob> 
     return (await (await folder.getFileHandle(last)).getFile()).slice(start, end);
   }
   return using(name, (file) => {
-    const bytes = new Uint8Array(end - start);
+    if (scratch.length < end - start) scratch = new Uint8Array(end - start);
+    const bytes = scratch.subarray(0, end - start);
     return new Blob([bytes.subarray(0, file.read(bytes, { at: start }))]);
   });
 }
