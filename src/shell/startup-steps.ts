@@ -32,6 +32,7 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
 const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-invite', '/forgot-password']);
 
 const RELOCK_AFTER_MS = 180_000;
+const FILES_CLEARED_AFTER_MS = 15_000;
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps need no end
 type Step = () => void | (() => void);
@@ -41,8 +42,16 @@ const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
   hideRevealedSpaces,
   startAutoDeleteSweep,
+  clearOldFiles,
   () => void useAppReviewStore.getState().maybePrompt(),
 ];
+
+/** Not while the first screens are being drawn. */
+function clearOldFiles() {
+  const clear = async () => (await import('@/messaging/attachments/eviction')).enforceDownloadCacheLimit();
+  const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
+  return () => clearTimeout(timer);
+}
 
 /** Hidden spaces that were revealed earlier do not stay open. */
 function hideRevealedSpaces() {
