@@ -1,8 +1,14 @@
 import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
 
+/** A phone seals on the thread that draws, which gets its turn after each record. */
+const DRAWING_TURN_MS = 24;
+
 /** Seals a record; its plain bytes may be gone afterwards. */
-export const sealRecord = async (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
-  encryptCipherRecord(plain, index, key);
+export async function sealRecord(plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> {
+  const record = encryptCipherRecord(plain, index, key);
+  await new Promise((resolve) => setTimeout(resolve, DRAWING_TURN_MS));
+  return record;
+}
 
 /** Opens a record; its sealed bytes may be gone afterwards. */
 export const openRecord = async (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
