@@ -1,4 +1,4 @@
-import { deleteRecord, readRecord, recordNames, writeRecord } from './browser-records';
+import { deleteRecord, readRecord, readRecords, writeRecord } from './browser-records';
 
 /** Files are records of the browser's own database; a path is the record's name. */
 export function documentPath(name: string): string {
@@ -13,12 +13,11 @@ const sizes = new Map<string, number>();
 const addresses = new Map<string, string>();
 
 /** Resolves when names and sizes are known: they are asked for synchronously afterwards. */
-export const filesReady: Promise<void> = (async () => {
-  for (const name of await recordNames('files')) {
-    const file = await readRecord<Blob>('files', String(name));
-    if (file) sizes.set(String(name), file.size);
-  }
-})().catch(() => {}); // no storage: the app runs without files
+export const filesReady: Promise<void> = readRecords<Blob>('files')
+  .then((files) => {
+    for (const [path, file] of files) sizes.set(path, file.size);
+  })
+  .catch(() => {}); // no storage: the app runs without files
 
 export async function readText(path: string): Promise<string | null> {
   return (await readRecord<Blob>('files', path))?.text() ?? null;
