@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { getClipboard } from '@/platform/clipboard';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
+import { useTranscriptionStore } from '@/store/transcription-store';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
@@ -126,6 +128,22 @@ test('several messages are copied in their order, each with its time and author'
   ]);
   expect(await getClipboard()).toBe('[05.01, 09:07] @anna_k: Идём?\n\n[05.01, 09:07] Вы: Да');
   expect(view.store.getState().selectedIds).toBeNull();
+});
+
+test('of a voice message the text is copied that stands open under it', async () => {
+  const voice = (attachmentId: string) => ({ attachmentId }) as MessageAttachment;
+  const attachments = ['first', 'closed', 'failed', 'second'].map(voice);
+  useTranscriptionStore.setState({
+    byAttachmentId: {
+      first: { status: 'done', text: 'Иду.' },
+      closed: { status: 'done', text: 'Нет.' },
+      failed: { status: 'failed' },
+      second: { status: 'done', text: 'Уже близко.' },
+    },
+    open: { first: true, closed: false, failed: true, second: true },
+  });
+  await copySelection(openChat(), [message({ renderText: '', attachments })]);
+  expect(await getClipboard()).toBe('Иду.\n\nУже близко.');
 });
 
 test.each([

@@ -3,10 +3,14 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
+import { openTranscriptText } from '@/store/transcription-store';
 import type { ChatPeople, ChatView } from '../contract';
 import { authorLabel } from '../text/reply-quote';
 import { plainTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';
+
+/** What a message says, or else what its voice messages say, as far as the user has opened them as text. */
+export const wordsOf = (row: MessageRow): string => plainTextOf(row) || openTranscriptText(row.attachments);
 
 export async function copyText(view: ChatView, text: string): Promise<void> {
   if (!text) return;
@@ -24,17 +28,23 @@ function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people
   return username ? `@${username}` : authorLabel(row, detail, people);
 }
 
-/** Several messages are copied as a record: when, who and what, in their order. */
-export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
+/** Several messages as a record: when, who and what, in their order. */
+function recordOf(view: ChatView, rows: MessageRow[]): string {
   const { detail, people } = view.store.getState();
   const oldestFirst = [...rows].sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)));
-  const blocks = oldestFirst
+  return oldestFirst
     .filter(plainTextOf)
     .map(
       (row) =>
         `${formatCopyTimestamp(row.createdAt)} ${copiedAuthor(row, detail, people)}: ${plainTextOf(row)}`,
-    );
-  if (blocks.length === 0) return;
-  await copyText(view, rows.length === 1 && rows[0] ? plainTextOf(rows[0]) : blocks.join('\n\n'));
+    )
+    .join('\n\n');
+}
+
+export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
+  const [only] = rows;
+  const text = only && rows.length === 1 ? wordsOf(only) : recordOf(view, rows);
+  if (!text) return;
+  await copyText(view, text);
   view.store.setState({ selectedIds: null });
 }

@@ -1,7 +1,7 @@
 import { openReportSheet } from '@/features/people/report-store';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
-import { plainTextOf } from '../text/row-text';
+import { wordsOf } from './copy';
 import { closeMessageMenu } from './open-menu';
 
 /** The moderators see of an encrypted message only what the reporter saw of it. */
@@ -12,6 +12,6 @@ export function reportMessage(view: ChatView, row: MessageRow) {
   openReportSheet('message', {
     conversationId: view.chatId,
     messageId: row.messageId,
-    messageExcerpt: [plainTextOf(row), files].filter(Boolean).join(' ') || undefined,
+    messageExcerpt: [wordsOf(row), files].filter(Boolean).join(' ') || undefined,
   });
 }

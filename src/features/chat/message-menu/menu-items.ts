@@ -1,7 +1,7 @@
 import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
-import { copyText } from '../actions/copy';
+import { copyText, wordsOf } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
 import { messageRights } from '../actions/message-rights';
@@ -11,7 +11,6 @@ import { beginEdit, beginReply } from '../actions/reply-edit';
 import { reportMessage } from '../actions/report';
 import { enterSelection } from '../actions/select';
 import type { ChatView } from '../contract';
-import { plainTextOf } from '../text/row-text';
 
 export interface MenuItem {
   icon: ComponentProps<typeof Feather>['name'];
@@ -38,7 +37,7 @@ export function menuItems(
   const { detail } = view.store.getState();
   const can = messageRights(row, detail);
   const pinned = isPinned(view, row);
-  const text = selectedText ?? plainTextOf(row);
+  const text = selectedText ?? wordsOf(row);
   const items: (MenuItem | false)[] = [
     can.reply && {
       icon: 'corner-up-left',

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getTranscribed, getTranscription, requestTranscription } from '@/api/attachments-api';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { aeadSeal } from '@/crypto/aead';
+import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
+import { tellServerEvent } from '@/session/server-events';
+import { useTranscriptionStore } from './transcription-store';
+
+vi.mock('@/api/attachments-api', () => ({
+  requestTranscription: vi.fn(),
+  getTranscription: vi.fn(),
+  getTranscribed: vi.fn(async (ids: string[]) => ids.filter((id) => id.endsWith('0'))),
+}));
+
+const KEY = new Uint8Array(32).fill(7);
+const NONCE = new Uint8Array(24).fill(9);
+const sealed = (key: Uint8Array) =>
+  bytesToBase64(joinBytes(NONCE, aeadSeal(key, NONCE, textToBytes('Уже иду.'))));
+
+const PENDING = { attachmentId: 'voice', status: 'pending' };
+const DONE = { attachmentId: 'voice', status: 'done', textCiphertext: sealed(KEY) };
+
+const store = useTranscriptionStore.getState;
+const request = () => store().request('voice', bytesToBase64(KEY));
+const entry = () => store().byAttachmentId.voice;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.clearAllMocks();
+  vi.useRealTimers();
+  setActiveAccountScope(crypto.randomUUID());
+});
+
+test.each([
+  ['a text', DONE, { status: 'done', text: 'Уже иду.' }],
+  ['a text under another key', { ...DONE, textCiphertext: sealed(new Uint8Array(32)) }, { status: 'failed' }],
+  ['less than a text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
+  ['no text', { ...DONE, textCiphertext: undefined }, { status: 'failed' }],
+  ['some other word', { ...PENDING, status: 'silence' }, { status: 'failed' }],
+])('the server answers with %s', async (_, answer, expected) => {
+  vi.mocked(requestTranscription).mockResolvedValue(answer);
+  await request();
+  expect(entry()).toEqual(expected);
+});
+
+test('a text comes with the notice of the server, and no older answer takes it back', async () => {
+  vi.mocked(requestTranscription).mockResolvedValue(PENDING);
+  await request();
+  await request();
+  expect(requestTranscription).toHaveBeenCalledTimes(1);
+
+  let answerLate = (_: typeof PENDING) => {};
+  vi.mocked(getTranscription).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.mocked(getTranscription).mockResolvedValue(DONE);
+  tellServerEvent('attachment.transcribed', { attachmentId: 'voice' });
+  await vi.advanceTimersByTimeAsync(0);
+  answerLate({ ...PENDING, status: 'failed' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(entry()).toMatchObject({ status: 'done' });
+  expect(getTranscription).toHaveBeenCalledTimes(2);
+});
+
+test('nobody waits for ever, and a failed one can be asked for again', async () => {
+  vi.mocked(requestTranscription).mockResolvedValue(PENDING);
+  vi.mocked(getTranscription).mockRejectedValue(new Error('offline'));
+  await request();
+  await vi.advanceTimersByTimeAsync(359_000);
+  expect(entry()).toEqual({ status: 'pending' });
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(entry()).toEqual({ status: 'failed' });
+  vi.mocked(requestTranscription).mockResolvedValue(DONE);
+  await request();
+  expect(entry()).toMatchObject({ status: 'done' });
+});
+
+test('the server is asked about many messages at a time, about each once, and for nobody who has gone', async () => {
+  const ids = Array.from({ length: 250 }, (_, index) => `v${index}`);
+  for (const id of [...ids, ...ids, '../forged']) store().peek(id);
+  await vi.advanceTimersByTimeAsync(400);
+  expect(vi.mocked(getTranscribed).mock.calls.map(([batch]) => batch.length)).toEqual([100, 100]);
+  expect(store().serverDone).toMatchObject({ v0: true, v190: true });
+  expect(store().serverDone).not.toHaveProperty('v1');
+  setActiveAccountScope('another');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(getTranscribed).toHaveBeenCalledTimes(2);
+  expect(store().serverDone).toEqual({});
+});
