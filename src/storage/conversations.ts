@@ -105,7 +105,7 @@ export async function listChatsWith(
 }
 
 /** For batches that need the chat beside its messages; `toConversation` reads the answer. */
-export const selectConversation = (conversationId: string): [string, string[]] => [
+export const selectConversation = (conversationId: string): [sql: string, values: SqlValue[]] => [
   'SELECT * FROM local_conversations WHERE conversationId = ?',
   [conversationId],
 ];
@@ -189,7 +189,11 @@ async function update(
 /** Moves the last message forward, never back. The same message again renews its text. */
 export async function touchConversationWithMessage(touch: ConversationTouch): Promise<void> {
   const db = await getLocalDb();
-  await db.run(
+  await db.run(...touchConversation(touch));
+}
+
+export function touchConversation(touch: ConversationTouch): [sql: string, values: SqlValue[]] {
+  return [
     `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ?, lastMessageSenderId = ?,
       lastPreviewText = ?, lastPreviewStatus = ?, lastPreviewKind = ?, lastPreviewCallerId = ?,
       lastPreviewCallOutcome = ?
@@ -207,7 +211,7 @@ export async function touchConversationWithMessage(touch: ConversationTouch): Pr
       touch.conversationId,
       touch.sequence,
     ],
-  );
+  ];
 }
 
 /** Whatever stood there before: after a deletion the last message may be an older one. */

@@ -1,3 +1,4 @@
+export * from './arrivals';
 export { notifyLocalMessagesChanged, onLocalMessagesChanged } from './changes';
 export * from './history';
 export * from './outbox';

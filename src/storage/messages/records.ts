@@ -1,4 +1,5 @@
 import type { MessageEnvelope } from '@/model/types/messages';
+import type { SqlStep } from '@/platform/sql';
 import { writeBatch, writeTransaction } from '../db-queues';
 import { fill, namesBy } from '../field-kinds';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
@@ -35,11 +36,16 @@ export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecor
   LATEST.every((name) => record[name] === stored[name]) &&
   KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
 
-/** All of them or none. A message that is hidden on this device stays hidden. */
+/** A message that is hidden on this device stays hidden. */
+export function messageSteps(records: LocalMessageRecord[]): SqlStep[] {
+  const rows = records.map((record) => COLUMNS.map((column) => record[column] ?? null));
+  return insertSteps('local_messages', COLUMNS, rows, MERGE);
+}
+
+/** All of them or none. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
   if (records.length === 0) return;
-  const rows = records.map((record) => COLUMNS.map((column) => record[column] ?? null));
-  await writeBatch(insertSteps('local_messages', COLUMNS, rows, MERGE));
+  await writeBatch(messageSteps(records));
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 

@@ -1,3 +1,4 @@
+import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
 import { insertSteps, LISTED, takeIncoming } from '../rows';
@@ -9,11 +10,15 @@ import { notifyLocalMessagesChanged } from './changes';
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
 const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText', 'decodeStatus', 'decodedAt'])}`;
 
+export function viewSteps(views: MessageView[]): SqlStep[] {
+  const rows = views.map((view) => COLUMNS.map((column) => view[column]));
+  return insertSteps('local_message_views', COLUMNS, rows, RENEW);
+}
+
 /** One transaction and one notice for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
-  const rows = views.map((view) => COLUMNS.map((column) => view[column]));
-  await writeBatch(insertSteps('local_message_views', COLUMNS, rows, RENEW));
+  await writeBatch(viewSteps(views));
   notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
 

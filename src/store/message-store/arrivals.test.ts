@@ -8,7 +8,7 @@ import {
   setLocalConversationSecret,
   upsertLocalConversation,
 } from '@/storage/conversations';
-import { getMessageById } from '@/storage/messages';
+import { getMessageById, messageRecordFromEnvelope, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
@@ -17,7 +17,6 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '.';
 import { ingestInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
-import { storeArrivals } from './stored-messages';
 import { showStoredTail } from './stored-tail';
 import { handleUnreadCountChanged } from './unread-counts';
 
@@ -155,7 +154,7 @@ test('an open chat also shows what came with the preview for the list', async ()
 
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
   await store().openConversation(context, { localOnly: true });
-  await storeArrivals('chat', [await envelope(1, 'раз')]);
+  await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
   await showStoredTail('chat');
   await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });

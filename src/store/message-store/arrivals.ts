@@ -14,21 +14,19 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { applyMessageChanges } from './change-feed';
-import { ensureDecodedViews, readResult, updateKeyState } from './decode';
+import { isChained, readResult, updateKeyState } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
 import { learnOwnRead, markFromCount } from './read';
-import { recordsFromEnvelopes, storeArrivals } from './stored-messages';
+import { recordsFromEnvelopes } from './stored-messages';
+import { takeOver } from './take-over';
 import type { DecodeResult } from './types';
 import { isChatInView } from './visibility';
 
 /** Messages that come by push, or with a sync of the inbox. */
 
 const log = createDevLogger('message-store');
-
-/** These open only in the order of their chain, so a message behind a hole must wait for the missing ones. */
-const CHAINED_FORMATS = ['DIRECT_RATCHET_V1', 'GROUP_SENDERKEY_V1'];
 
 /** Whether the messages continue the stored history without a hole. */
 function continuesHistory(
@@ -85,7 +83,7 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
 
 /** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
 async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
-  if (!arrived.some(({ cryptoFormat }) => CHAINED_FORMATS.includes(cryptoFormat))) return false;
+  if (!arrived.some(isChained)) return false;
   const [newestStored] = await readChainDesc(conversationId, null, 1);
   const oldest = arrived[0]!;
   return (
@@ -106,17 +104,10 @@ export async function ingestPushedMessages(
     if (!conversation) return false;
     await updateKeyState(contextOfRecord(conversation));
     const [newestStored] = await readChainDesc(conversationId, null, 1);
-    const userId = ownUserId();
-    const { fresh } = await storeArrivals(conversationId, envelopes);
+    const { fresh, results } = await takeOver(conversationId, envelopes);
     if (fresh.length > 0) {
-      const results = await ensureDecodedViews(fresh, conversation.type, userId);
-      const newest = fresh
-        .filter((record) => !record.deletedAt)
-        .sort(bySequenceAscending)
-        .at(-1);
-      if (newest) await touchPreview(newest, results.get(newest.messageId));
       if (!isChatInView(conversationId)) {
-        await bumpUnreadFromPush(conversation, fresh, results, userId);
+        await bumpUnreadFromPush(conversation, fresh, results, ownUserId());
       }
       scheduleListRepaint(conversationId);
       await showLocalNewMessages(conversationId);
@@ -156,8 +147,7 @@ export async function ingestInboxMessages(
   if (arrived.length > 0) {
     if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
     await updateKeyState(contextOfRecord(conversation));
-    await storeArrivals(conversationId, arrived);
-    results = await ensureDecodedViews(records, conversation.type, userId);
+    ({ results } = await takeOver(conversationId, arrived));
   }
 
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);

@@ -160,6 +160,59 @@ function deservesRetry(record: LocalMessageRecord, view: MessageView, userId: st
   );
 }
 
+/** What a message reads without being opened. */
+function resultUnopened(
+  record: LocalMessageRecord,
+  view: MessageView | undefined,
+  userId: string | null,
+): DecodeResult | undefined {
+  if (record.deletedAt) return { renderText: null, decodeStatus: 'tombstoned' };
+  if (isFinal(view)) return resultOf(view);
+  if (record.contentKind === 'SYSTEM_NOTICE') {
+    const renderText = getSystemNoticeText(parseSystemNoticePayload(record) ?? { type: '' });
+    return { renderText, decodeStatus: 'decoded' };
+  }
+  // A device cannot open what it sent in this format.
+  if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) {
+    return { renderText: null, decodeStatus: 'failed' };
+  }
+  return undefined;
+}
+
+/** These open only in the order of their chain, so a message behind a hole must wait for the missing ones. */
+export const isChained = ({ cryptoFormat }: Pick<LocalMessageRecord, 'cryptoFormat'>): boolean =>
+  cryptoFormat === 'DIRECT_RATCHET_V1' || cryptoFormat === 'GROUP_SENDERKEY_V1';
+
+/** Longer than this new messages do not wait for a key that must be fetched. */
+const OPENING_MAX_MS = 100;
+
+/** What new messages of one chat read, as far as their keys are at hand. */
+export async function openArrivals(
+  records: LocalMessageRecord[],
+  views: Map<string, MessageView>,
+  conversationType: string | null,
+  userId: string | null,
+): Promise<Map<string, DecodeResult>> {
+  const results = new Map<string, DecodeResult>();
+  const open = async () => {
+    const pause = startPacing();
+    for (const record of records) {
+      const view = views.get(record.messageId);
+      const isOver = view && deservesRetry(record, view, userId);
+      const known = resultUnopened(record, isOver ? undefined : view, userId);
+      if (!known && isChained(record)) continue;
+      results.set(record.messageId, known ?? (await openEnvelope(record, conversationType)));
+      await pause();
+    }
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, OPENING_MAX_MS);
+  });
+  await Promise.race([open(), tooLate]).finally(() => clearTimeout(timer));
+  return new Map(results);
+}
+
 /** The texts of all given messages of one chat; opens those that have none yet, oldest first. */
 export async function ensureDecodedViews(
   records: LocalMessageRecord[],
@@ -183,20 +236,11 @@ export async function ensureDecodedViews(
   const known: MessageView[] = [];
   for (const record of ordered) {
     const view = views.get(record.messageId);
-    if (record.deletedAt) {
-      results.set(record.messageId, { renderText: null, decodeStatus: 'tombstoned' });
-    } else if (isFinal(view)) {
-      results.set(record.messageId, resultOf(view));
-    } else if (record.contentKind === 'SYSTEM_NOTICE') {
-      const renderText = getSystemNoticeText(parseSystemNoticePayload(record) ?? { type: '' });
-      results.set(record.messageId, { renderText, decodeStatus: 'decoded' });
-      known.push(viewOf(record, results.get(record.messageId)!));
-    } else if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) {
-      // A device cannot open what it sent in this format.
-      results.set(record.messageId, { renderText: null, decodeStatus: 'failed' });
-      known.push(viewOf(record, results.get(record.messageId)!));
-    } else {
-      unread.push(record);
+    const result = resultUnopened(record, view, userId);
+    if (!result) unread.push(record);
+    else {
+      results.set(record.messageId, result);
+      if (!record.deletedAt && !isFinal(view)) known.push(viewOf(record, result));
     }
   }
   await writeViews(known);

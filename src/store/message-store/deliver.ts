@@ -15,18 +15,15 @@ import {
   type Departure,
   deletePendingOutgoing,
   getPendingOutgoingByClientMessageId,
-  getReactionsForMessages,
   updatePendingOutgoingStatus,
-  writeViews,
 } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
-import { toCryptoConversationType, updateKeyState, viewOf } from './decode';
+import { toCryptoConversationType, updateKeyState } from './decode';
 import { bumpParentDiscussionCommentCount } from './discussions';
-import { touchPreview } from './preview-fields';
 import { joinsRows, placeRow, toRowFromMessage } from './rows';
-import { storeArrivals } from './stored-messages';
+import { takeOver } from './take-over';
 import { updateRow, updateTimeline } from './timelines';
 
 const log = createDevLogger('message-store');
@@ -135,19 +132,14 @@ async function settleDelivered(
   text: string,
   envelope: MessageEnvelope,
 ): Promise<void> {
-  const { conversationId } = record;
-  const { fresh, known } = await storeArrivals(conversationId, [envelope]);
+  const { conversationId, localPendingId } = record;
+  const { fresh, known } = await takeOver(conversationId, [envelope]);
   const message = fresh[0] ?? known.get(envelope.id)!;
+  if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
+  else await deletePendingOutgoing(localPendingId);
   const result = { renderText: text, decodeStatus: 'decoded' as const };
-  if (fresh.length > 0) {
-    await writeViews([viewOf(message, result)]);
-    await bumpParentDiscussionCommentCount(conversationId, 1);
-  }
-  await deletePendingOutgoing(record.localPendingId);
-  await touchPreview(message, result);
-  const reactions = (await getReactionsForMessages([message.messageId])).get(message.messageId);
-  const row = toRowFromMessage(message, result, ownUserId(), reactions);
-  const missedSome = replacePendingRow(pendingRowKey(record.localPendingId), message, row);
+  const row = toRowFromMessage(message, result, ownUserId(), envelope.reactions ?? []);
+  const missedSome = replacePendingRow(pendingRowKey(localPendingId), message, row);
   useConversationListStore
     .getState()
     .refreshFromLocal([conversationId])

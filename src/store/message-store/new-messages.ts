@@ -5,93 +5,62 @@ import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
 import { vibrateIncoming } from '@/session/native-push';
-import { getLocalConversation } from '@/storage/conversations';
 import { updateMessageDeliveryState } from '@/storage/messages';
-import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
+import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
-import { bySequenceAscending } from './chain';
-import { ensureDecodedViews } from './decode';
 import { noteDelivery } from './delivery';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
-import { adoptPendingTexts } from './own-echo';
-import { touchPreview } from './preview-fields';
 import { joinsRows, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
-import { storeArrivals } from './stored-messages';
+import { type TakenOver, takeOver } from './take-over';
 import { updateTimeline } from './timelines';
-import type { DecodeResult } from './types';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
 /** Messages that arrive while the app runs: each batch is stored, shown, counted and announced. */
 
 const log = createDevLogger('message-store');
 
-/** What is new here of the messages that came together, in one chat. */
-interface Arrivals {
-  conversationId: string;
-  /** Null for chats that are in no list, like comments. */
-  conversation: LocalConversationRecord | null;
-  /** Oldest first. */
-  records: LocalMessageRecord[];
-  results: Map<string, DecodeResult>;
-  envelopes: MessageEnvelope[];
-}
-
-const textOf = ({ results }: Arrivals, record: LocalMessageRecord) =>
+const textOf = ({ results }: TakenOver, record: LocalMessageRecord) =>
   results.get(record.messageId)?.renderText ?? null;
 
-const fromOthers = ({ records }: Arrivals) => {
+const fromOthers = ({ fresh }: TakenOver) => {
   const userId = ownUserId();
-  return records.filter((record) => record.senderId !== null && record.senderId !== userId);
+  return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
-  const arrivals = await store(conversationId, envelopes);
-  if (!arrivals) return;
-  await show(arrivals); // first of all: somebody may be looking at the chat
-  await count(arrivals);
-  await announce(arrivals);
-}
-
-/** Null when all of them were here before. */
-async function store(conversationId: string, envelopes: MessageEnvelope[]): Promise<Arrivals | null> {
-  const userId = ownUserId();
-  const unique = [...new Map(envelopes.map((envelope) => [envelope.id, envelope])).values()];
-  const { fresh, known } = await storeArrivals(conversationId, unique);
-  for (const { id, deliveryState } of unique) {
-    const before = known.get(id);
+  let missedSome = false;
+  const taken = await takeOver(conversationId, envelopes, (opened) => {
+    missedSome = show(conversationId, opened, envelopes); // first of all: somebody may be looking at the chat
+  });
+  for (const { id, deliveryState } of envelopes) {
+    const before = taken.known.get(id);
     if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
   }
-  if (fresh.length === 0) return null;
-  const records = fresh.sort(bySequenceAscending);
-  const conversation = await getLocalConversation(conversationId);
-  const adopted = await adoptPendingTexts(conversationId, records, userId);
-  const decoded = await ensureDecodedViews(
-    records.filter((record) => !adopted.has(record.messageId)),
-    conversation?.type ?? 'direct',
-    userId,
-  );
-  return { conversationId, conversation, records, results: new Map([...decoded, ...adopted]), envelopes };
+  if (taken.fresh.length === 0) return;
+  if (missedSome) await showLocalNewMessages(conversationId);
+  await count(conversationId, taken);
+  await announce(conversationId, taken);
 }
 
-/** One change of the rows for all of them. */
-async function show({ conversationId, records, results, envelopes }: Arrivals): Promise<void> {
+/** One change of the rows for all of them. Answers whether others before them are missing here. */
+function show(conversationId: string, { fresh, results }: TakenOver, envelopes: MessageEnvelope[]): boolean {
   const userId = ownUserId();
   let missedSome = false;
   updateTimeline(conversationId, (timeline) => {
     if (timeline.hasMoreNewer) {
-      const arrived = new Set(records.map((record) => record.clientMessageId));
+      const arrived = new Set(fresh.map((record) => record.clientMessageId));
       return {
         rows: timeline.rows.filter((row) => row.sequence !== null || !arrived.has(row.clientMessageId ?? '')),
-        pendingNewerCount: timeline.pendingNewerCount + records.length,
+        pendingNewerCount: timeline.pendingNewerCount + fresh.length,
       };
     }
     let { rows } = timeline;
-    for (const record of records) {
+    for (const record of fresh) {
       if (!joinsRows(rows, record)) {
         missedSome = true;
         break;
@@ -104,20 +73,17 @@ async function show({ conversationId, records, results, envelopes }: Arrivals): 
     }
     return { rows };
   });
-  if (missedSome) await showLocalNewMessages(conversationId);
+  return missedSome;
 }
 
 /** The chat's line in the list, and the post that the messages comment on. */
-async function count(arrivals: Arrivals): Promise<void> {
-  const { conversationId, conversation, records, results } = arrivals;
-  const written = records.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
+async function count(conversationId: string, taken: TakenOver): Promise<void> {
+  const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, written.length);
-  const last = records.at(-1)!;
-  await touchPreview(last, results.get(last.messageId));
   const list = useConversationListStore.getState();
   if (
     messageState.getState().activeConversationId !== conversationId &&
-    fromOthers(arrivals).some((record) => mentionsOwnUser(conversation?.type, textOf(arrivals, record)))
+    fromOthers(taken).some((record) => mentionsOwnUser(taken.conversation?.type, textOf(taken, record)))
   ) {
     await list.setUnreadMention(conversationId, true);
   }
@@ -125,18 +91,17 @@ async function count(arrivals: Arrivals): Promise<void> {
 }
 
 /** What somebody sees is read at once; of the rest he is told. */
-async function announce(arrivals: Arrivals): Promise<void> {
-  const { conversationId, records } = arrivals;
-  const { sequence } = records.at(-1)!;
+async function announce(conversationId: string, taken: TakenOver): Promise<void> {
+  const { sequence } = taken.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
-  if (inView && fromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
+  if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The screen tells what of it was seen.
   if (inView && isAtLiveEnd(conversationId)) return;
   noteDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
-  const unheard = records.filter((record) => record.senderId === null || record.senderId !== userId);
-  await notifyOfMessages(conversationId, unheard, (record) => textOf(arrivals, record));
+  const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
+  await notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
 }
 
 interface Inbox {

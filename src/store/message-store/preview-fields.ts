@@ -10,7 +10,7 @@ import {
   touchConversationWithMessage,
 } from '@/storage/conversations';
 import { getMessageById } from '@/storage/messages';
-import type { LocalMessageRecord } from '@/storage/types';
+import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { LIST_REPAINT_DELAY_MS } from './constants';
 import { parseSystemNoticePayload } from './rows';
@@ -35,21 +35,19 @@ export function callPreviewFields(message: { systemNoticePayload: MessageRow['sy
   };
 }
 
+export const touchOf = (record: LocalMessageRecord, result: DecodeResult | undefined): ConversationTouch => ({
+  conversationId: record.conversationId,
+  sequence: record.sequence,
+  createdAt: record.createdAt,
+  senderId: record.senderId,
+  previewText: previewTextOf(result?.renderText ?? null),
+  previewStatus: result?.decodeStatus ?? 'pending',
+  ...callPreviewFields({ systemNoticePayload: parseSystemNoticePayload(record) }),
+});
+
 /** Makes a message the last one of its chat in the list, unless the chat shows a newer one. */
-export async function touchPreview(
-  record: LocalMessageRecord,
-  result: DecodeResult | undefined,
-): Promise<void> {
-  await touchConversationWithMessage({
-    conversationId: record.conversationId,
-    sequence: record.sequence,
-    createdAt: record.createdAt,
-    senderId: record.senderId,
-    previewText: previewTextOf(result?.renderText ?? null),
-    previewStatus: result?.decodeStatus ?? 'pending',
-    ...callPreviewFields({ systemNoticePayload: parseSystemNoticePayload(record) }),
-  });
-}
+export const touchPreview = (record: LocalMessageRecord, result: DecodeResult | undefined) =>
+  touchConversationWithMessage(touchOf(record, result));
 
 /** Follows an edit, or a late decoding, of the chat's last message. */
 export async function refreshPreviewAfterEdit(

@@ -1,6 +1,5 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
@@ -129,26 +128,6 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
       await replaceReactionsForMessage(id, next);
     }),
   );
-}
-
-const inArrivalOrder = createKeyedQueue();
-
-/**
- * Stores those messages of one chat that are new here, and answers them with what was known of the others.
- * One message may come on several ways at the same moment; only one of them finds it new.
- */
-export function storeArrivals(
-  conversationId: string,
-  envelopes: MessageEnvelope[],
-): Promise<{ fresh: LocalMessageRecord[]; known: Map<string, StoredMessage> }> {
-  return inArrivalOrder(conversationId, async () => {
-    const known = await readStoredMessages(envelopes.map((envelope) => envelope.id));
-    const arrived = envelopes.filter((envelope) => !known.has(envelope.id));
-    const fresh = recordsFromEnvelopes(arrived);
-    await upsertMessages(fresh);
-    await persistReactions(arrived.filter((envelope) => envelope.reactions?.length));
-    return { fresh, known };
-  });
 }
 
 /** Stores a page of messages whole: records, reactions and texts. Answers the records. */

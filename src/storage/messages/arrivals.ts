@@ -1,0 +1,74 @@
+import { selectConversation, toConversation, touchConversation } from '../conversations';
+import { writeBatch } from '../db-queues';
+import { getLocalDb } from '../local-db';
+import { LISTED } from '../rows';
+import type {
+  ConversationTouch,
+  LocalConversationRecord,
+  LocalMessageRecord,
+  MessageView,
+  PendingOutgoingMessage,
+} from '../types';
+import { notifyLocalMessagesChanged } from './changes';
+import type { StoredMessage } from './history';
+import { type StoredOutgoing, toPendingOutgoing } from './outbox';
+import { messageSteps } from './records';
+import { viewSteps } from './views';
+
+/** Taking messages of the server over costs one reading and one write, whatever they bring along. */
+
+/** What the device knows of messages that have come. */
+export interface BeforeArrival {
+  /** Null for chats that are in no list, like comments. */
+  chat: LocalConversationRecord | null;
+  messages: Map<string, StoredMessage>;
+  views: Map<string, MessageView>;
+  /** Those that this device has sent, by client message id. */
+  unsent: Map<string, PendingOutgoingMessage>;
+}
+
+export async function readBeforeArrival(
+  conversationId: string,
+  arrived: { id: string; clientMessageId: string }[],
+): Promise<BeforeArrival> {
+  const ids = JSON.stringify(arrived.map(({ id }) => id));
+  const clientIds = JSON.stringify(arrived.map(({ clientMessageId }) => clientMessageId));
+  const db = await getLocalDb();
+  const [chats, messages, views, unsent] = await db.batch<
+    [Record<string, unknown>, StoredMessage, MessageView, StoredOutgoing]
+  >([
+    selectConversation(conversationId),
+    [`SELECT * FROM local_messages WHERE messageId IN ${LISTED}`, [ids]],
+    [`SELECT * FROM local_message_views WHERE messageId IN ${LISTED}`, [ids]],
+    [
+      `SELECT * FROM pending_outgoing_messages WHERE conversationId = ? AND clientMessageId IN ${LISTED}`,
+      [conversationId, clientIds],
+    ],
+  ]);
+  const [chat] = chats.rows;
+  return {
+    chat: chat ? toConversation(chat) : null,
+    messages: new Map(messages.rows.map((message) => [message.messageId, message])),
+    views: new Map(views.rows.map((view) => [view.messageId, view])),
+    unsent: new Map(unsent.rows.map((row) => [row.clientMessageId, toPendingOutgoing(row)])),
+  };
+}
+
+export interface Arrival {
+  messages: LocalMessageRecord[];
+  views: MessageView[];
+  /** Local ids of unsent messages that are among them. */
+  delivered: string[];
+  /** The chat's line in the list. */
+  touch: ConversationTouch | null;
+}
+
+export async function keepArrival({ messages, views, delivered, touch }: Arrival): Promise<void> {
+  await writeBatch([
+    ...messageSteps(messages),
+    ...viewSteps(views),
+    [`DELETE FROM pending_outgoing_messages WHERE localPendingId IN ${LISTED}`, [JSON.stringify(delivered)]],
+    ...(touch ? [touchConversation(touch)] : []),
+  ]);
+  notifyLocalMessagesChanged({ conversationIds: messages.map(({ conversationId }) => conversationId) });
+}
