@@ -1,3 +1,4 @@
+import { startPacing } from './pacing';
 import type { WorkerAnswer } from './worker-calls';
 
 /**
@@ -102,6 +103,19 @@ function put(file: SyncFile, bytes: Uint8Array, at: number): number {
   return written;
 }
 
+const read = (name: string, offset: number, length: number): Promise<Uint8Array> =>
+  using(name, (file) => {
+    const bytes = new Uint8Array(Math.max(0, Math.min(length, file.getSize() - offset)));
+    file.read(bytes, { at: offset });
+    return bytes;
+  });
+
+/** Takes no finished file from others who may want to move or delete it. */
+async function readPiece(name: string, offset: number, length: number): Promise<Uint8Array> {
+  if (opened.has(name)) return read(name, offset, length);
+  return new Uint8Array(await (await pieceOf(name, offset, offset + length)).arrayBuffer());
+}
+
 async function remove(name: string) {
   const [folder, last] = await folderOf(name, false);
   await folder.removeEntry(last, { recursive: true });
@@ -139,10 +153,12 @@ async function fetchInto(
     const begun = at;
     file.truncate(at);
     const reader = response.body!.getReader();
+    const pause = startPacing(); // a fast network would keep everybody else from their files
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
       at += put(file, value, at);
+      await pause();
       answer({ id, progress: at - begun });
     }
     return { status: response.status, size: file.getSize() };
@@ -204,15 +220,9 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
       await release(request.name);
       return {};
     case 'read':
-      return using(request.name, (file) => {
-        const bytes = new Uint8Array(Math.max(0, Math.min(request.length, file.getSize() - request.offset)));
-        file.read(bytes, { at: request.offset });
-        return { bytes };
-      });
-    case 'readPiece': {
-      const piece = await pieceOf(request.name, request.offset, request.offset + request.length);
-      return { bytes: new Uint8Array(await piece.arrayBuffer()) };
-    }
+      return { bytes: await read(request.name, request.offset, request.length) };
+    case 'readPiece':
+      return { bytes: await readPiece(request.name, request.offset, request.length) };
     case 'write':
       return using(request.name, (file) => {
         put(file, request.bytes, request.offset);

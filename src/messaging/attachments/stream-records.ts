@@ -4,8 +4,9 @@ import { openRecord } from '@/crypto/record-cipher';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
 
-/** How far ahead of a running download a record is waited for. */
+/** How far ahead of a running download a record is waited for: further while the player has something to play. */
 const WAIT_WINDOW_BYTES = 8 * 1024 * 1024;
+const SILENT_WAIT_WINDOW_BYTES = 1024 * 1024;
 const STALLED_MS = 8000;
 const LOOK_MS = 150;
 const RECORDS_PER_FETCH = 4;
@@ -24,10 +25,11 @@ export interface AttachmentStream {
 export async function readRecord(
   stream: AttachmentStream,
   index: number,
-  { isWanted, isComing }: { isWanted(): boolean; isComing(): boolean },
+  { isWanted, isComing, isSilent }: { isWanted(): boolean; isComing(): boolean; isSilent: boolean },
 ): Promise<Uint8Array | null> {
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
+  const reach = isSilent ? SILENT_WAIT_WINDOW_BYTES : WAIT_WINDOW_BYTES;
   let size = -1;
   let grownAt = 0;
   while (isWanted()) {
@@ -36,7 +38,7 @@ export async function readRecord(
     const reached = streamDownloadSize(attachment.attachmentId);
     if (reached !== size) grownAt = Date.now();
     size = reached;
-    const isNear = size > 0 && offset <= size + WAIT_WINDOW_BYTES && Date.now() - grownAt < STALLED_MS;
+    const isNear = size > 0 && offset <= size + reach && Date.now() - grownAt < STALLED_MS;
     if (!isNear || !isComing()) return fetchRecords(stream, index);
     await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   }

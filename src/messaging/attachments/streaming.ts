@@ -2,6 +2,7 @@ import { getStreamDownload } from '@/api/attachments-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
+import { digestPiece } from '@/crypto/record-cipher';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import {
   endMediaProxy,
@@ -56,6 +57,7 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   if (!canStreamAttachment(attachment)) return null;
   const { attachmentId, name } = attachment;
   const streams = openStreams();
+  void digestPiece(new Uint8Array()); // wakes who opens the records
   const [target, origin] = await Promise.all([
     getStreamDownload(attachmentId).catch(() => null),
     startProxy().catch((error) => log('proxy did not start', { error: String(error) })),
@@ -133,14 +135,12 @@ async function answer(request: MediaProxyRequest) {
   if (!isThere) return waiting.delete(requestId);
   if (method === 'HEAD') return;
 
-  const state = {
-    isWanted: () => waiting.has(requestId),
-    isComing: () => downloads.isComing(attachmentId),
-  };
+  const isWanted = () => waiting.has(requestId);
+  const isComing = () => downloads.isComing(attachmentId);
   for (let at = start; at <= last; ) {
     const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);
     const from = index * MEDIA_RECORD_PLAIN_BYTES;
-    const plain = await readRecord(stream, index, state);
+    const plain = await readRecord(stream, index, { isWanted, isComing, isSilent: at === start });
     const piece = plain?.subarray(at - from, last - from + 1);
     if (!piece || !(await writeMediaProxy(requestId, piece))) return waiting.delete(requestId);
     at += piece.length;
