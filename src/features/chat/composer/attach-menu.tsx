@@ -37,12 +37,9 @@ export function AttachMenu() {
 const styles = StyleSheet.create({
   // As wide as the composer.
   layer: {
-    position: 'absolute',
-    top: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     zIndex: 30,
-    width: '100%',
     maxWidth: 916,
-    alignSelf: 'center',
+    marginHorizontal: 'auto',
   },
 });

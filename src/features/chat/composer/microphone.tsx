@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
-import { StyleSheet, type ViewProps } from 'react-native';
+import { StyleSheet, View, type ViewProps } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, {
   interpolate,
@@ -68,19 +68,22 @@ export function Microphone({ voice }: { voice: Voice }) {
   return (
     <>
       {isRecording ? <LockHint up={up} /> : null}
-      <GestureDetector gesture={pan}>
-        <Animated.View style={[styles.layer, place]} {...keyboardStart(voice.startLocked)}>
-          {isRecording ? (
-            <>
-              <Halo level={level} opacity={[0.15, 0.25]} scale={[1.3, 2.6]} />
-              <Halo level={level} opacity={[0.3, 0.45]} scale={[1.15, 1.9]} />
-            </>
-          ) : null}
-          <Animated.View style={[styles.button, isRecording && styles.recording, button]}>
-            <Feather name="mic" size={18} color={colors.onAccent} />
+      {/* The focus stands on what does not grow: browsers scroll to a focused thing that leaves the window. */}
+      <View style={styles.layer} {...keyboardStart(voice.startLocked)}>
+        <GestureDetector gesture={pan}>
+          <Animated.View style={place}>
+            {isRecording ? (
+              <>
+                <Halo level={level} opacity={[0.15, 0.25]} scale={[1.3, 2.6]} />
+                <Halo level={level} opacity={[0.3, 0.45]} scale={[1.15, 1.9]} />
+              </>
+            ) : null}
+            <Animated.View style={[styles.button, isRecording && styles.recording, button]}>
+              <Feather name="mic" size={18} color={colors.onAccent} />
+            </Animated.View>
           </Animated.View>
-        </Animated.View>
-      </GestureDetector>
+        </GestureDetector>
+      </View>
     </>
   );
 }
