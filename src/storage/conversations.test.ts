@@ -7,6 +7,7 @@ import {
   getLocalConversation,
   getLocalConversationDetail,
   getLocalConversations,
+  listFirstLocalConversations,
   listLocalConversations,
   listLocalSecretConversations,
   relistLocalConversations,
@@ -21,6 +22,7 @@ import {
   touchConversationWithMessage,
   upsertLocalConversation,
   upsertLocalConversationMembers,
+  upsertLocalConversations,
 } from './conversations';
 import { chat, signInSomebodyNew } from './test-records';
 import type { LocalConversationRecord } from './types';
@@ -220,4 +222,21 @@ test.each<[string, () => Promise<void>]>([
   const ids = ['chat-2', 'chat-5', 'chat-9'];
   const relisted = relistLocalConversations(before, ids, await getLocalConversations(ids));
   expect(relisted).toEqual(await listLocalConversations());
+});
+
+test('the chats that are read first are the top of the list in every space', async () => {
+  const chats = Array.from({ length: 100 }, (_, number) =>
+    chat({
+      conversationId: `chat-${number}`,
+      spaceId: number % 10 === 0 ? 'small' : null,
+      lastMessageAt: new Date(number * 7919 * 60_000).toISOString(),
+      pinned: number === 3,
+      archived: number % 7 === 0,
+    }),
+  );
+  await upsertLocalConversations(chats);
+  const all = await listLocalConversations();
+  const [small, global] = [all.filter(({ spaceId }) => spaceId), all.filter(({ spaceId }) => !spaceId)];
+  const first = new Set([...small, ...global.slice(0, 30)]);
+  expect(await listFirstLocalConversations()).toEqual(all.filter((listed) => first.has(listed)));
 });

@@ -37,8 +37,20 @@ async function readConversations(rest: string, values?: SqlValue[]): Promise<Loc
 
 const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC, conversationId';
 
-export const listLocalConversations = () =>
-  readConversations(`WHERE archived = 0 AND secret = 0 ORDER BY pinned DESC, ${NEWEST_FIRST}`);
+const IN_LIST = 'archived = 0 AND secret = 0';
+const LIST_ORDER = `pinned DESC, ${NEWEST_FIRST}`;
+/** More than any screen shows at once. */
+const FIRST_CHATS = 30;
+
+export const listLocalConversations = () => readConversations(`WHERE ${IN_LIST} ORDER BY ${LIST_ORDER}`);
+/** The top of each space's list, in a fraction of the time. */
+export const listFirstLocalConversations = () =>
+  readConversations(
+    `WHERE conversationId IN (SELECT conversationId FROM (SELECT conversationId,
+        ROW_NUMBER() OVER (PARTITION BY spaceId ORDER BY ${LIST_ORDER}) AS place
+        FROM local_conversations WHERE ${IN_LIST}) WHERE place <= ?) ORDER BY ${LIST_ORDER}`,
+    [FIRST_CHATS],
+  );
 export const listLocalArchivedConversations = () =>
   readConversations(`WHERE archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST}`);
 /** Archived or not. */

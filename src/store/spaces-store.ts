@@ -84,8 +84,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     async loadLocalFirst() {
       if (isDecoyMode()) return set({ isLoaded: true });
       try {
-        await restoreActiveSpace();
-        const stored = await forThisAccount(listLocalSpaces());
+        const [stored] = await forThisAccount(Promise.all([listLocalSpaces(), restoreActiveSpace()]));
         if (stored.length === 0) return;
         const names = stored.flatMap(({ id, decryptedName }) => (decryptedName ? [[id, decryptedName]] : []));
         const spaces = stored.map(({ sortOrder: _, decryptedName: __, ...space }) => space);

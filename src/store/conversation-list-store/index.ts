@@ -20,6 +20,7 @@ import {
   countLocalArchive,
   deleteLocalConversation,
   getLocalConversations,
+  listFirstLocalConversations,
   listLocalArchivedConversations,
   listLocalConversations,
   listLocalSecretConversations,
@@ -183,14 +184,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     if (isDecoyMode()) return showDecoy();
-    void get().refreshSecretFromLocal();
     try {
-      // Counted first: the archive's row stands above the chats and would push them down.
-      const [chats] = await forThisAccount(
-        Promise.all([listLocalConversations(), countArchive().catch(() => {})]),
-      );
-      show(chats);
-      isWhole = true;
+      // Its row stands above the chats and would push them down.
+      const archive = countArchive().catch(() => {});
+      if (!isWhole) {
+        const [chats] = await forThisAccount(Promise.all([listFirstLocalConversations(), archive]));
+        if (!isWhole) show(chats);
+        set({ isLoadingInitial: false });
+      }
+      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), archive]);
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });
