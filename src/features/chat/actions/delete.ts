@@ -19,25 +19,49 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
 }
 
 export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
+  const { pickedPictures = {} } = view.store.getState();
+  const picturesOf = ({ messageId }: MessageRow) => pickedPictures[messageId ?? ''];
   const own = rows.some(goesForAll);
   const others = rows.some((row) => !goesForAll(row));
-  const count = rows.length;
-  const title =
-    count === 1
-      ? 'Удалить сообщение?'
-      : `Удалить ${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}?`;
+  const title = rows.every(picturesOf)
+    ? picturesTitle(rows.reduce((sum, row) => sum + picturesOf(row)!.length, 0))
+    : messagesTitle(rows.length);
   const message = !others
     ? undefined
     : own
       ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'
       : 'Сообщения исчезнут только у вас — у собеседника они останутся.';
   ask(title, message, async () => {
-    const messages = rows.flatMap((row) =>
+    const whole: MessageRow[] = [];
+    for (const row of rows) {
+      const pictures = picturesOf(row);
+      const isLeft = pictures && (await deletePictures(view, row, pictures));
+      if (!isLeft) whole.push(row);
+    }
+    const messages = whole.flatMap((row) =>
       row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : [],
     );
-    tellFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
+    if (messages.length > 0) {
+      tellFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
+    }
     view.store.setState({ selectedIds: null });
   });
+}
+
+const messagesTitle = (count: number) =>
+  count === 1
+    ? 'Удалить сообщение?'
+    : `Удалить ${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}?`;
+
+const picturesTitle = (count: number) => (count === 1 ? 'Удалить фото?' : `Удалить ${count} фото?`);
+
+/** Takes pictures out of an own message. False when nothing would be left of it. */
+async function deletePictures(view: ChatView, row: MessageRow, ids: readonly string[]): Promise<boolean> {
+  const rest = row.attachments.filter(({ attachmentId }) => !ids.includes(attachmentId));
+  if (rest.length === 0 && !row.renderText) return false;
+  const { editMessage } = useMessageStore.getState();
+  tellFailure(view, await editMessage(view.context(), row.messageId!, row.renderText ?? '', rest));
+  return true;
 }
 
 function ask(title: string, message: string | undefined, onConfirm: () => Promise<void>) {

@@ -1,6 +1,7 @@
+import { isImageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { hapticLongPress } from '@/ui/haptics';
-import type { ChatView } from '../contract';
+import type { ChatView, ChatViewState } from '../contract';
 import { closeMessageMenu, isInvitation } from './open-menu';
 
 export function enterSelection(view: ChatView, row: MessageRow) {
@@ -8,16 +9,48 @@ export function enterSelection(view: ChatView, row: MessageRow) {
   hapticLongPress();
   view.timeline?.countBelowAsSeen();
   closeMessageMenu(view);
-  view.store.setState({ selectedIds: new Set([row.messageId]) });
+  view.store.setState({ selectedIds: new Set([row.messageId]), pickedPictures: {} });
+}
+
+export function toggleSelected(view: ChatView, row: MessageRow) {
+  const { selectedIds } = view.store.getState();
+  if (row.messageId && !isInvitation(row)) select(view, row.messageId, !selectedIds?.has(row.messageId));
 }
 
 /** Without a last message selection mode ends. */
-export function toggleSelected(view: ChatView, row: MessageRow) {
-  const { messageId } = row;
-  if (!messageId || isInvitation(row)) return;
-  view.store.setState(({ selectedIds }) => {
+function select(view: ChatView, messageId: string, isSelected: boolean, pictures?: string[]) {
+  view.store.setState(({ selectedIds, pickedPictures }) => {
     const ids = new Set(selectedIds);
-    if (!ids.delete(messageId)) ids.add(messageId);
-    return { selectedIds: ids.size > 0 ? ids : null };
+    if (isSelected) ids.add(messageId);
+    else ids.delete(messageId);
+    const { [messageId]: _, ...picked } = pickedPictures ?? {};
+    return {
+      selectedIds: ids.size > 0 ? ids : null,
+      pickedPictures: pictures ? { ...picked, [messageId]: pictures } : picked,
+    };
   });
+}
+
+const pictureIds = ({ attachments }: MessageRow) =>
+  attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
+
+/** Other people's messages are picked whole. */
+export const canPickPictures = (row: MessageRow) => row.isOwn && row.messageId !== null;
+
+export function isPicturePicked(
+  { selectedIds, pickedPictures }: ChatViewState,
+  { messageId }: MessageRow,
+  attachmentId: string,
+): boolean {
+  if (!messageId || !selectedIds?.has(messageId)) return false;
+  return pickedPictures?.[messageId]?.includes(attachmentId) ?? true;
+}
+
+export function togglePicture(view: ChatView, row: MessageRow, attachmentId: string) {
+  if (!row.messageId) return;
+  const state = view.store.getState();
+  const all = pictureIds(row);
+  const picked = all.filter((id) => isPicturePicked(state, row, id) !== (id === attachmentId));
+  const isPart = picked.length > 0 && picked.length < all.length;
+  select(view, row.messageId, picked.length > 0, isPart ? picked : undefined);
 }

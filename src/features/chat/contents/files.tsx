@@ -21,7 +21,7 @@ import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
 import { cancelMessage, retryMessage } from '../actions/pending';
-import { toggleSelected } from '../actions/select';
+import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from '../actions/select';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
 import { MetaRow } from '../bubble/meta-row';
 import { groupReactions } from '../bubble/reactions';
@@ -189,14 +189,21 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
     onToggleSelect: () => toggleSelected(view, row),
     onLongPress: selectionMode ? undefined : startSelecting,
   };
+  const isPicked = useChatState((state) => isPicturePicked(state, row, attachment.attachmentId));
   if (isImageAttachment(attachment)) {
+    const isTile = box.tileWidth !== undefined;
+    const picks = isTile && selectionMode && canPickPictures(row);
     return (
       <AttachmentImage
         {...press}
         {...box}
         attachment={attachment}
         gallery={() => chatGallery(view)}
-        reactions={box.tileWidth ? reactionsTo(attachment, row) : undefined}
+        reactions={isTile ? reactionsTo(attachment, row) : undefined}
+        selectionTick={picks ? isPicked : undefined}
+        onToggleSelect={
+          picks ? () => togglePicture(view, row, attachment.attachmentId) : press.onToggleSelect
+        }
       />
     );
   }

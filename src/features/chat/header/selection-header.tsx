@@ -19,6 +19,8 @@ export function SelectionHeader() {
   const selectedIds = useChatState((state) => state.selectedIds);
   const loaded = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const rows = (loaded ?? []).filter((row) => row.messageId && selectedIds?.has(row.messageId));
+  const pickedPictures = useChatState((state) => state.pickedPictures);
+  const count = rows.reduce((sum, { messageId }) => sum + (pickedPictures?.[messageId!]?.length ?? 1), 0);
   const none = rows.length === 0;
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
@@ -31,7 +33,7 @@ export function SelectionHeader() {
         <Feather name="x" size={24} color={colors.text} />
       </Pressable>
       <Text style={styles.title} accessibilityLiveRegion="polite">
-        Выбрано {rows.length}
+        Выбрано {count}
       </Text>
       <Pressable
         {...hitArea(8)}
