@@ -14,9 +14,10 @@ import {
   type TransferStatus,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
+import { type TranscriptionEntry, useTranscriptionStore } from '@/store/transcription-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
-import { SAMPLE_CLIP, SAMPLE_PHOTO, SAMPLE_THUMB } from './sample-files';
+import { SAMPLE_CLIP, SAMPLE_PHOTO, SAMPLE_SONG, SAMPLE_THUMB } from './sample-files';
 
 type Sample = Pick<MessageAttachment, 'name' | 'mime'> &
   Required<Pick<MessageAttachment, 'kind'>> &
@@ -34,6 +35,9 @@ const CLIP = {
 };
 const WAVEFORM = Array.from({ length: 48 }, (_, bar) => Math.abs(Math.sin(bar / 3) * Math.cos(bar / 11)));
 
+const SONG: Sample = { name: 'track 07.mp3', mime: 'audio/mpeg', kind: 'audio', file: SAMPLE_SONG };
+const VOICE: Sample = { ...SONG, name: 'voice.mp3', waveform: WAVEFORM, durationSeconds: 14 };
+
 const SAMPLES: Sample[] = [
   { ...PHOTO, name: 'закат.jpg', kind: 'image' },
   { ...PHOTO, name: 'закат.gif', mime: 'image/gif', kind: 'image' },
@@ -43,8 +47,8 @@ const SAMPLES: Sample[] = [
   { name: 'Список вещей.pdf', mime: 'application/pdf', kind: 'file', file: SAMPLE_PHOTO },
   { ...PHOTO, name: 'закат без сжатия.jpg', kind: 'file' },
   { ...CLIP, name: 'озеро без сжатия.mp4', kind: 'file' },
-  { name: 'voice.m4a', mime: 'audio/mp4', kind: 'audio', waveform: WAVEFORM, durationSeconds: 14 },
-  { name: 'Мост в тумане.mp3', mime: 'audio/mpeg', kind: 'audio', durationSeconds: 180 },
+  VOICE,
+  SONG,
 ];
 
 type Way = TransferStatus | 'here' | 'untouched';
@@ -139,6 +143,16 @@ function sent(samples: Sample[], way: Way): MessageRow {
   return message(true, { messageId: null, sendStatus: 'pending', pendingAttachments, attachmentTransferIds });
 }
 
+const transcripts: Record<string, TranscriptionEntry> = {};
+
+function transcribed(entry: TranscriptionEntry, own: boolean): MessageRow {
+  const row = received([VOICE], 'here', own);
+  transcripts[row.attachments[0]!.attachmentId] = entry;
+  return row;
+}
+
+const TAGS = { audioTitle: 'Мост в тумане', audioArtist: 'Эхо реки', audioCover: SAMPLE_PHOTO };
+
 const album = (pictures: number) => Array.from({ length: pictures }, () => SAMPLES[0]!);
 
 const CHATS: Record<string, MessageRow[]> = {
@@ -162,6 +176,14 @@ const CHATS: Record<string, MessageRow[]> = {
     received([SAMPLES[2]!], 'here', true, 'А это озеро'),
     received([...album(2), SAMPLES[5]!], 'here', false, 'И список вещей'),
     received([SAMPLES[5]!, SAMPLES[6]!], 'here', true),
+    received([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'here', false),
+    received([VOICE, SONG], 'here', true, 'Это для вечера'),
+  ],
+  'Голосовые как текст': [
+    transcribed({ status: 'pending' }, false),
+    transcribed({ status: 'done', text: 'Встретимся у моста, я уже выхожу из дома.' }, false),
+    transcribed({ status: 'done', text: 'Хорошо.' }, true),
+    transcribed({ status: 'failed' }, true),
   ],
 };
 
@@ -197,6 +219,13 @@ function useSampleFiles(): boolean {
       retryDownload: stay,
       cancelTransfer: stay,
     });
+    const formerTexts = useTranscriptionStore.getState();
+    useTranscriptionStore.setState({
+      byAttachmentId: transcripts,
+      open: Object.fromEntries(Object.keys(transcripts).map((id) => [id, true])),
+      request: async () => {},
+      peek: stay,
+    });
     const write = async () => {
       for (const { attachment, file } of arrived) {
         const stored = await openStored(finalAttachmentPath(attachment));
@@ -206,7 +235,10 @@ function useSampleFiles(): boolean {
       setReady(true);
     };
     void write();
-    return () => useAttachmentTransferStore.setState(former);
+    return () => {
+      useAttachmentTransferStore.setState(former);
+      useTranscriptionStore.setState(formerTexts);
+    };
   }, []);
   return isReady;
 }

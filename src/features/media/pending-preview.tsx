@@ -9,6 +9,7 @@ import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waveform } from './audio/waveform';
 import { CircularProgress } from './circular-progress';
 import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { Picture } from './picture';
@@ -212,9 +213,9 @@ function soundText({ upload, attachment: { durationSeconds } }: PreviewProps): s
 function PendingVoice(props: PreviewProps) {
   const themed = useStyles();
   const { colors } = useTheme();
-  const { attachment, upload, onCancel } = props;
+  const { attachment, upload, last, onCancel } = props;
   return (
-    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
+    <View style={[styles.row, styles.file, upload.isStopped ? styles.besideTrash : last && styles.lastFile]}>
       <View style={styles.voiceButton}>
         {upload.isStopped ? (
           <Feather name="arrow-up" size={20} color={colors.bubbleOwnAccent} />
@@ -229,12 +230,12 @@ function PendingVoice(props: PreviewProps) {
         )}
       </View>
       <View style={styles.texts}>
-        <View style={styles.waveform}>
-          {attachment.waveform?.map((value, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: bars stay where they are
-            <View key={index} style={[themed.bar, { height: 3 + 16 * value }]} />
-          ))}
-        </View>
+        <Waveform
+          values={attachment.waveform ?? []}
+          played={0}
+          color={colors.bubbleOwnAccent}
+          restColor={colors.bubbleOwnTrack}
+        />
         <Text style={themed.subtitle} numberOfLines={1}>
           {soundText(props)}
         </Text>
@@ -251,24 +252,24 @@ function PendingVoice(props: PreviewProps) {
 function PendingMusic(props: PreviewProps) {
   const themed = useStyles();
   const { colors } = useTheme();
-  const { attachment, upload, onCancel } = props;
+  const { attachment, upload, last, onCancel } = props;
   return (
-    <View style={[styles.row, upload.isStopped && styles.besideTrash]}>
+    <View style={[styles.row, styles.file, upload.isStopped ? styles.besideTrash : last && styles.lastFile]}>
       <View style={themed.cover}>
         <Feather name="music" size={24} color={colors.bubbleOwnAccent} style={styles.faint} />
         <View style={styles.overCover}>
-          {upload.isStopped ? (
-            <View style={styles.darkCircle}>
+          <View style={styles.darkCircle}>
+            {upload.isStopped ? (
               <Feather name="arrow-up" size={20} color="#FFFFFF" />
-            </View>
-          ) : (
-            <CircularProgress
-              progress={upload.progress}
-              trackColor="rgba(255,255,255,0.35)"
-              label={CANCEL}
-              onPress={onCancel}
-            />
-          )}
+            ) : (
+              <CircularProgress
+                progress={upload.progress}
+                trackColor="rgba(255,255,255,0.35)"
+                label={CANCEL}
+                onPress={onCancel}
+              />
+            )}
+          </View>
         </View>
       </View>
       <View style={styles.texts}>
@@ -377,13 +378,6 @@ const styles = StyleSheet.create({
   trash: { position: 'absolute', top: 0, bottom: 0, right: 0, justifyContent: 'center' },
   texts: { flex: 1, gap: 3 },
   voiceButton: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
-  waveform: {
-    height: 20,
-    flexDirection: 'row',
-    alignItems: 'flex-end',
-    justifyContent: 'space-between',
-    overflow: 'hidden',
-  },
   faint: { opacity: 0.4 },
   overCover: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   darkCircle: {
@@ -399,10 +393,10 @@ const styles = StyleSheet.create({
 const useStyles = makeStyles((colors) => ({
   name: { color: colors.bubbleOwnText, fontSize: 14, fontWeight: '600' },
   subtitle: { color: colors.bubbleOwnMeta, fontSize: 12 },
-  bar: { width: 3, borderRadius: 1.5, backgroundColor: colors.bubbleOwnTrack },
   transcription: {
     width: 34,
     height: 24,
+    alignSelf: 'flex-start',
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 8,
@@ -416,7 +410,7 @@ const useStyles = makeStyles((colors) => ({
     alignItems: 'center',
     justifyContent: 'center',
     overflow: 'hidden',
-    borderRadius: 10,
+    borderRadius: 14,
     backgroundColor: colors.bubbleOwnFill,
   },
   iconBox: {

@@ -19,7 +19,7 @@ const EDGE = 5;
 const FILE_GAP = 4;
 
 const SONG_HEIGHT = 56;
-const VOICE_HEIGHT = 44;
+const VOICE_HEIGHT = 40;
 /** What a bubble keeps for the time is not needed where pictures carry it, or a closing document has it beside itself. */
 const TIME_ON_PICTURE = 22;
 const TIME_BESIDE_DOCUMENT = 21;

@@ -1,21 +1,10 @@
-import type { MessageAttachment } from '@/model/contents/attachments';
-
-interface AttachmentAudioProps {
-  attachment: MessageAttachment;
-  /** In the colours of the user's own messages. */
-  own: boolean;
-  senderName?: string | null;
-  senderAvatarUri?: string | null;
-  selectionMode?: boolean;
-  onToggleSelect?(): void;
-  onLongPress?(): void;
-  /** Closes a message without a text. */
-  last?: boolean;
-  /** In a list of its own, outside a message. */
-  standalone?: boolean;
-}
+import { Song } from './song';
+import type { SoundProps } from './sound-props';
+import { VoiceMessage } from './voice-message';
 
 /** A voice message or a song. */
-export function AttachmentAudio(_props: AttachmentAudioProps) {
-  return null;
+export function AttachmentAudio(props: SoundProps) {
+  const { attachmentId, waveform } = props.attachment;
+  const Sound = waveform?.length ? VoiceMessage : Song;
+  return <Sound key={attachmentId} {...props} />;
 }

@@ -1,0 +1,37 @@
+import { accountWatch } from '@/core/this-account';
+import { canStreamAttachment, startStreaming, stopStreaming } from '@/messaging/attachments/streaming';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import {
+  type AudioPlaybackSession,
+  getAudioController,
+  useAudioPlaybackStore,
+} from '@/store/audio-playback-store';
+import type { AttachmentFileState } from '../use-attachment-file';
+
+/** What the player shows of a sound. */
+export type SoundLabel = Omit<AudioPlaybackSession, 'attachmentId' | 'uri'>;
+
+type FileState = Pick<AttachmentFileState, 'place' | 'uri' | 'download'>;
+
+const sessionNow = () => useAudioPlaybackStore.getState().session;
+
+/** Begins, pauses and goes on. A sound that is not on the device plays while it comes, or at least comes. */
+export async function playOrPause(attachment: MessageAttachment, file: FileState, label: SoundLabel) {
+  const { attachmentId } = attachment;
+  const before = sessionNow();
+  const isStopped = file.place === 'failed' || file.place === 'cancelled';
+  if (!file.uri && (isStopped || !canStreamAttachment(attachment))) {
+    if (file.place !== 'coming') file.download();
+    return;
+  }
+  if (before?.attachmentId === attachmentId) {
+    getAudioController()?.toggle();
+    return;
+  }
+  const isSameAccount = accountWatch();
+  const uri = file.uri ?? (await startStreaming(attachment));
+  const isWanted = sessionNow() === before; // nothing else was begun or closed meanwhile
+  if (uri && isWanted) useAudioPlaybackStore.getState().startSession({ ...label, attachmentId, uri });
+  else if (uri) stopStreaming(attachmentId);
+  else if (file.place !== 'coming' && isSameAccount()) file.download();
+}

@@ -1,0 +1,155 @@
+import Feather from '@expo/vector-icons/Feather';
+import { StyleSheet, Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from '../circular-progress';
+import { Picture } from '../picture';
+import { MediaPlayBadge } from '../play-badge';
+import { songCoverOf, songTitleOf } from '../playback/tracks';
+import { PressLayer } from '../press-layer';
+import type { AttachmentFileState } from '../use-attachment-file';
+import type { SoundProps } from './sound-props';
+import { songText } from './sound-texts';
+import { useSongLength, useSongTags } from './use-song-details';
+import { usePlay, usePlayback, useSoundFile } from './use-sound';
+
+export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...props }: SoundProps) {
+  const styles = useStyles();
+  const file = useSoundFile(attachment);
+  const playback = usePlayback(attachment);
+  const tags = useSongTags(attachment, file.uri);
+  const length = useSongLength(attachment, file.uri);
+  const { isCurrent, isPlaying, position, duration } = playback;
+  const total = duration || length;
+
+  const title = songTitleOf({
+    name: attachment.name,
+    audioTitle: attachment.audioTitle || (tags?.title ?? undefined),
+    audioArtist: attachment.audioArtist || (tags?.artist ?? undefined),
+  });
+  const cover = songCoverOf(attachment) ?? tags?.cover ?? null;
+  const play = usePlay(attachment, file, {
+    title,
+    subtitle: '',
+    artworkUrl: cover ?? props.senderAvatarUri ?? null,
+    isVoice: false,
+  });
+  const played = Math.round((duration > 0 ? Math.min(1, position / duration) : 0) * 100);
+  return (
+    <View style={[styles.card, last && styles.last]}>
+      <PressLayer
+        label={`${isPlaying ? 'Пауза' : 'Слушать'}: ${title}`}
+        onPress={selectionMode ? onToggleSelect : play}
+        onLongPress={props.onLongPress}
+      />
+      <Cover
+        uri={cover}
+        file={file}
+        isPlaying={isPlaying}
+        own={own}
+        onCancel={selectionMode ? onToggleSelect : file.cancel}
+      />
+      <View style={styles.texts} pointerEvents="none">
+        <Text style={[styles.title, own && styles.ownTitle]} numberOfLines={1}>
+          {title}
+        </Text>
+        <View style={[styles.track, own && styles.ownTrack, !(isCurrent && total > 0) && styles.hidden]}>
+          <View style={[styles.played, own && styles.ownPlayed, { width: `${played}%` }]} />
+        </View>
+        <Text style={[styles.time, own && styles.ownTime]} numberOfLines={1}>
+          {songText(playback, total, attachment)}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+interface CoverProps {
+  uri: string | null;
+  file: AttachmentFileState;
+  isPlaying: boolean;
+  own: boolean;
+  onCancel?(): void;
+}
+
+function Cover({ uri, file: { place, progress }, isPlaying, own, onCancel }: CoverProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isComing = place === 'coming';
+  const isStopped = place === 'failed' || place === 'cancelled';
+  return (
+    <View pointerEvents={isComing ? 'box-none' : 'none'}>
+      <View style={[styles.cover, own && styles.ownCover]} pointerEvents="none">
+        {uri ? (
+          <Picture uri={uri} />
+        ) : (
+          <Feather
+            name="music"
+            size={24}
+            color={own ? colors.bubbleOwnAccent : colors.accent}
+            style={styles.note}
+          />
+        )}
+      </View>
+      <View style={styles.overCover} pointerEvents={isComing ? 'box-none' : 'none'}>
+        {isComing ? (
+          <View style={styles.ring}>
+            <CircularProgress progress={progress} trackColor="rgba(255,255,255,0.35)" onPress={onCancel} />
+          </View>
+        ) : (
+          <MediaPlayBadge icon={isPlaying ? 'pause' : 'play'} size={40} />
+        )}
+      </View>
+      {isStopped || place === 'absent' ? (
+        <View style={styles.badge}>
+          <Feather name={isStopped ? 'refresh-cw' : 'arrow-down'} size={12} color={colors.onAccent} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
+  last: { paddingBottom: 5, marginBottom: -22 }, // the time stands beside it
+  cover: {
+    width: 56,
+    height: 56,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 14,
+    backgroundColor: colors.fillSubtle,
+  },
+  ownCover: { backgroundColor: colors.bubbleOwnFill },
+  note: { opacity: 0.4 },
+  ring: { borderRadius: 20, backgroundColor: 'rgba(0,0,0,0.45)' },
+  overCover: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    position: 'absolute',
+    right: -4,
+    bottom: -4,
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 11,
+    backgroundColor: colors.accent,
+  },
+  texts: { flex: 1, gap: 4 },
+  title: { color: colors.bubbleOtherText, fontSize: 14, fontWeight: '600' },
+  ownTitle: { color: colors.bubbleOwnText },
+  track: {
+    width: '88%',
+    height: 3,
+    overflow: 'hidden',
+    borderRadius: 1.5,
+    backgroundColor: colors.border,
+  },
+  ownTrack: { backgroundColor: colors.bubbleOwnTrack },
+  hidden: { opacity: 0 },
+  played: { height: 3, backgroundColor: colors.accent },
+  ownPlayed: { backgroundColor: colors.bubbleOwnAccent },
+  time: { color: colors.textSecondary, fontSize: 12 },
+  ownTime: { color: colors.bubbleOwnMeta },
+}));

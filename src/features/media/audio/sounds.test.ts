@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startStreaming, stopStreaming } from '@/messaging/attachments/streaming';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import type { FilePlace } from '../use-attachment-file';
+import { fittingBars } from './bars';
+import { playOrPause } from './play-sound';
+import { songText, voiceText } from './sound-texts';
+
+const streaming = vi.hoisted(() => ({ isPossible: true }));
+vi.mock('@/messaging/attachments/streaming', () => ({
+  canStreamAttachment: () => streaming.isPossible,
+  startStreaming: vi.fn(),
+  stopStreaming: vi.fn(),
+}));
+
+test.each([
+  [200, 40],
+  [40, 12],
+  [1000, 160],
+])('a row of %d points holds %d bars', (width, count) => {
+  const waveform = Array.from({ length: 32 }, (_, index) => index / 64);
+  const bars = fittingBars(waveform, width);
+  expect(bars).toHaveLength(count);
+  expect([Math.min(...bars), Math.max(...bars)]).toEqual([0.12, 1]);
+});
+
+test('a sound without loud and soft keeps its height, and each bar is the loudest of its piece', () => {
+  expect(fittingBars([0.5, 0.51], 60)).toEqual([...Array(6).fill(0.5), ...Array(6).fill(0.51)]);
+  const peaks = Array.from({ length: 24 }, (_, index) => (index === 5 ? 1 : index % 2 === 0 ? 0 : 0.5));
+  expect(fittingBars(peaks, 60).indexOf(1)).toBe(2);
+});
+
+const at = (position: number, isPlaying: boolean) => ({ position, isPlaying, duration: 42 });
+const SILENT = { position: 0, isPlaying: false, duration: 0 };
+const file = { plainSize: 1536 };
+
+test.each([
+  ['not begun', SILENT, 42, '0:42', '0:42, 2 КБ'],
+  ['at its beginning', at(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
+  ['paused there', at(0, false), 42, '0:42', '0:42, 2 КБ'],
+  ['paused later', at(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
+  ['of unknown length', SILENT, 0, '2 КБ', '2 КБ'],
+])('the line under a sound, %s', (_, playback, total, voice, song) => {
+  expect(voiceText(playback, total, file)).toBe(voice);
+  expect(songText(playback, total, file)).toBe(song);
+});
+
+const sound = { attachmentId: 'sound' } as MessageAttachment;
+const label = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
+const download = vi.fn();
+const toggle = vi.fn();
+const press = (place: FilePlace) =>
+  playOrPause(sound, { place, uri: place === 'here' ? 'file:///sound' : null, download }, label);
+const playing = () => useAudioPlaybackStore.getState().session?.uri;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.mocked(startStreaming).mockResolvedValue('/m/sound');
+  streaming.isPossible = true;
+  registerAudioController({ toggle } as never);
+  useAudioPlaybackStore.getState().dismiss();
+});
+
+test.each<[FilePlace, string, object]>([
+  ['here', 'plays', { uri: 'file:///sound', downloads: 0 }],
+  ['absent', 'plays while it comes', { uri: '/m/sound', downloads: 0 }],
+  ['coming', 'plays while it comes', { uri: '/m/sound', downloads: 0 }],
+  ['failed', 'is fetched', { uri: undefined, downloads: 1 }],
+  ['cancelled', 'is fetched', { uri: undefined, downloads: 1 }],
+])('a press on a sound that is %s: it %s', async (place, _, expected) => {
+  await press(place);
+  expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
+  await press(place);
+  expect(toggle).toHaveBeenCalledTimes(playing() ? 1 : 0);
+});
+
+test.each([
+  ['cannot be streamed', false],
+  ['has no address now', true],
+])('a sound that %s is fetched, but once', async (_, isPossible) => {
+  streaming.isPossible = isPossible;
+  vi.mocked(startStreaming).mockResolvedValue(null);
+  await press('absent');
+  await press('coming');
+  expect(download).toHaveBeenCalledTimes(1);
+});
+
+test('a sound whose address comes late takes nobody’s place', async () => {
+  const pressed = press('absent');
+  useAudioPlaybackStore.getState().startSession({ ...label, attachmentId: 'other', uri: 'file:///other' });
+  await pressed;
+  expect(playing()).toBe('file:///other');
+  expect(stopStreaming).toHaveBeenCalledWith('sound');
+});

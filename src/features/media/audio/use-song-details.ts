@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react';
+import { perAccount } from '@/core/account-store';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { createAudioPlayer } from '@/platform/audio-player';
+import { readAudioTags } from '../audio-tags';
+import type { AudioTags } from '../id3';
+
+const MEASURE_AT_MOST_MS = 8000;
+
+/** What the file says of itself, for a message that says less. */
+export function useSongTags(attachment: MessageAttachment, uri: string | null): AudioTags | null {
+  const { attachmentId, audioTitle, audioCover } = attachment;
+  const [tags, setTags] = useState<AudioTags | null>(null);
+  const source = audioTitle && audioCover ? null : uri;
+  useEffect(() => {
+    if (!source) return;
+    let isOver = false;
+    void readAudioTags(attachmentId, source).then((found) => isOver || setTags(found));
+    return () => {
+      isOver = true;
+    };
+  }, [attachmentId, source]);
+  return tags;
+}
+
+/** Seconds, by attachment. */
+const measured = perAccount(() => new Map<string, number>());
+
+/** Seconds; 0 until it is known. A player measures songs whose message does not tell. */
+export function useSongLength({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
+  const [length, setLength] = useState(() => durationSeconds || measured().get(attachmentId) || 0);
+  const source = length > 0 ? null : uri;
+  useEffect(() => {
+    if (!source) return;
+    const player = createAudioPlayer(source, {
+      onStatus({ duration }) {
+        if (!(duration > 0)) return;
+        measured().set(attachmentId, duration);
+        setLength(duration); // which also ends the player
+      },
+    });
+    const end = setTimeout(player.release, MEASURE_AT_MOST_MS);
+    return () => {
+      clearTimeout(end);
+      player.release();
+    };
+  }, [attachmentId, source]);
+  return length;
+}

@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from '../use-attachment-file';
+import { playOrPause, type SoundLabel } from './play-sound';
+import type { Playback } from './sound-texts';
+
+/** Sounds are fetched as soon as they are shown, whatever the settings say of pictures and videos. */
+export function useSoundFile(attachment: MessageAttachment): AttachmentFileState {
+  const file = useAttachmentFile(attachment);
+  useDownloadWhenShown(file, true);
+  return file;
+}
+
+type PlaybackState = ReturnType<typeof useAudioPlaybackStore.getState>;
+
+/** Redraws with the player only what plays. */
+export function usePlayback({ attachmentId }: MessageAttachment): Playback & { isCurrent: boolean } {
+  const isCurrent = ({ session }: PlaybackState) => session?.attachmentId === attachmentId;
+  return {
+    isCurrent: useAudioPlaybackStore(isCurrent),
+    isPlaying: useAudioPlaybackStore((state) => isCurrent(state) && state.isPlaying),
+    position: useAudioPlaybackStore((state) => (isCurrent(state) ? state.currentTime : 0)),
+    duration: useAudioPlaybackStore((state) => (isCurrent(state) ? state.duration : 0)),
+  };
+}
+
+/** Voice messages follow each other: the one whose turn it is begins as soon as it can. The answer is for presses. */
+export function usePlay(attachment: MessageAttachment, file: AttachmentFileState, label: SoundLabel) {
+  const { attachmentId } = attachment;
+  const { uri, place, hasTransfer } = file;
+  const claimedAt = useAudioPlaybackStore(({ playingAttachmentId, autoClaimedAt }) =>
+    playingAttachmentId === attachmentId ? autoClaimedAt : null,
+  );
+  const isGone = place === 'absent' && hasTransfer;
+  const take = useEffectEvent((since: number, found: string | null, fetchesAnew: boolean) => {
+    const { isAutoClaimExpired, stop, consumeAutoClaim, startSession } = useAudioPlaybackStore.getState();
+    if (isAutoClaimExpired(since)) {
+      stop(attachmentId);
+    } else if (found) {
+      consumeAutoClaim(attachmentId);
+      startSession({ ...label, attachmentId, uri: found });
+    } else if (fetchesAnew) {
+      file.download();
+    }
+  });
+  useEffect(() => {
+    if (claimedAt !== null) take(claimedAt, uri, isGone);
+  }, [claimedAt, uri, isGone]);
+  return () => void playOrPause(attachment, file, label);
+}

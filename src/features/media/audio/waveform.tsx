@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { BAR_WIDTH, fittingBars } from './bars';
+
+const LOWEST = 3;
+const HIGHEST = 19;
+
+interface WaveformProps {
+  values: readonly number[];
+  /** From 0 to 1. */
+  played: number;
+  color: string;
+  restColor: string;
+}
+
+export function Waveform({ values, played, color, restColor }: WaveformProps) {
+  const [width, setWidth] = useState(0);
+  const bars = width > 0 ? fittingBars(values, width) : values;
+  const playedBars = Math.round(played * bars.length);
+  return (
+    <View style={styles.row} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+      {bars.map((value, index) => (
+        <View
+          // biome-ignore lint/suspicious/noArrayIndexKey: bars stay where they are
+          key={index}
+          style={[
+            styles.bar,
+            {
+              height: LOWEST + value * (HIGHEST - LOWEST),
+              backgroundColor: index < playedBars ? color : restColor,
+            },
+          ]}
+        />
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    height: 20,
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    justifyContent: 'space-between',
+    overflow: 'hidden',
+  },
+  bar: { width: BAR_WIDTH, borderRadius: BAR_WIDTH / 2 },
+});
