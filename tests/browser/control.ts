@@ -5,6 +5,7 @@
  *   await mailedCode(baseURL, anna.email);
  */
 interface Person {
+  userId: string;
   email: string;
   password: string;
   username: string;
@@ -26,6 +27,24 @@ async function control<Answer>(pageUrl: string | undefined, method: string, path
 
 export const newPerson = (pageUrl: string | undefined, wishes: Partial<Person> = {}) =>
   control<Person>(pageUrl, 'POST', '/accounts', wishes);
+
+/** Somebody asks the API without a window of his own. */
+export async function act<Answer>(
+  pageUrl: string | undefined,
+  as: string,
+  method: string,
+  path: string,
+  body?: object,
+): Promise<Answer> {
+  const answer = await control<{ status: number; body: Answer }>(pageUrl, 'POST', '/act', {
+    as,
+    method,
+    path,
+    body,
+  });
+  if (answer.status >= 300) throw new Error(`${method} ${path}: ${answer.status}`);
+  return answer.body;
+}
 
 /** The newest code in somebody's mailbox. */
 export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
