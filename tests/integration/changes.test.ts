@@ -47,7 +47,7 @@ beforeEach(async () => {
   await people.boris.client.waitForText(people.withAnna, text);
   messageId = await newestMessageId();
 });
-afterEach(() => switches({ failNext: null }));
+afterEach(() => switches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
 test('edits, reactions and deletions reach the other side', async () => {
@@ -156,6 +156,58 @@ test('nothing older brings back the words before an edit that is on its way', as
   );
   await switches({ muteEvents: [] });
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+});
+
+test('a page that is older than an edit that waits for the server leaves the new words alone', async () => {
+  const { anna, withBoris } = people;
+  const edit = (text: string) =>
+    anna.client.run(
+      ({ messages }, { context, id, words }) => messages().editMessage(context, id, words, []),
+      {
+        context: withBoris,
+        id: messageId,
+        words: text,
+      },
+    );
+  await edit('раз');
+  await refuseChanges(503, 'PATCH');
+  await edit('два');
+  const edited = await rowOf(anna.client);
+  await anna.client.run(async ({ messages }, context) => {
+    await messages().resyncActiveConversation(context);
+    await messages().refreshConversationPreview(context);
+    await messages().openConversation(context);
+  }, withBoris);
+  expect(await rowOf(anna.client)).toEqual(edited);
+  expect(edited).toMatchObject({ renderText: 'два' });
+});
+
+test('a message taken back while it is on its way is deleted once when it arrives', async () => {
+  const { anna, boris, server, withAnna, withBoris } = people;
+  const path = `/conversations/${chatId()}/messages`;
+  await switches({ delayMs: 300, delayPath: path });
+  await anna.client.run(async ({ messages, waitUntil }, context) => {
+    void messages().sendMessage(context, 'не то');
+    const row = () => messages().byConversation[context.conversationId]!.rows[0]!;
+    await waitUntil(() => row().renderText === 'не то' && row().sendStatus === 'pending');
+    await new Promise((resolve) => setTimeout(resolve, 100)); // the server is reading it
+    await messages().discardPendingMessage(context.conversationId, row().key.replace('pending:', ''));
+  }, withBoris);
+  const deletions = async () => {
+    const { requests } = await server.control<{ requests: { method: string }[] }>(
+      'GET',
+      `/log?path=${path}/`,
+    );
+    return requests.filter(({ method }) => method === 'DELETE').length;
+  };
+  const before = await deletions();
+  await expect.poll(deletions).toBe(before + 1);
+  await switches({ delayMs: 0 });
+  await anna.client.sendText(withBoris, 'вот это');
+  await boris.client.waitForText(withAnna, 'вот это');
+  await new Promise((resolve) => setTimeout(resolve, 500)); // a second one would follow the first answer
+  expect(await deletions()).toBe(before + 1);
+  expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
 test('a reaction waits for the server although one to a file of the same message followed it', async () => {

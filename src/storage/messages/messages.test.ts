@@ -8,6 +8,7 @@ import {
   deleteMessagesForConversation,
   expireLocalMessages,
   getChangeRevision,
+  getLatestNonDeletedMessage,
   getMessageById,
   getMessageViews,
   getReactionsForMessages,
@@ -46,6 +47,7 @@ test('pages go by number, without hidden messages and with deleted ones', async 
   const from9 = (inclusive: boolean) => listMessagesFromSequenceAsc('chat', '9', { limit: 2, inclusive });
   expect(sequences(await from9(true))).toEqual([9, 10]);
   expect(sequences(await from9(false))).toEqual([10, 11]);
+  expect(await getLatestNonDeletedMessage('chat')).toMatchObject({ sequence: '10' });
 });
 
 test('a message that comes again renews its text and counters, nothing else', async () => {

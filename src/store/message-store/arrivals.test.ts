@@ -61,11 +61,11 @@ beforeEach(async () => {
 
 test('a push counts what is new from others and tells whether something is missing before it', async () => {
   const { ingestPushedMessages } = store();
-  expect(await ingestPushedMessages('chat', [await envelope(1, 'раз')])).toBe(false); // nothing to continue yet
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // nothing to continue yet
   const next = [
-    await envelope(3, 'Кто едет, @Masha?'),
-    await envelope(2, 'сама', { senderId: ownId }),
-    await envelope(4, '', {
+    await envelope(8, 'Кто едет, @Masha?'),
+    await envelope(7, 'сама', { senderId: ownId }),
+    await envelope(9, '', {
       contentKind: 'SYSTEM_NOTICE',
       senderId: null,
       systemNoticePayload: { type: 'X' },
@@ -73,7 +73,7 @@ test('a push counts what is new from others and tells whether something is missi
   ];
   expect(await ingestPushedMessages('chat', next)).toBe(true);
   expect(await ingestPushedMessages('chat', next)).toBe(true);
-  expect(await ingestPushedMessages('chat', [await envelope(6, 'дальше')])).toBe(false);
+  expect(await ingestPushedMessages('chat', [await envelope(11, 'дальше')])).toBe(false);
   expect(await getLocalConversation('chat')).toMatchObject({
     unreadCount: 3,
     hasUnreadMention: true,
@@ -83,11 +83,11 @@ test('a push counts what is new from others and tells whether something is missi
 
 test('a message behind a hole waits for the missing ones only where they open in order', async () => {
   expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
-  expect(await ingestInboxMessages('chat', [await envelope(1, 'раз')], 1)).toBe('ok');
-  const chained = await envelope(5, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
+  expect(await ingestInboxMessages('chat', [await envelope(9, 'раз')], 1)).toBe('ok');
+  const chained = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
   expect(await ingestInboxMessages('chat', [chained], 1)).toBe('needs-tail');
   expect(await getMessageById(chained.id)).toBeNull();
-  const batch = [await envelope(5, '@masha'), await envelope(6, 'а'), await envelope(7, 'б')];
+  const batch = [await envelope(11, '@masha'), await envelope(12, 'а'), await envelope(13, 'б')];
   expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
   // Of the three only the last two are unread.
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });

@@ -53,6 +53,21 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
   expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
 });
 
+test.each([
+  ['8', 100, '9'],
+  ['9', 100, '10'],
+  ['10', 100, '100'],
+  ['100', 9, null],
+  ['100', 1000, missing],
+])(
+  'of 9, 10 and 100, read up to %s, with %i as the newest, %s comes first',
+  async (readUpTo, last, anchor) => {
+    await store([9, 10, 100], { last });
+    const paint = await open(1, readUpTo);
+    expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
+  },
+);
+
 test('notices, own, hidden and deleted messages are not unread, except in the chat that has only notices', async () => {
   await store([9, 10, 99, 100]);
   const notice = { senderId: null, contentKind: 'SYSTEM_NOTICE' as const };

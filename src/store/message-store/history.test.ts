@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '.';
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+const store = () => useMessageStore.getState();
+const shown = () => store().byConversation.chat!.rows.map((row) => Number(row.sequence));
+const down = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, index) => from - index);
+const link = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
+
+/** Lets the server answer with its page of older messages. */
+let answer: () => void;
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  vi.stubGlobal('fetch', async () => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    const messages = down(60, 51).map((sequence) => {
+      const { messageId: id, ...record } = link(sequence);
+      return { ...record, id, reactions: [] } as unknown as MessageEnvelope;
+    });
+    return Response.json({ messages, hasMore: true, nextCursor: '51' });
+  });
+  await upsertLocalConversation(chat({ lastMessageSequence: '120' }));
+  await upsertMessages(down(120, 61).map(link));
+  await store().openConversation(context, { localOnly: true, atEnd: true });
+  await store().loadOlderHistory(context);
+});
+
+test('an older page that was asked for before a jump does not follow the messages jumped to', async () => {
+  expect(shown()).toEqual(down(120, 61));
+  const loading = store().loadOlderHistory(context);
+  await vi.waitFor(() => expect(answer).toBeDefined());
+  await store().jumpToMessage(context, 'message-100');
+  const there = shown();
+  expect(there).toEqual(down(115, 80));
+  answer();
+  await loading;
+  expect(shown()).toEqual(there);
+  await store().loadOlderHistory(context);
+  expect(shown()).toEqual(down(115, 51));
+});
