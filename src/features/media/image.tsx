@@ -205,7 +205,7 @@ function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks
 }
 
 const styles = StyleSheet.create({
-  box: { overflow: 'hidden' },
+  box: { maxWidth: '100%', overflow: 'hidden' },
   state: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 8 },
   stateText: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
   veil: {
