@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { generateFileKeyB64 } from '@/crypto/attachment-records';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -122,4 +123,27 @@ test('a space has members, groups and settings of its own', async () => {
   expect((await spaces.getSpaces()).map((space) => space.id).slice(1)).toEqual([second.id, id]);
   await spaces.deleteSpace(id);
   expect(await spaces.getSpaces()).toHaveLength(2);
+});
+
+test('a voice message becomes text', async () => {
+  const files = await import('./attachments-api');
+  const { useTranscriptionStore } = await import('@/store/transcription-store');
+  const { id } = await chats.createGroupConversation({ title: 'Голоса', memberIds: [] });
+  const session = await files.createAttachmentSession(id, 3);
+  if (session.uploadKind !== 'SINGLE') throw new Error('a small file goes in one piece');
+  await fetch(session.singleUploadUrl, { method: 'PUT', body: 'abc' });
+  await files.completeAttachment(session.attachmentId);
+
+  const texts = useTranscriptionStore.getState;
+  await texts().request(session.attachmentId, await generateFileKeyB64());
+  expect(texts().byAttachmentId[session.attachmentId]).toEqual({ status: 'pending' });
+  await vi.waitFor(
+    async () => {
+      await texts().refresh(session.attachmentId);
+      expect(texts().byAttachmentId[session.attachmentId]?.text).toContain('расшифровка');
+    },
+    { timeout: 5000, interval: 200 },
+  );
+  texts().peek(session.attachmentId);
+  await vi.waitFor(() => expect(texts().serverDone).toEqual({ [session.attachmentId]: true }));
 });
