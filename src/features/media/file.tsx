@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { type GestureResponderEvent, Pressable, StyleSheet, Text, View } from 'react-native';
+import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { openDocument } from '@/platform/open-document';
 import { hitArea } from '@/ui/hit-area';
@@ -41,11 +42,14 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
   const preview = useVideoPreview(attachment, file.uri);
   const thumbnail = preview ?? (isPicture ? file.uri : null);
 
-  const act = () => {
-    if (file.uri) void openDocument(file.uri, attachment.name, attachment.mime);
-    else if (file.place !== 'coming') file.download();
+  const act = async () => {
+    if (file.place === 'coming') return;
+    // It may have left the device, or its address may have ended, while the card was shown.
+    const uri = file.uri && (await getFinalAttachmentPathIfCached(attachment).catch(() => null));
+    if (uri) await openDocument(uri, attachment.name, attachment.mime);
+    else file.download();
   };
-  const press = props.selectionMode ? props.onToggleSelect : act;
+  const press = props.selectionMode ? props.onToggleSelect : () => void act();
   const openMenu = props.selectionMode ? props.onToggleSelect : onOpenMenu;
   return (
     <View
