@@ -74,7 +74,7 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
           {attachment.name}
         </Text>
         <Text style={[styles.status, own && styles.ownStatus]} numberOfLines={2}>
-          {statusText(file, attachment.plainSize)}
+          {statusText(file, attachment)}
         </Text>
       </View>
       {onOpenMenu ? (
@@ -109,18 +109,22 @@ function useVideoPreview({ attachmentId, mime, poster, thumb }: MessageAttachmen
   return made?.uri ?? (carried ? `data:image/jpeg;base64,${carried}` : null);
 }
 
-function statusText({ place, progress }: AttachmentFileState, plainSize: number): string {
+function statusText(
+  { place, progress }: AttachmentFileState,
+  { size, plainSize }: MessageAttachment,
+): string {
+  const isSizeKnown = plainSize > 0 || size === 0; // or it is empty
   switch (place) {
-    case 'coming': {
-      if (!plainSize) return 'Скачивание…';
-      return `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`;
-    }
+    case 'coming':
+      return isSizeKnown
+        ? `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`
+        : 'Скачивание…';
     case 'cancelled':
       return 'Отменено — нажмите, чтобы скачать';
     case 'failed':
       return 'Не удалось скачать — нажмите, чтобы повторить';
     default:
-      return plainSize ? formatFileSize(plainSize) : 'Файл';
+      return isSizeKnown ? formatFileSize(plainSize) : 'Файл';
   }
 }
 
