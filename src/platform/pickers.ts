@@ -1,5 +1,6 @@
 import { getDocumentAsync } from 'expo-document-picker';
 import { launchImageLibraryAsync } from 'expo-image-picker';
+import { rememberFile } from './picked-files';
 
 export interface PickedFile {
   uri: string;
@@ -12,7 +13,10 @@ export interface PickedFile {
 /** Nothing when the person has changed his mind. */
 export async function pickDocuments(): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: true, base64: false });
-  return (assets ?? []).map(({ uri, mimeType: mime, name }) => ({ uri, mime, name }));
+  return (assets ?? []).map(({ uri, mimeType: mime, name, file }) => {
+    rememberFile(uri, file);
+    return { uri, mime, name };
+  });
 }
 
 export async function pickPictures(atMost: number): Promise<PickedFile[]> {
@@ -22,11 +26,8 @@ export async function pickPictures(atMost: number): Promise<PickedFile[]> {
     selectionLimit: atMost,
     quality: 0.7,
   });
-  return (assets ?? []).map(({ uri, mimeType: mime, fileName: name, width, height }) => ({
-    uri,
-    mime,
-    name,
-    width,
-    height,
-  }));
+  return (assets ?? []).map(({ uri, mimeType: mime, fileName: name, width, height, file }) => {
+    rememberFile(uri, file);
+    return { uri, mime, name, width, height };
+  });
 }

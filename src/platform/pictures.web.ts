@@ -1,3 +1,4 @@
+import { addressOfFile, fileBehind } from './picked-files';
 import type { Picture, PictureSize, PictureWish } from './pictures-types';
 import type { PictureAnswer, PictureRequest } from './pictures-worker';
 import { createWorkerCalls } from './worker-calls';
@@ -17,14 +18,13 @@ export function pictureSize(uri: string): Promise<PictureSize | null> {
 }
 
 async function encode(uri: string, wish: PictureWish, asText: boolean) {
-  const response = await fetch(uri);
-  return ask({ ...wish, asText, source: await response.blob() } satisfies PictureRequest);
+  return ask({ ...wish, asText, source: await fileBehind(uri) } satisfies PictureRequest);
 }
 
 /** A JPEG of the picture in a file of its own. */
 export async function encodePicture(uri: string, wish: PictureWish): Promise<Picture> {
   const { blob, width = 0, height = 0 } = await encode(uri, wish, false);
-  return { uri: URL.createObjectURL(blob!), width, height };
+  return { uri: addressOfFile(blob!), width, height };
 }
 
 /** For small pictures that travel inside a text. */

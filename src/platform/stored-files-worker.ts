@@ -25,6 +25,7 @@ export type FileRequest =
   | { op: 'read' | 'readPiece'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
+  | { op: 'keep'; name: string; blob: Blob }
   | { op: 'lend'; source: number; blob: Blob }
   | { op: 'readSource'; source: number; offset: number; length: number }
   | { op: 'giveBack'; source: number }
@@ -140,6 +141,19 @@ async function move(name: string, to: string) {
   await from.removeEntry(last);
 }
 
+/** Large pieces: each read of a picked file has its price. */
+const KEPT_AT_ONCE = 8 * 1024 * 1024;
+
+const keep = (name: string, blob: Blob): Promise<Result> =>
+  using(name, async (file) => {
+    file.truncate(0);
+    for (let at = 0; at < blob.size; at += KEPT_AT_ONCE) {
+      const piece = await blob.slice(at, at + KEPT_AT_ONCE).arrayBuffer();
+      put(file, new Uint8Array(piece), at);
+    }
+    return { size: file.getSize() };
+  });
+
 async function fetchInto(
   id: number,
   { url, headers, name, offset }: FetchRequest & TransferTerms,
@@ -234,6 +248,8 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
     case 'move':
       await move(request.name, request.to);
       return {};
+    case 'keep':
+      return keep(request.name, request.blob);
     case 'lend':
       sources.set(request.source, request.blob);
       return {};

@@ -1,4 +1,5 @@
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
+import { fileBehind } from './picked-files';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 import type { FileAnswer, FileRequest, TransferRequest } from './stored-files-worker';
 import { createWorkerCalls, ownBytes } from './worker-calls';
@@ -164,14 +165,17 @@ export async function storedAddress(name: string): Promise<string | null> {
   return made;
 }
 
-/** What somebody picked, recorded or dropped; null when its address leads nowhere any more. */
-export async function openSource(uri: string): Promise<SourceFile | null> {
+/** Fails when the address leads nowhere any more. */
+async function sourceAt(uri: string): Promise<Blob> {
   await storedFilesReady;
-  // A request for the address of a file copies it whole.
   const [own] = [...addresses].find(([, address]) => address === uri) ?? [];
   const stored = uri.startsWith('stored:') ? uri.slice('stored:'.length) : own;
-  const reading = stored ? fileOf(stored) : fetch(uri).then((response) => response.blob());
-  const blob = await reading.catch(() => null);
+  return stored ? fileOf(stored) : fileBehind(uri);
+}
+
+/** What somebody picked, recorded or dropped; null when its address leads nowhere any more. */
+export async function openSource(uri: string): Promise<SourceFile | null> {
+  const blob = await sourceAt(uri).catch(() => null);
   if (!blob) return null;
   const source = ++lastNumber;
   await askFor({ op: 'lend', source, blob });
@@ -184,9 +188,16 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
 
 /** Keeps a picked file on the device: its address dies with the page. */
 export async function keepSource(uri: string, name: string): Promise<void> {
-  await fetchInto(uri, name, 0).catch((error) => {
-    throw error instanceof TypeError ? new Error('Source file not found') : error;
+  const blob = await sourceAt(uri).catch(() => {
+    throw new Error('Source file not found');
   });
+  note(name, 0);
+  try {
+    const { size = 0 } = await askFor({ op: 'keep', name, blob });
+    note(name, size);
+  } finally {
+    settle(name);
+  }
 }
 
 async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {

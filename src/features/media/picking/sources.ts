@@ -1,4 +1,5 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
+import { addressOfFile } from '@/platform/picked-files';
 import { pictureSize } from '@/platform/pictures';
 import { MOST_STAGED, type StagedAttachment } from './staged';
 
@@ -33,7 +34,7 @@ export async function pickImage(): Promise<StagedAttachment[]> {
 export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   return Promise.all(
     files.map(async (file, index) => {
-      const uri = URL.createObjectURL(file);
+      const uri = addressOfFile(file);
       const kind = kindOfType(file.type);
       const isPicture = kind === 'image';
       return {
