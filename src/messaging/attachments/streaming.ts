@@ -2,7 +2,6 @@ import { getStreamDownload } from '@/api/attachments-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
-import { digestPiece } from '@/crypto/record-cipher';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import {
   endMediaProxy,
@@ -57,7 +56,6 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   if (!canStreamAttachment(attachment)) return null;
   const { attachmentId, name } = attachment;
   const streams = openStreams();
-  void digestPiece(new Uint8Array()); // wakes who opens the records
   const [target, origin] = await Promise.all([
     getStreamDownload(attachmentId).catch(() => null),
     startProxy().catch((error) => log('proxy did not start', { error: String(error) })),

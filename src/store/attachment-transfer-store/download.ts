@@ -1,5 +1,6 @@
 import { getDownloadUrl, getStreamDownload } from '@/api/attachments-api';
 import { perAccount } from '@/core/account-store';
+import { digestPiece } from '@/crypto/record-cipher';
 import {
   type CachedAttachment,
   chunkExists,
@@ -58,6 +59,7 @@ async function download(run: Run, attachment: CachedAttachment) {
   const finish = () =>
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
+  void digestPiece(new Uint8Array()); // wakes who opens the records: a player may not wait until all of them are here
   if (await tryStreamDownload(run, attachment))
     await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
   else await fetchChunks(run, attachment);

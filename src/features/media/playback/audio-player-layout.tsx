@@ -4,6 +4,8 @@ import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
 const Host = fetchedLater(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
+/** Before the first sound: it would begin later by this. */
+export const fetchAudioPlayer = Host.fetch;
 const PlaylistSheet = fetchedLater(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
 
 /** The one player of the app beside its screens, which are never drawn anew because of it. */
