@@ -20,6 +20,8 @@ interface Meter {
   forgetEvents(): void;
   /** When an element with the text was first painted in view. With `event`: how long after that event of the user. */
   painted(selector: string, text: string, event?: string): Promise<number>;
+  /** How long after that event of the user a player sounds, or sounds from another place. */
+  heard(event: string): Promise<number>;
   /** Starts to watch the frames; `stop` answers how long each took. */
   watchFrames(): { stop(): number[] };
   /** The longest time for which the page did not react, since it was loaded. */
@@ -70,6 +72,14 @@ function installMeter() {
     addEventListener(name, ({ timeStamp }) => (events[name] = timeStamp), { capture: true });
   }
 
+  let heardAt = 0;
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    for (const name of ['playing', 'seeked'])
+      this.addEventListener(name, () => (heardAt = performance.now()));
+    return play.call(this);
+  };
+
   window.meter = {
     forgetEvents: () => {
       events = {};
@@ -83,6 +93,13 @@ function installMeter() {
           (element) => (element.value || element.textContent).includes(text) && isInView(element),
         );
         if (found) return (await afterPaint()) - since;
+      }
+    },
+    async heard(event) {
+      for (const end = performance.now() + 15_000; ; ) {
+        if ((await nextFrame()) > end) throw new Error('nothing was heard');
+        const since = events[event];
+        if (since !== undefined && heardAt > since) return heardAt - since;
       }
     },
     longestTask: () => longestTask,

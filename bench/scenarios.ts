@@ -1,5 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
+import { newPerson } from '../tests/browser/control.ts';
 import { TestClient } from '../tests/helpers/client.ts';
+import { sendSong } from '../tests/helpers/songs.ts';
 import { signIn } from './page.ts';
 import { type SeededChat, textOf, type World } from './world.ts';
 
@@ -328,6 +330,36 @@ async function keys(bench: Bench): Promise<Figure[]> {
   ];
 }
 
+/** 500 MB, none of it on the device. */
+async function song({ url, freshPage }: Bench): Promise<Figure[]> {
+  const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
+  await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
+  const pressed: number[] = [];
+  const jumped: number[] = [];
+  for (let run = 0; run < 3; run += 1) {
+    const page = await freshPage();
+    const heard = async (click: () => Promise<void>) => {
+      await page.evaluate(() => window.meter.forgetEvents());
+      const [took] = await Promise.all([page.evaluate(() => window.meter.heard('click')), click()]);
+      return took;
+    };
+    await signIn(page, url, listener.email, listener.password);
+    await page.waitForFunction(() => navigator.serviceWorker.controller);
+    await rowOf(page, writer.displayName).click();
+    pressed.push(await heard(() => page.getByRole('button', { name: 'Слушать: Song' }).click()));
+    const track = page.getByRole('slider', { name: 'Перемотка' }).last();
+    for (const x of [200, 300, 100]) {
+      await page.waitForTimeout(1000);
+      jumped.push(await heard(() => track.click({ position: { x, y: 8 } })));
+    }
+    await page.context().close();
+  }
+  return [
+    { name: 'a song of 500 MB that is not here', values: pressed, unit: 'ms', target: 300 },
+    { name: 'a jump in it', values: jumped, unit: 'ms', target: 200 },
+  ];
+}
+
 export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   open,
@@ -337,5 +369,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   weight,
   memory,
   keys,
+  song,
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

@@ -37,7 +37,12 @@ export const textOf = (chat: SeededChat, number: number) => `${chat.title}: со
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
 export async function createWorld(apiPort: number, pageUrl: string) {
-  const server = await createServer({ apiPort, clientOrigins: [pageUrl], demoData: false });
+  const server = await createServer({
+    apiPort,
+    controlPort: apiPort + 1,
+    clientOrigins: [pageUrl],
+    demoData: false,
+  });
   const [reader, friend, writer] = await Promise.all(
     ['reader', 'friend', 'writer'].map((username) => server.createAccount({ username })),
   );

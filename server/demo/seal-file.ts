@@ -4,13 +4,14 @@
  */
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 
-const RECORD_BYTES = 1024 * 1024;
+export const RECORD_BYTES = 1024 * 1024;
 
-export function sealFile(content: Uint8Array, key: Uint8Array) {
+/** `first` is the number of the content's first record, when it is a piece of a larger file. */
+export function sealFile(content: Uint8Array, key: Uint8Array, first = 0) {
   const records: Uint8Array[] = [];
   for (let start = 0; start < content.length; start += RECORD_BYTES) {
     const nonce = Buffer.alloc(24);
-    nonce.writeBigUInt64BE(BigInt(start / RECORD_BYTES), 16);
+    nonce.writeBigUInt64BE(BigInt(first + start / RECORD_BYTES), 16);
     const sealed = xchacha20poly1305(key, nonce).encrypt(content.subarray(start, start + RECORD_BYTES));
     const length = Buffer.alloc(4);
     length.writeUInt32BE(sealed.length);
