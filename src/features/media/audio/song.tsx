@@ -56,7 +56,14 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
         <View style={[styles.track, own && styles.ownTrack, !(isCurrent && total > 0) && styles.hidden]}>
           <View style={[styles.played, own && styles.ownPlayed, { width: `${played}%` }]} />
         </View>
-        <Text style={[styles.time, own && styles.ownTime]} numberOfLines={1}>
+        <Text
+          style={[
+            styles.time,
+            own && styles.ownTime,
+            last && (own ? styles.besideTicks : styles.besideClock),
+          ]}
+          numberOfLines={1}
+        >
           {songText(playback, total, attachment)}
         </Text>
       </View>
@@ -152,4 +159,6 @@ const useStyles = makeStyles((colors) => ({
   ownPlayed: { backgroundColor: colors.bubbleOwnAccent },
   time: { color: colors.textSecondary, fontSize: 12 },
   ownTime: { color: colors.bubbleOwnMeta },
+  besideClock: { paddingRight: 34 },
+  besideTicks: { paddingRight: 56 },
 }));

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { perAccount } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { createAudioPlayer } from '@/platform/audio-player';
+import type { AudioPlayer, AudioPlayerStatus } from '@/platform/audio-player-types';
 import { readAudioTags } from '../audio-tags';
 import type { AudioTags } from '../id3';
 
@@ -32,17 +32,27 @@ export function useSongLength({ attachmentId, durationSeconds }: MessageAttachme
   const source = length > 0 ? null : uri;
   useEffect(() => {
     if (!source) return;
-    const player = createAudioPlayer(source, {
-      onStatus({ duration }) {
-        if (!(duration > 0)) return;
-        measured().set(attachmentId, duration);
-        setLength(duration); // which also ends the player
+    let player: AudioPlayer | undefined;
+    let isOver = false;
+    const end = () => {
+      isOver = true;
+      player?.release();
+    };
+    const onStatus = ({ duration }: AudioPlayerStatus) => {
+      if (isOver || !(duration > 0)) return;
+      measured().set(attachmentId, duration);
+      setLength(duration); // which also ends the player
+    };
+    import('@/platform/audio-player').then(
+      ({ createAudioPlayer }) => {
+        if (!isOver) player = createAudioPlayer(source, { onStatus });
       },
-    });
-    const end = setTimeout(player.release, MEASURE_AT_MOST_MS);
+      () => {}, // offline: the next start of the app has it
+    );
+    const timer = setTimeout(end, MEASURE_AT_MOST_MS);
     return () => {
-      clearTimeout(end);
-      player.release();
+      clearTimeout(timer);
+      end();
     };
   }, [attachmentId, source]);
   return length;

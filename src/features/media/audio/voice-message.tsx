@@ -71,7 +71,7 @@ function useTints(own: boolean) {
   const { colors } = useTheme();
   return own
     ? { active: colors.bubbleOwnAccent, muted: colors.bubbleOwnTrack }
-    : { active: colors.accent, muted: translucent(colors.accent, 0.35) };
+    : { active: colors.accent, muted: translucent(colors.accent, 0.45) };
 }
 
 interface VoiceMarkProps {
