@@ -4,10 +4,9 @@ import { openRecord } from '@/crypto/record-cipher';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
 
-/** How far ahead of a running download a record is waited for: further while the player has something to play. */
-const WAIT_WINDOW_BYTES = 8 * 1024 * 1024;
-const SILENT_WAIT_WINDOW_BYTES = 1024 * 1024;
-const STALLED_MS = 8000;
+/** How far ahead of a running download a record is waited for, and for how long while nothing comes. */
+const WHILE_PLAYING = { aheadBytes: 8 * 1024 * 1024, stalledMs: 8000 };
+const WHILE_SILENT = { aheadBytes: 1024 * 1024, stalledMs: 500 };
 const LOOK_MS = 150;
 const RECORDS_PER_FETCH = 4;
 const MOST_FETCHED_RECORDS = 12;
@@ -19,7 +18,16 @@ export interface AttachmentStream {
   url: string;
   /** Records that were fetched ahead of the download, opened, the oldest first. */
   fetched: Map<number, Promise<Uint8Array>>;
+  /** How far the download was when it was last seen to grow. */
+  growth: { size: number; at: number };
 }
+
+export const newStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
+  attachment,
+  url,
+  fetched: new Map(),
+  growth: { size: 0, at: 0 },
+});
 
 /** Opened, from wherever it can be had soonest; null once nobody wants it any more. */
 export async function readRecord(
@@ -29,17 +37,15 @@ export async function readRecord(
 ): Promise<Uint8Array | null> {
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
-  const reach = isSilent ? SILENT_WAIT_WINDOW_BYTES : WAIT_WINDOW_BYTES;
-  let size = -1;
-  let grownAt = 0;
+  const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
   while (isWanted()) {
     const known = fetched.get(index) ?? (await readFromDevice(attachment, index));
     if (known) return known;
-    const reached = streamDownloadSize(attachment.attachmentId);
-    if (reached !== size) grownAt = Date.now();
-    size = reached;
-    const isNear = size > 0 && offset <= size + reach && Date.now() - grownAt < STALLED_MS;
-    if (!isNear || !isComing()) return fetchRecords(stream, index);
+    const size = streamDownloadSize(attachment.attachmentId);
+    if (size !== stream.growth.size) stream.growth = { size, at: Date.now() };
+    const isNear = size > 0 && offset <= size + aheadBytes;
+    const isStalled = Date.now() - stream.growth.at > stalledMs;
+    if (!isNear || isStalled || !isComing()) return fetchRecords(stream, index);
     await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   }
   return null;

@@ -116,6 +116,17 @@ test('what is on the device is not fetched again, and what the download is about
   stopStreaming(song.attachmentId);
 });
 
+test('a download that stands still keeps nobody waiting', async () => {
+  running.add(song.attachmentId);
+  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 1000));
+  const address = await startStreaming(song);
+  const begun = Date.now();
+  expect((await play(address, `bytes=0-${MIB - 1}`)).bytes).toHaveLength(MIB);
+  expect((await play(address, `bytes=${4 * MIB}-${5 * MIB - 1}`)).bytes).toHaveLength(MIB);
+  expect(Date.now() - begun).toBeLessThan(5000);
+  stopStreaming(song.attachmentId);
+});
+
 test('players side by side share what is fetched; a damaged piece ends the answer and can be had later', async () => {
   const address = await startStreaming(song);
   const start = `bytes=${MIB}-${2 * MIB}`;

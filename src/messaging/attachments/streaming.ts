@@ -16,7 +16,7 @@ import type { MediaProxyRequest } from '@/platform/media-proxy-types';
 import { randomBytes } from '@/platform/random';
 import { findStored } from '@/platform/stored-files';
 import { finalAttachmentPath, getFinalAttachmentPathIfCachedSync } from './cache';
-import { type AttachmentStream, readRecord } from './stream-records';
+import { type AttachmentStream, newStream, readRecord } from './stream-records';
 
 /*
  * Players open sealed sounds and videos before they are on the device: they ask a proxy, and the proxy asks here. The
@@ -63,7 +63,7 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   if (!target?.url || !origin || streams !== openStreams()) return null;
 
   const token = tokenOf(attachmentId) ?? newToken();
-  const stream = streams.get(token) ?? { attachment, url: '', fetched: new Map(), holders: 0 };
+  const stream = streams.get(token) ?? { ...newStream(attachment, target.url), holders: 0 };
   streams.set(token, Object.assign(stream, { url: target.url, holders: stream.holders + 1 }));
   downloads.ensure(attachment);
   const fileName = name.replace(/[/\\?#\uD800-\uDFFF]/gu, '_') || 'media';
