@@ -14,7 +14,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMessageStore } from '.';
+import { awayArrivalKeys, useMessageStore } from '.';
 import { ingestInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
 import { showStoredTail } from './stored-tail';
@@ -146,10 +146,14 @@ const context = {
 test('an open chat also shows what came with the preview for the list', async () => {
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
-  newestPage = [await envelope(1, 'раз')];
+  newestPage = [await envelope(9, 'раз')];
   await store().refreshConversationPreview(context);
   await handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
-  expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
+  setAppStateForTest('background');
+  newestPage = [await envelope(10, 'два'), ...newestPage];
+  await store().refreshConversationPreview(context);
+  expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['два', 'раз']);
+  expect([...awayArrivalKeys]).toEqual(['message-10']);
 });
 
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { areNeighbours, compareSequences } from './chain';
+import {
+  areNeighbours,
+  bySequenceAscending,
+  compareSequences,
+  highestSequence,
+  lowestSequence,
+} from './chain';
 
 test.each([
   [{ sequence: '10', prevSequence: '7' }, { sequence: '7' }, true],
@@ -13,4 +19,16 @@ test.each([
 test('sequences compare as numbers of any length', () => {
   expect(compareSequences('9', '10')).toBe(-1);
   expect(compareSequences('90071992547409931', '90071992547409930')).toBe(1);
+});
+
+test('of 9, 10 and 100 the last is the newest, in whatever order they come', () => {
+  for (const sequences of [
+    ['9', '10', '100'],
+    ['100', '9', '10'],
+    ['10', '100', '9'],
+  ]) {
+    expect([highestSequence(sequences), lowestSequence(sequences)]).toEqual(['100', '9']);
+    const links = sequences.map((sequence) => ({ sequence })).sort(bySequenceAscending);
+    expect(links.map(({ sequence }) => sequence)).toEqual(['9', '10', '100']);
+  }
 });

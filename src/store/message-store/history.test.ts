@@ -44,3 +44,12 @@ test('an older page that was asked for before a jump does not follow the message
   await store().loadOlderHistory(context);
   expect(shown()).toEqual(down(115, 51));
 });
+
+test('newer messages that were asked for before a return to the end do not come below it', async () => {
+  await store().jumpToMessage(context, 'message-70');
+  expect(shown()).toEqual(down(85, 61));
+  await upsertMessages(down(220, 121).map(link));
+  await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
+  expect(shown()).toEqual(down(220, 181));
+  expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
+});

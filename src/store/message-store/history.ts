@@ -124,27 +124,39 @@ export async function prefetchOlderHistory(
 
 // Down
 
-/** Shows the stored messages that join the newest row; answers how many there were. */
-async function showStoredNewer(conversationId: string, acrossHole: boolean): Promise<number> {
-  const newest = await storedMessageOf(newestDelivered(rowsOf(conversationId)));
-  if (!newest) return 0;
+/** A jump or a return to the end may have put other rows here since `newest` was the last one. */
+const isLast = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
+  newestDelivered(rows)?.messageId === newest.messageId;
+
+/** Shows the stored messages that join the newest row. False when there are none. */
+async function showStoredNewer(
+  conversationId: string,
+  row: MessageRow,
+  acrossHole: boolean,
+): Promise<boolean> {
+  const newest = await storedMessageOf(row);
+  if (!newest) return false;
   let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
   if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
     // The server has just told what lies here: nothing is missing, whatever the links say.
     run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
   }
-  if (run.messages.length === 0) return 0;
+  if (run.messages.length === 0) return false;
   const rows = toRows(run.messages).reverse();
   const newestShown = run.messages.at(-1)!;
   const reachedEnd = (await countStoredNewer(conversationId, newestShown.sequence)) === 0;
-  updateTimeline(conversationId, (timeline) => ({
-    rows: [...rowsNotIn(timeline.rows, rows), ...timeline.rows],
-    hasMoreNewer: !reachedEnd,
-    pendingNewerCount: reachedEnd ? 0 : timeline.pendingNewerCount,
-  }));
+  updateTimeline(conversationId, (timeline) =>
+    isLast(row, timeline.rows)
+      ? {
+          rows: [...rowsNotIn(timeline.rows, rows), ...timeline.rows],
+          hasMoreNewer: !reachedEnd,
+          pendingNewerCount: reachedEnd ? 0 : timeline.pendingNewerCount,
+        }
+      : null,
+  );
   // The end of the chat also shows what is not sent yet.
   if (reachedEnd) await showStoredTail(conversationId);
-  return rows.length;
+  return true;
 }
 
 export async function loadNewerHistory(context: ConversationContext): Promise<void> {
@@ -154,10 +166,12 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   if (!timeline?.hasMoreNewer || timeline.isLoadingNewer || !newest?.messageId) return;
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
-    if ((await showStoredNewer(conversationId, false)) > 0) return;
+    if (await showStoredNewer(conversationId, newest, false)) return;
     if (!(await fetchAround(context, newest.messageId))) return await beginAnew(context);
-    if ((await showStoredNewer(conversationId, true)) > 0) return;
-    updateTimeline(conversationId, () => ({ hasMoreNewer: false, pendingNewerCount: 0 }));
+    if (await showStoredNewer(conversationId, newest, true)) return;
+    updateTimeline(conversationId, ({ rows }) =>
+      isLast(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
+    );
     await showStoredTail(conversationId);
   } catch (error) {
     log('loadNewerHistory failed', { conversationId, error });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { message } from '@/storage/test-records';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
-import { placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
+import { joinsRows, placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
 
 const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}) =>
   message(Number(sequence), {
@@ -39,6 +39,14 @@ test('delivered rows stand at their sequence, unsent ones at the end of the chat
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
   const rows = arrivals.reduce(placeRow, [] as MessageRow[]);
   expect(keys(rows)).toEqual(['pending:local-y', 'pending:local-x', 'm10', 'm9', 'm3']);
+});
+
+test.each([
+  ['8', '7', true],
+  ['10', '9', true],
+  ['100', '10', false],
+])('after 9 the message %s, which follows %s, joins: %s', (sequence, prevSequence, joins) => {
+  expect(joinsRows([row('9')], record(sequence, { prevSequence }))).toBe(joins);
 });
 
 test('a row keeps its object, and the list too, while nothing of it changes', () => {
