@@ -1,14 +1,7 @@
 import { getDocumentAsync } from 'expo-document-picker';
 import { launchImageLibraryAsync } from 'expo-image-picker';
 import { rememberFile } from './picked-files';
-
-export interface PickedFile {
-  uri: string;
-  mime?: string;
-  name?: string | null;
-  width?: number;
-  height?: number;
-}
+import type { PickedFile } from './pickers-types';
 
 /** Nothing when the person has changed his mind. */
 export async function pickDocuments(): Promise<PickedFile[]> {

@@ -1,3 +1,4 @@
+import { isDecoyMode } from '@/core/this-account';
 import { stagePastedFiles } from '@/features/media/picking/sources';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import type { ChatView, ChatViewState } from '../contract';
@@ -19,8 +20,9 @@ export const stageFiles = (view: ChatView, files: StagedAttachment[]) => {
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>
   change(view, (staged) => staged.filter((other) => other !== file));
 
-/** The notices of a space take text only. */
-export const takesFiles = ({ detail }: ChatViewState): boolean => detail?.type !== 'system';
+/** The notices of a space take text only, and made-up chats keep nothing. */
+export const takesFiles = ({ detail }: ChatViewState): boolean =>
+  detail?.type !== 'system' && !isDecoyMode();
 
 /** Files that were pasted into the composer or dropped on the chat. */
 export async function pasteFiles(view: ChatView, files: File[]): Promise<void> {

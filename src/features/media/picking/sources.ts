@@ -1,16 +1,14 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
 import { addressOfFile } from '@/platform/picked-files';
+import { pickDocuments, pickPictures } from '@/platform/pickers';
 import { pictureSize } from '@/platform/pictures';
 import { MOST_STAGED, type StagedAttachment } from './staged';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 
-// The pickers come when they are first wanted.
-const loadPickers = () => import('@/platform/pickers');
-
 /** Documents go out as they are, pictures among them too. */
 export async function pickFile(): Promise<StagedAttachment[]> {
-  const files = await (await loadPickers()).pickDocuments();
+  const files = await pickDocuments();
   return files.map(({ uri, mime, name: given }) => {
     const name = given || 'file';
     const isSound = mime?.startsWith('audio/') || hasAudioExtension(name);
@@ -19,7 +17,7 @@ export async function pickFile(): Promise<StagedAttachment[]> {
 }
 
 export async function pickImage(): Promise<StagedAttachment[]> {
-  const pictures = await (await loadPickers()).pickPictures(MOST_STAGED);
+  const pictures = await pickPictures(MOST_STAGED);
   return pictures.map(({ uri, mime, name, width, height }) => ({
     uri,
     mime: mime || 'image/jpeg',

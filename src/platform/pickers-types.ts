@@ -1,0 +1,7 @@
+export interface PickedFile {
+  uri: string;
+  mime?: string;
+  name?: string | null;
+  width?: number;
+  height?: number;
+}

@@ -1,0 +1,112 @@
+import { readFile } from 'node:fs/promises';
+import { expect, type Page, test } from '@playwright/test';
+import { composer, openFriends } from './people.ts';
+
+test.use({
+  launchOptions: {
+    executablePath: '/usr/bin/chromium',
+    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
+const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
+
+async function pickFiles(page: Page, files: Record<string, string>) {
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('menuitem', { name: 'Файл' }).click();
+  await (await choosing).setFiles(
+    Object.entries(files).map(([name, text]) => ({
+      name,
+      mimeType: 'text/plain',
+      buffer: Buffer.from(text),
+    })),
+  );
+}
+
+/** Photos that the page draws itself, as if they came from the desktop. */
+async function dropPhotos(page: Page, count: number) {
+  await composer(page).evaluate(async (field, total) => {
+    const dataTransfer = new DataTransfer();
+    for (let index = 0; index < total; index++) {
+      const canvas = new OffscreenCanvas(1600, 1200);
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = `hsl(${index * 80}, 80%, 50%)`;
+      context.fillRect(0, 0, 1600, 1200);
+      const photo = await canvas.convertToBlob({ type: 'image/jpeg' });
+      dataTransfer.items.add(new File([photo], `${index}.jpg`, { type: 'image/jpeg' }));
+    }
+    for (const type of ['dragenter', 'dragover', 'drop']) {
+      field.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+    }
+  }, count);
+}
+
+test('dropped photos arrive as an album, made smaller', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await dropPhotos(igor, 4);
+  await expect(igor.getByText('ещё 1 файл')).toBeVisible();
+  await composer(igor).fill('С озера');
+  await send(igor);
+  await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
+  const widths = () =>
+    marina
+      .getByRole('log')
+      .locator('img')
+      .evaluateAll((images: HTMLImageElement[]) =>
+        images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
+      );
+  await expect.poll(widths).toEqual([1280, 1280, 1280, 1280]);
+});
+
+test('documents of any name are saved as they were', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const files = { 'пусто.txt': '', '100% #1.txt': 'План', [`${'Список '.repeat(20)}.txt`]: 'Котелок' };
+  await pickFiles(igor, files);
+  await send(igor);
+  for (const [name, text] of Object.entries(files)) {
+    await expect(async () => {
+      const saving = marina.waitForEvent('download', { timeout: 1000 });
+      await inChat(marina, name).tap(); // the first press may only fetch it
+      expect(await readFile(await (await saving).path(), 'utf8')).toBe(text);
+    }).toPass();
+  }
+});
+
+test('a file that waits for the line can be taken back, and is sent after a reload', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.context().setOffline(true);
+  await pickFiles(igor, { 'план.txt': 'План' });
+  await composer(igor).fill('Лови');
+  await send(igor);
+  await igor.getByRole('log').getByText('Лови').click({ button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Изменить' }).click();
+  await expect(igor.getByRole('button', { name: 'Убрать план.txt' })).toBeVisible();
+  await composer(igor).fill('Лови план');
+  await send(igor);
+  await expect(igor.getByRole('log').getByText('Лови план')).toBeVisible();
+  await igor.waitForTimeout(500); // a picked file that the page loses at once is lost
+  await igor.context().setOffline(false);
+  await igor.reload();
+  await expect(marina.getByRole('log').getByText('Лови план')).toBeVisible();
+  await expect(inChat(marina, 'план.txt')).toBeVisible();
+});
+
+test('a held microphone sends, and a locked one asks before it loses what was said', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const microphone = igor.getByRole('button', { name: 'Записать голосовое сообщение' });
+  await microphone.hover();
+  await igor.mouse.down();
+  await expect(igor.getByText('0:01')).toBeVisible();
+  await igor.mouse.up();
+  await expect(marina.getByRole('log').getByText('0:01')).toBeVisible();
+
+  await microphone.press('Enter');
+  await expect(igor.getByText('0:01').last()).toBeVisible();
+  await igor.getByRole('button', { name: 'Закрыть чат' }).click();
+  await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();
+  await igor.getByRole('button', { name: 'Закрыть чат' }).click();
+  await igor.getByRole('button', { name: 'Сбросить' }).click();
+  await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
+});
