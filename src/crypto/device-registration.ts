@@ -1,4 +1,3 @@
-import { ed25519 } from '@noble/curves/ed25519.js';
 import { waitForAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
@@ -8,6 +7,7 @@ import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
 import { type AccountWork, beginAccountWork } from './account-work';
+import { sign } from './curves';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getOrCreateDeviceKeys, getOrCreateOneTimePrekeys, hasDeviceKeys } from './key-store';
 
@@ -59,7 +59,7 @@ async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<Devi
 async function register(account: AccountWork): Promise<DeviceRegistration> {
   account.check();
   const { identity, signing, signedPrekey } = await getOrCreateDeviceKeys();
-  const signature = ed25519.sign(base64ToBytes(signedPrekey.publicKey), base64ToBytes(signing.privateKey));
+  const signature = await sign(base64ToBytes(signedPrekey.publicKey), base64ToBytes(signing.privateKey));
   const { device } = await account.post<{ device: { id: string } }>('/devices/register', {
     identityPublicKey: identity.publicKey,
     signingPublicKey: signing.publicKey,

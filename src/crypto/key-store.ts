@@ -1,9 +1,8 @@
-import { ed25519, x25519 } from '@noble/curves/ed25519.js';
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
-import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { type Curve, newKeyPair } from './curves';
 import { bytesToBase64, parseJson } from './encoding';
 
 /**
@@ -48,12 +47,9 @@ export function withKeyLock<T>(name: string, task: () => Promise<T>): Promise<T>
   return inNameOrder(`${accountPart()}__${name}`, task);
 }
 
-function newPair(curve: typeof x25519 | typeof ed25519): DeviceKeyPair {
-  const privateKey = randomBytes(32);
-  return {
-    publicKey: bytesToBase64(curve.getPublicKey(privateKey)),
-    privateKey: bytesToBase64(privateKey),
-  };
+async function newPair(curve: Curve): Promise<DeviceKeyPair> {
+  const { publicKey, privateKey } = await newKeyPair(curve);
+  return { publicKey: bytesToBase64(publicKey), privateKey: bytesToBase64(privateKey) };
 }
 
 function isPair(value: unknown): value is DeviceKeyPair {
@@ -66,7 +62,7 @@ async function readPair(item: string): Promise<DeviceKeyPair | null> {
   return isPair(stored) ? stored : null;
 }
 
-function getOrCreatePair(name: string, curve: typeof x25519 | typeof ed25519): Promise<DeviceKeyPair> {
+function getOrCreatePair(name: string, curve: Curve): Promise<DeviceKeyPair> {
   const item = itemName(name);
   return withKeyLock(name, async () => {
     const stored = await readPair(item);
@@ -75,7 +71,7 @@ function getOrCreatePair(name: string, curve: typeof x25519 | typeof ed25519): P
     return withCrossTabLock(item, async () => {
       const made = await readPair(item);
       if (made) return made;
-      const pair = newPair(curve);
+      const pair = await newPair(curve);
       await setItem(item, JSON.stringify(pair));
       return pair;
     });
@@ -83,10 +79,10 @@ function getOrCreatePair(name: string, curve: typeof x25519 | typeof ed25519): P
 }
 
 /** Keys are sealed to it. */
-export const getOrCreateDeviceIdentity = () => getOrCreatePair(IDENTITY, x25519);
+export const getOrCreateDeviceIdentity = () => getOrCreatePair(IDENTITY, 'X25519');
 /** Signs the keys that this device hands out; the private half is the seed. */
-export const getOrCreateSigningIdentity = () => getOrCreatePair(SIGNING_IDENTITY, ed25519);
-export const getOrCreateSignedPrekey = () => getOrCreatePair(SIGNED_PREKEY, x25519);
+export const getOrCreateSigningIdentity = () => getOrCreatePair(SIGNING_IDENTITY, 'Ed25519');
+export const getOrCreateSignedPrekey = () => getOrCreatePair(SIGNED_PREKEY, 'X25519');
 
 /** Whether everything is still there that the server knows this device by. */
 export async function hasDeviceKeys(): Promise<boolean> {
@@ -128,7 +124,8 @@ function changePrekeys(change: (pool: OneTimePrekey[]) => OneTimePrekey[]): Prom
 /** Adds that many to the pool; resolves with the public halves of the new ones. */
 export async function getOrCreateOneTimePrekeys(count: number): Promise<{ publicKey: string }[]> {
   if (count <= 0) return [];
-  const added = Array.from({ length: count }, () => ({ ...newPair(x25519), consumedLocally: false }));
+  const pairs = await Promise.all(Array.from({ length: count }, () => newPair('X25519')));
+  const added = pairs.map((pair) => ({ ...pair, consumedLocally: false }));
   await changePrekeys((pool) => [...pool, ...added]);
   return added.map(({ publicKey }) => ({ publicKey }));
 }

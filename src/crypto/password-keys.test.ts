@@ -3,6 +3,7 @@ import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { argon2id as hostArgon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
@@ -20,6 +21,8 @@ import {
   sessionPasswordKey,
 } from './password-keys';
 
+vi.mock('@/platform/argon2', { spy: true });
+
 const quickKdf = { ...newKdf(), memoryKiB: 64, iterations: 1 };
 
 test('however the letters are composed, the password proves itself with the same key', async () => {
@@ -31,6 +34,13 @@ test('however the letters are composed, the password proves itself with the same
   const expected = hkdf(sha256, secret, undefined, textToBytes('kp-login-v1'), 32);
   expect(composed.loginKey).toBe(bytesToBase64(expected));
   expect(composed.encKey).not.toEqual(base64ToBytes(composed.loginKey));
+  // The slow implementation serves only where the host's is missing or wrong.
+  expect(hostArgon2id).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), {
+    memoryKiB: 64,
+    passes: 1,
+    parallelism: 2,
+    length: 32,
+  });
 });
 
 test('another way of derivation is refused by name', async () => {

@@ -1,4 +1,4 @@
-import { argon2idAsync, argon2id as portableArgon2id } from '@noble/hashes/argon2.js';
+import { argon2idAsync } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { onAccountScopeChange, signInWatch } from '@/core/account-scope';
@@ -66,7 +66,7 @@ export async function derivePasswordKeys(password: string, kdf: PasswordKdf): Pr
 
 async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: PasswordKdf): Promise<Uint8Array> {
   const { memoryKiB, iterations, parallelism } = kdf;
-  hostHashes ??= hostHashesAsPortable();
+  hostHashes ??= hostHashesRight();
   if (await hostHashes) {
     try {
       // The host may take the bytes over to another thread.
@@ -85,8 +85,11 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
 
 let hostHashes: Promise<boolean> | undefined;
 
+/** What the portable implementation makes of the trial below: it would hold the page for 80 ms. */
+const TRIAL_HASH = 'lIWUA6p+46U9fH50XCTytLK3zJOXugVJXkfaAbOXYMc=';
+
 /** The host's implementation serves once it has given what the portable one gives. */
-async function hostHashesAsPortable(): Promise<boolean> {
+async function hostHashesRight(): Promise<boolean> {
   const password = textToBytes('проверка');
   const salt = Uint8Array.from({ length: 16 }, (_, index) => index);
   try {
@@ -96,7 +99,7 @@ async function hostHashesAsPortable(): Promise<boolean> {
       parallelism: 1,
       length: 32,
     });
-    return areEqual(hashed, portableArgon2id(password, salt, { m: 256, t: 1, p: 1, dkLen: 32 }));
+    return areEqual(hashed, base64ToBytes(TRIAL_HASH));
   } catch {
     return false;
   }

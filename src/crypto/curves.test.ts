@@ -1,0 +1,22 @@
+import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { afterEach, expect, test, vi } from 'vitest';
+import { randomBytes } from '@/platform/random';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ['a browser that knows the curves', globalThis.crypto.subtle],
+  ['one that does not', { generateKey: () => Promise.reject(), importKey: () => Promise.reject() }],
+  ['a page without a certificate', undefined],
+])('%s makes the same keys and signatures', async (_, subtle) => {
+  const getRandomValues = globalThis.crypto.getRandomValues.bind(globalThis.crypto);
+  vi.stubGlobal('crypto', { subtle, getRandomValues });
+  vi.resetModules();
+  const { newKeyPair, sign } = await import('./curves');
+  const agreed = await newKeyPair('X25519');
+  expect(x25519.getPublicKey(agreed.privateKey)).toEqual(agreed.publicKey);
+  const signing = await newKeyPair('Ed25519');
+  expect(ed25519.getPublicKey(signing.privateKey)).toEqual(signing.publicKey);
+  const message = randomBytes(100);
+  expect(await sign(message, signing.privateKey)).toEqual(ed25519.sign(message, signing.privateKey));
+});

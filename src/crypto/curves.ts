@@ -1,0 +1,59 @@
+import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { randomBytes } from '@/platform/random';
+import { joinBytes } from './encoding';
+
+/**
+ * Browsers make keys and signatures beside the page. The portable implementation first computes a table, for which the
+ * page would stand still: it serves phones, pages without a certificate and browsers that do not know the curve.
+ */
+const native = globalThis.crypto?.subtle as SubtleCrypto | undefined;
+
+const KEY_BYTES = 32;
+
+/** 32 bytes each. */
+export interface KeyPair {
+  publicKey: Uint8Array;
+  privateKey: Uint8Array;
+}
+
+/** X25519 for keys that are agreed upon, Ed25519 for signatures. */
+export type Curve = 'X25519' | 'Ed25519';
+
+export async function newKeyPair(curve: Curve): Promise<KeyPair> {
+  try {
+    if (native) return await newNativePair(native, curve);
+  } catch {
+    // An unknown curve.
+  }
+  const privateKey = randomBytes(KEY_BYTES);
+  return { publicKey: (curve === 'X25519' ? x25519 : ed25519).getPublicKey(privateKey), privateKey };
+}
+
+async function newNativePair(subtle: SubtleCrypto, curve: Curve): Promise<KeyPair> {
+  const uses: KeyUsage[] = curve === 'X25519' ? ['deriveBits'] : ['sign', 'verify'];
+  const pair = (await subtle.generateKey({ name: curve }, true, uses)) as CryptoKeyPair;
+  const [publicKey, wrapped] = await Promise.all([
+    subtle.exportKey('raw', pair.publicKey),
+    subtle.exportKey('pkcs8', pair.privateKey),
+  ]);
+  return { publicKey: new Uint8Array(publicKey), privateKey: new Uint8Array(wrapped).slice(-KEY_BYTES) };
+}
+
+/** What stands before an Ed25519 key in the form that browsers take (PKCS #8). */
+const WRAPPING = Uint8Array.of(48, 46, 2, 1, 0, 48, 5, 6, 3, 43, 101, 112, 4, 34, 4, 32);
+
+/** With Ed25519. */
+export async function sign(message: Uint8Array, privateKey: Uint8Array): Promise<Uint8Array> {
+  try {
+    if (native) return await signNatively(native, message, privateKey);
+  } catch {
+    // An unknown curve.
+  }
+  return ed25519.sign(message, privateKey);
+}
+
+async function signNatively(subtle: SubtleCrypto, message: Uint8Array, privateKey: Uint8Array) {
+  const wrapped = joinBytes(WRAPPING, privateKey) as Uint8Array<ArrayBuffer>;
+  const key = await subtle.importKey('pkcs8', wrapped, 'Ed25519', false, ['sign']);
+  return new Uint8Array(await subtle.sign('Ed25519', key, message as Uint8Array<ArrayBuffer>));
+}
