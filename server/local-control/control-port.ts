@@ -125,7 +125,10 @@ export async function openControlPort(options: ControlOptions) {
     const threadId = optionalText(body, 'threadId') ?? undefined;
     const replyToMessageId = optionalText(body, 'replyToMessageId') ?? undefined;
     return answerOf(
-      await say(core, api, speaker, chatId, text(body, 'text'), { threadId, replyToMessageId }),
+      await say(core, api, speaker, chatId, text(body, 'text', { max: 1_000_000 }), {
+        threadId,
+        replyToMessageId,
+      }),
     );
   });
   on('POST', '/typing', (body) => {

@@ -195,8 +195,10 @@ export async function keepSource(uri: string, name: string): Promise<void> {
   try {
     const { size = 0 } = await askFor({ op: 'keep', name, blob });
     note(name, size);
-  } finally {
     settle(name);
+  } catch (error) {
+    forget(name);
+    throw error;
   }
 }
 

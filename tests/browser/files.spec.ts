@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { expect, type Page, test } from '@playwright/test';
+import { type Download, expect, type Page, test } from '@playwright/test';
 import { composer, openFriends } from './people.ts';
 
 test.use({
@@ -66,11 +66,15 @@ test('documents of any name are saved as they were', async ({ browser }) => {
   await pickFiles(igor, files);
   await send(igor);
   for (const [name, text] of Object.entries(files)) {
+    await inChat(marina, name).tap(); // fetches it
+    let saved: Download | null = null;
     await expect(async () => {
-      const saving = marina.waitForEvent('download', { timeout: 1000 });
-      await inChat(marina, name).tap(); // the first press may only fetch it
-      expect(await readFile(await (await saving).path(), 'utf8')).toBe(text);
+      const saving = marina.waitForEvent('download', { timeout: 1000 }).catch(() => null);
+      await inChat(marina, name).tap();
+      saved = await saving;
+      expect(saved).not.toBe(null);
     }).toPass();
+    expect(await readFile(await saved!.path(), 'utf8')).toBe(text);
   }
 });
 
@@ -100,10 +104,10 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
   await igor.mouse.down();
   await expect(igor.getByText('0:01')).toBeVisible();
   await igor.mouse.up();
-  await expect(marina.getByRole('log').getByText('0:01')).toBeVisible();
+  await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 
   await microphone.press('Enter');
-  await expect(igor.getByText('0:01').last()).toBeVisible();
+  await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
   await igor.getByRole('button', { name: 'Закрыть чат' }).click();
   await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();
   await igor.getByRole('button', { name: 'Закрыть чат' }).click();

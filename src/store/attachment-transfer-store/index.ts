@@ -119,12 +119,15 @@ function cancelTransfer(id: string): void {
  * has its own.
  */
 export async function takeBackFile(id: string): Promise<string | null> {
+  cancelTransfer(id);
+  await new Promise<void>((resolve) => afterRun(id, resolve)); // nobody moves a file that is being written
   const source = uploadSourceFile(id);
   if (!findStored(source)) return null;
-  cancelTransfer(id);
   const kept = `${TAKEN_BACK_FOLDER}/${id}`;
-  await moveStored(source, kept);
-  return storedAddress(kept);
+  return moveStored(source, kept).then(
+    () => storedAddress(kept),
+    () => null,
+  );
 }
 
 async function dismissTransfer(id: string): Promise<void> {

@@ -43,6 +43,7 @@ function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: Quo
 export async function recallMessage(view: ChatView, row: MessageRow): Promise<void> {
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
+  closeMessageMenu(view);
   const files = await Promise.all(
     row.pendingAttachments.map(async (file, index) => {
       const kept = await takeBackFile(row.attachmentTransferIds[index]!);
