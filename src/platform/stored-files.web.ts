@@ -124,13 +124,15 @@ export async function moveStored(name: string, to: string): Promise<void> {
   settle(to);
 }
 
-async function fileOf(name: string): Promise<File> {
+async function handleOf(name: string, create = false): Promise<FileSystemFileHandle> {
   const steps = ['kestrup-files', ...name.split('/')];
   const last = steps.pop()!;
   let folder = await navigator.storage.getDirectory();
-  for (const step of steps) folder = await folder.getDirectoryHandle(step);
-  return (await folder.getFileHandle(last)).getFile();
+  for (const step of steps) folder = await folder.getDirectoryHandle(step, { create });
+  return folder.getFileHandle(last, { create });
 }
+
+const fileOf = async (name: string): Promise<File> => (await handleOf(name)).getFile();
 
 /** Of the files that were shown last. */
 const addresses = new Map<string, string>();
@@ -186,6 +188,16 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
   };
 }
 
+/** By the browser itself, which needs no worker for it, and so no line that brings one. */
+async function copyInto(name: string, blob: Blob): Promise<void> {
+  const handle = await handleOf(name, true);
+  // Some older browsers write in workers only.
+  if (!('createWritable' in handle)) return void (await askFor({ op: 'keep', name, blob }));
+  const target = await handle.createWritable();
+  await target.write(blob);
+  await target.close();
+}
+
 /** Keeps a picked file on the device: its address dies with the page. */
 export async function keepSource(uri: string, name: string): Promise<void> {
   const blob = await sourceAt(uri).catch(() => {
@@ -193,8 +205,8 @@ export async function keepSource(uri: string, name: string): Promise<void> {
   });
   note(name, 0);
   try {
-    const { size = 0 } = await askFor({ op: 'keep', name, blob });
-    note(name, size);
+    await copyInto(name, blob);
+    note(name, blob.size);
     settle(name);
   } catch (error) {
     forget(name);
