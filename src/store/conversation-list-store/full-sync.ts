@@ -8,6 +8,7 @@ import { perAccount } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { contextOfDetail } from '@/messaging/chat-context';
+import { getLocalInboxState, listConversationsLeftBehind } from '@/messaging/inbox-state';
 import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
@@ -53,7 +54,7 @@ export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
 }
 
 const accountProgress = perAccount(() => ({
-  /** The server has once sent the newest messages of all chats; from then on deltas bring them. */
+  /** The newest messages of all chats are here; from then on deltas bring them. */
   hasLatestMessages: false,
 }));
 
@@ -63,6 +64,7 @@ const accountProgress = perAccount(() => ({
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const guard = accountGuard();
+  const deltas = runInboxSync('foreground');
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
@@ -84,6 +86,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   if (secret) await writeSecret(secret, newerHere, guard);
   await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere, guard);
   onListed();
+  await deltas;
+  if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
   await fetchPreviews(listed);
   guard();
   await commitFullSyncBaseline(baseline);
@@ -184,6 +188,12 @@ async function deleteOthers(told: ConversationDetail[], newerHere: Watch, guard:
   const come = [...(await listLocalConversationIds())].filter(hasCome);
   guard();
   await deleteLocalConversationsNotIn([...told.map(({ id }) => id), ...idsOf(elsewhere), ...come]);
+}
+
+/** A device that follows the inbox has got them with its deltas, unless the app was ended meanwhile. */
+async function hasLatestMessages(): Promise<boolean> {
+  const { revision } = await getLocalInboxState();
+  return revision !== null && (await listConversationsLeftBehind(1)).length === 0;
 }
 
 async function fetchPreviews(listed: ConversationDetail[]) {

@@ -253,7 +253,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async runFullSync() {
-      runInboxSync('foreground').catch(() => {}); // the full list follows
       const guard = accountGuard();
       const descriptionById = await fetchFullList(() => void refreshFromLocal());
       guard();
