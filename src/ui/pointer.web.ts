@@ -1,8 +1,11 @@
 import type { PressableProps, ViewStyle } from 'react-native';
 import { endPressWithoutClick } from './without-click';
 
+// Every message asks, and more than once: the browser answers from one query, which follows the device.
+const mouse = window.matchMedia('(hover: hover) and (pointer: fine)');
+
 export function isMouseDevice(): boolean {
-  return window.matchMedia('(hover: hover) and (pointer: fine)').matches;
+  return mouse.matches;
 }
 
 export function arrowCursor(on: boolean): ViewStyle | undefined {

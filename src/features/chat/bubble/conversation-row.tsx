@@ -11,6 +11,7 @@ import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 import { MessageBubble } from './message-bubble';
 import { RowFrame } from './row-frame';
+import { hasSenderLines } from './sender-line';
 import { SideActions } from './side-actions';
 import { SwipeToReply } from './swipe-to-reply';
 
@@ -31,9 +32,7 @@ function Row({ row }: { row: MessageRow }) {
 function MessageLine({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isGroup = useChatState(
-    ({ detail }) => detail?.type === 'group' && !detail.isChannel && !detail.isSaved,
-  );
+  const isGroup = useChatState(({ detail }) => hasSenderLines(detail));
   const ownSide = row.isOwn && !isPost;
   const senderId = isGroup && !row.isOwn ? row.senderId : null;
   return (

@@ -52,7 +52,7 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
         </BareLine>
       ) : (
         <>
-          <QuoteBlock row={row} ownSide={ownSide} />
+          {hasQuote(row) ? <QuoteBlock row={row} ownSide={ownSide} /> : null}
           {body}
         </>
       )}
@@ -68,12 +68,11 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
 /** Without a bubble; what it answers stands beside it. */
 function BareLine({ row, ownSide, children }: { row: MessageRow; ownSide: boolean; children: ReactNode }) {
   const styles = useStyles();
-  const quote =
-    row.replyToMessageId || row.feedQuote ? (
-      <View style={styles.chip}>
-        <QuoteBlock row={row} ownSide={false} />
-      </View>
-    ) : null;
+  const quote = hasQuote(row) ? (
+    <View style={styles.chip}>
+      <QuoteBlock row={row} ownSide={false} />
+    </View>
+  ) : null;
   return (
     <View style={styles.bareLine}>
       {ownSide ? quote : null}
@@ -97,6 +96,8 @@ function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: bool
     </Text>
   );
 }
+
+const hasQuote = (row: MessageRow) => Boolean(row.replyToMessageId || row.feedQuote);
 
 function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const styles = useStyles();

@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, Easing, View } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -42,7 +42,10 @@ interface SelectionShiftProps {
 export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
   const shift = useSelectionShift(withAvatar);
   const [progress] = useState(() => new Animated.Value(active ? 1 : 0));
+  const lastActive = useRef(active);
   useEffect(() => {
+    if (lastActive.current === active) return; // a row comes as it should stand
+    lastActive.current = active;
     const slide = Animated.timing(progress, {
       toValue: active ? 1 : 0,
       duration: SHIFT_MS,

@@ -1,10 +1,15 @@
 import { Text, View } from 'react-native';
+import type { ConversationDetail } from '@/model/types/chats';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
+
+/** Whether the messages of others stand under their names. */
+export const hasSenderLines = (detail: ConversationDetail | null) =>
+  detail?.type === 'group' && !detail.isChannel && !detail.isSaved;
 
 interface SenderLineProps {
   senderId: string;
@@ -19,7 +24,8 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const view = useChatView();
   const name = useChatState(({ people }) => people.names[senderId]);
   const tag = useChatState(({ people }) => people.tags[senderId]);
-  if (!name) return null;
+  const comesLater = useChatState(({ detail }) => !detail?.members?.length);
+  if (!name) return comesLater && !floating ? <Room /> : null;
   return (
     <BubbleButton
       {...hitArea(4)}
@@ -38,6 +44,16 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
         </View>
       ) : null}
     </BubbleButton>
+  );
+}
+
+/** A name that comes a moment after its message must not push it down. */
+function Room() {
+  const styles = useStyles();
+  return (
+    <View style={styles.line} aria-hidden>
+      <Text style={styles.name}>{'\u00A0'}</Text>
+    </View>
   );
 }
 

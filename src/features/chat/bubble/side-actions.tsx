@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useDeferredValue } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { keepFocusOnPress } from '@/ui/keep-focus';
@@ -20,7 +20,8 @@ export function SideActions({ row }: { row: MessageRow }) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayReply = useChatState(({ detail }) => canReply(row, detail));
-  if (!isMouseDevice() || selecting || !row.messageId || row.isDeleted) return null;
+  const isDue = useDeferredValue(true, false); // the message itself comes first
+  if (!isDue || !isMouseDevice() || selecting || !row.messageId || row.isDeleted) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
   return (

@@ -10,6 +10,7 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isMessageTextSelected } from '../actions/selected-text';
+import { useChatState } from '../contract';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
 import { openMessageLink, openProfile } from './open-link';
@@ -22,8 +23,6 @@ export interface TextContext {
   conversationId: string;
   /** Links and boxes leave their presses to the message: messages are being picked. */
   isResting?: boolean;
-  /** Whom a mention names here; null for nobody. */
-  mentioned?(token: string): { id: string; name: string } | null;
   onPhonePress(number: string): void;
   onHashtagPress?(hashtag: string): void;
   /** The box's number among all boxes of the message. */
@@ -222,20 +221,8 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           {token.text}
         </Tappable>
       );
-    case 'mention': {
-      const person = context.mentioned?.(token.name);
-      if (!person) return token.text;
-      return (
-        <Tappable
-          isResting={context.isResting}
-          style={styles.mention}
-          role="link"
-          onPress={() => openProfile(person.id)}
-        >
-          {person.name}
-        </Tappable>
-      );
-    }
+    case 'mention':
+      return <Mention token={token} look={look} />;
     case 'hashtag': {
       const { onHashtagPress } = context;
       if (!onHashtagPress) return token.text;
@@ -251,6 +238,28 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
       );
     }
   }
+}
+
+interface MentionProps {
+  token: TextToken & { kind: 'mention' };
+  look: Look;
+}
+
+/** It looks for the person itself: the texts around it stay as they are while the chat learns its people. */
+function Mention({ token, look: { styles, context } }: MentionProps) {
+  const id = useChatState(({ people }) => people.mentions[token.name]);
+  const name = useChatState(({ people }) => (id ? people.names[id] : undefined));
+  if (!id || !name) return token.text;
+  return (
+    <Tappable
+      isResting={context.isResting}
+      style={styles.mention}
+      role="link"
+      onPress={() => openProfile(id)}
+    >
+      {name}
+    </Tappable>
+  );
 }
 
 interface TappableProps {

@@ -5,19 +5,12 @@ import type { TextContext } from './message-text';
 /** What the texts of the shown chat have in common. */
 export function useTextContext(): TextContext {
   const { chatId, store } = useChatView();
-  const mentions = useChatState(({ people }) => people.mentions);
-  const names = useChatState(({ people }) => people.names);
   const isResting = useChatState((state) => state.selectedIds !== null);
   return {
     conversationId: chatId,
     isResting,
     onPhonePress: (number) => {
       openUrl(`tel:${number}`).catch(() => store.setState({ errorLine: 'Не удалось начать звонок' }));
-    },
-    mentioned: (token) => {
-      const id = mentions[token];
-      const name = id && names[id];
-      return name ? { id, name } : null;
     },
   };
 }

@@ -15,11 +15,12 @@ function bodyHeight(row: MessageRow, width: number): number {
 }
 
 /** A guess that is near enough for the scroll bar; the real height replaces it once a row is drawn. */
-export function estimateHeight(entry: TimelineEntry, width: number): number {
+export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
   const { isWholeRow } = contentView(row);
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0);
   const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;
-  return above + 38 + body + (row.replyToMessageId ? 44 : 0) + (row.reactions.length > 0 ? 32 : 0);
+  const sender = hasSenders && !row.isOwn ? 19 : 0;
+  return above + 38 + sender + body + (row.replyToMessageId ? 44 : 0) + (row.reactions.length > 0 ? 32 : 0);
 }

@@ -46,6 +46,8 @@ export interface TimelineListProps {
   start: EntryPlace | null;
   /** False in a window of the history that newer messages are still missing from. */
   followsEnd: boolean;
+  /** The messages of others stand under their names. */
+  hasSenders: boolean;
   /** What the composer covers of the list; the newest message stands above it. */
   endRoom: number;
   onReport(report: ViewReport): void;

@@ -1,5 +1,13 @@
 import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
-import { memo, type ReactNode, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import {
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
@@ -7,6 +15,8 @@ import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
 
 const PADDING = 12;
+/** Entries that are drawn above and below the view. */
+const OVERSCAN = 6;
 /** Heights are guessed at first: so long the list is put where it should stand again and again. */
 const SETTLE_MS = 250;
 /** A chat that opens above its end may still get the history around that place. */
@@ -25,6 +35,7 @@ export function TimelineList({
   renderEntry,
   start,
   followsEnd,
+  hasSenders,
   endRoom,
   onReport,
   ref,
@@ -38,16 +49,20 @@ export function TimelineList({
   const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
   const last = useRef<ViewReport | null>(null);
 
+  /** A chat opens with what is in view; its surroundings are drawn right after. */
+  const overscan = useDeferredValue(OVERSCAN, 0);
+  const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
+
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
     getScrollElement: () => scroller.current,
     getItemKey: (index) => entries[index]!.key,
-    estimateSize: (index) => estimateHeight(entries[index]!, width.current),
-    initialOffset: () => guessOffset(entries, start, width.current),
+    estimateSize: (index) => heightOf(entries[index]!),
+    initialOffset: () => guessOffset(entries, start, heightOf),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
     paddingEnd: PADDING + endRoom,
-    overscan: 6,
+    overscan,
     anchorTo: 'end',
     followOnAppend: followsEnd,
     scrollEndThreshold: AT_END_PX,
@@ -240,12 +255,16 @@ export function TimelineList({
 }
 
 /** Where the start will stand, so that the first rows drawn are those that stay. */
-function guessOffset(entries: TimelineEntry[], start: EntryPlace | null, width: number): number {
-  const heightOf = (above: TimelineEntry[]) =>
-    above.reduce((sum, entry) => sum + estimateHeight(entry, width), PADDING);
+function guessOffset(
+  entries: TimelineEntry[],
+  start: EntryPlace | null,
+  heightOf: (entry: TimelineEntry) => number,
+): number {
+  const heightOfAll = (above: TimelineEntry[]) =>
+    above.reduce((sum, entry) => sum + heightOf(entry), PADDING);
   const index = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
-  if (index === -1) return Math.max(0, heightOf(entries) - window.innerHeight);
-  return Math.max(0, heightOf(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
+  if (index === -1) return Math.max(0, heightOfAll(entries) - window.innerHeight);
+  return Math.max(0, heightOfAll(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
 }
 
 /** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */

@@ -6,6 +6,7 @@ import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/messag
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { hasSenderLines } from '../bubble/sender-line';
 import { useChatState, useChatView } from '../contract';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
@@ -80,6 +81,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const list = useRef<TimelineListHandle>(null);
   const endRoom = useChatState((state) => state.composerHeight) + useKeyboardRoom();
   const [start] = useState(() => chooseStart(chatId, timeline, rows, left));
+  const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
@@ -160,6 +162,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
         renderEntry={renderTimelineEntry}
         start={start.place}
         followsEnd={!isDetached}
+        hasSenders={hasSenders}
         endRoom={endRoom}
         onReport={report}
       />

@@ -134,9 +134,12 @@ export function useReading(
     markConversationReadLocalFirst(view.chatId, newest);
   };
 
-  const readElsewhere = useMessageStore((state) => state.readElsewhere);
+  // After a start the server tells of every chat.
+  const readElsewhere = useMessageStore(({ readElsewhere }) =>
+    readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
+  );
   useEffect(() => {
-    if (readElsewhere?.conversationId !== view.chatId) return;
+    if (!readElsewhere) return;
     progress.finish(readElsewhere.sequence);
     view.store.setState({ unreadBelow: progress.count });
   }, [readElsewhere, progress, view]);
