@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
 import { newPerson, say } from './control.ts';
+import { killableBrowser } from './killed.ts';
 import { composer, send, signIn, WIDE } from './people.ts';
 
 /** A window of a new person who has a chat with another new one. */
@@ -111,4 +112,50 @@ test('the app starts without a network, and what is written then goes out later'
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
   await expect(shown(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
+});
+
+test('a text that has its clock is there after the browser was killed at that moment', async ({
+  baseURL,
+}) => {
+  const [anna, boris] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Борис Лунин' }),
+  ]);
+  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  const killable = await killableBrowser();
+  try {
+    const open = async () => {
+      const [context] = (await killable.start()).contexts();
+      const page = await context!.newPage();
+      await page.setViewportSize(WIDE.viewport);
+      return page;
+    };
+    const first = await open();
+    const address = (path: string) => new URL(path, baseURL).href;
+    await signIn(first, anna.email, anna.password, address('/login'));
+    await openChat(first);
+    await expect(shown(first, 'Привет!')).toBeVisible();
+    await first.route('**/messages', (route) => route.abort());
+    await first.exposeFunction('clockAppeared', killable.kill);
+    await first.evaluate(() => {
+      const log = document.querySelector('[role=log]')!;
+      new MutationObserver(() => {
+        if (log.querySelector('[aria-label="Отправляется"]')) {
+          (window as unknown as { clockAppeared(): void }).clockAppeared();
+        }
+      }).observe(log, { subtree: true, childList: true, attributes: true });
+    });
+    const killed = first.waitForEvent('close');
+    await composer(first).pressSequentially('Успеть до темноты');
+    const sent = first.getByRole('button', { name: 'Отправить' }).click();
+    sent.catch(() => {}); // the browser is gone before it answers
+    await killed;
+
+    const later = await open();
+    await later.goto(address('/chats'));
+    await openChat(later);
+    await expect(shown(later, 'Успеть до темноты')).toHaveCount(1);
+  } finally {
+    await killable.end();
+  }
 });

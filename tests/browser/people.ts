@@ -8,8 +8,8 @@ export const WIDE = { viewport: { width: 1280, height: 800 } };
 export type DemoPerson =
   'marina_v' | 'igor_sokolov' | 'sonya_klim' | 'timur_a' | 'pyotr_zimin' | 'lena_orlova';
 
-export async function signIn(page: Page, email: string, password = DEMO_PASSWORD) {
-  await page.goto('/login');
+export async function signIn(page: Page, email: string, password = DEMO_PASSWORD, address = '/login') {
+  await page.goto(address);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.getByRole('button', { name: 'Войти', exact: true }).click();

@@ -7,12 +7,18 @@ const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
 
 /** Somebody with a chat in which another person has written so many messages. */
-async function readerOf(browser: Browser, count: number, options: BrowserContextOptions = {}) {
+async function readerOf(
+  browser: Browser,
+  count: number,
+  options: BrowserContextOptions = {},
+  prepare = async (_page: Page) => {},
+) {
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const write = (texts: string[]) => say(baseURL, writer.username, reader.username, texts);
   await write(numbered(1, count));
   const page = await (await browser.newContext(options)).newPage();
+  await prepare(page);
   await signIn(page, reader.email, reader.password);
   const chat = page.getByRole('button').filter({ hasText: writer.displayName });
   return { page, chat, write };
@@ -85,6 +91,41 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await chat.click();
   const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 151');
+});
+
+test('a chat opened before its list knows of new messages opens at the first of them, and reads none unseen', async ({
+  browser,
+}) => {
+  let isDeaf = false;
+  const { page, chat, write } = await readerOf(browser, 30, {}, async (reader) => {
+    await reader.routeWebSocket(/\/ws/, (socket) => {
+      const server = socket.connectToServer();
+      // The line itself stays alive.
+      server.onMessage((message) => !(isDeaf && String(message).startsWith('42')) && socket.send(message));
+    });
+  });
+  await chat.click();
+  await goToEnd(page);
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(chat).not.toContainText(/\n\d+$/);
+
+  isDeaf = true;
+  await write(numbered(31, 90));
+  await page.route(/\/messages\?/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await chat.click();
+  await expect(log(page).getByText('Сообщение 30')).toBeInViewport();
+  const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
+  await expect(firstUnread).toContainText('Сообщение 31');
+  await expect(firstUnread).toBeInViewport();
+  await atRest(page);
+  await page.waitForTimeout(1000);
+  await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
+  isDeaf = false;
+  await page.goto('/chats');
+  await expect(chat).toContainText(/(4|5)\d$/);
 });
 
 test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {

@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { type Browser, chromium, test } from '@playwright/test';
+
+/**
+ * A browser of its own that can be killed like any process, and comes back with what its disk has. The driver's browsers
+ * clean up when they end.
+ */
+export async function killableBrowser() {
+  const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-browser-'));
+  const { executablePath, args = [] } = test.info().project.use.launchOptions ?? {};
+  let kill = async () => {};
+
+  const start = async (): Promise<Browser> => {
+    const flags = ['--headless=new', '--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
+    const browser = spawn(executablePath ?? chromium.executablePath(), [...flags, 'about:blank'], {
+      detached: true, // the head of a group: its helpers die with it
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+    const ended = new Promise<void>((resolve) => browser.on('exit', () => resolve()));
+    kill = async () => {
+      if (browser.exitCode === null && browser.signalCode === null) process.kill(-browser.pid!, 'SIGKILL');
+      await ended;
+    };
+    const address = await new Promise<string>((resolve) => {
+      let told = '';
+      browser.stderr.on('data', (piece) => {
+        told += piece;
+        const found = /DevTools listening on (\S+)/.exec(told);
+        if (found) resolve(found[1]!);
+      });
+    });
+    return chromium.connectOverCDP(address);
+  };
+
+  return {
+    start,
+    kill: () => kill(),
+    async end() {
+      await kill();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
