@@ -12,4 +12,5 @@ import '@/store/conversation-list-store';
 import '@/store/message-store';
 import '@/store/presence-store';
 import '@/store/spaces-store';
+import '@/store/transcription-store';
 import '@/store/typing-store';

@@ -21,8 +21,7 @@ export const unstageFile = (view: ChatView, file: StagedAttachment) =>
   change(view, (staged) => staged.filter((other) => other !== file));
 
 /** The notices of a space take text only, and made-up chats keep nothing. */
-export const takesFiles = ({ detail }: ChatViewState): boolean =>
-  detail?.type !== 'system' && !isDecoyMode();
+export const takesFiles = ({ detail }: ChatViewState): boolean => detail?.type !== 'system' && !isDecoyMode();
 
 /** Files that were pasted into the composer or dropped on the chat. */
 export async function pasteFiles(view: ChatView, files: File[]): Promise<void> {
