@@ -46,6 +46,13 @@ const silent = new Proxy({} as NativeModule, {
   },
 });
 
+class Player {
+  addListener() {
+    return { remove() {} };
+  }
+  release() {}
+}
+
 const SILENT = [
   'ExpoAsset',
   'ExpoBackgroundNotificationTasksModule',
@@ -54,8 +61,10 @@ const SILENT = [
   'ExpoClipboard',
   'ExpoHaptics',
   'ExpoImage',
+  'ExpoDocumentPicker',
   'ExpoImageManipulator',
   'ExpoIntentLauncher',
+  'ExponentImagePicker',
   'ExpoKeepAwake',
   'ExpoLinking',
   'ExpoLocalAuthentication',
@@ -82,8 +91,8 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoSecureStore,
   ExpoCrypto,
   ExpoCryptoAES: { EncryptionKey: class {}, SealedData: class {} },
-  ExpoAudio: { AudioPlayer: class {}, AudioRecorder: class {}, setAudioModeAsync: async () => {} },
-  ExpoVideo: { VideoPlayer: class {} },
+  ExpoAudio: { AudioPlayer: Player, AudioRecorder: Player, setAudioModeAsync: async () => {} },
+  ExpoVideo: { VideoPlayer: Player },
   FileSystem,
   ExpoFetchModule,
   ExpoNetwork,
