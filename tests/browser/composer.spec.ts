@@ -130,8 +130,8 @@ test('pastes keep styles, or the white space of plain text', async ({ page }) =>
 
 test('a draft outlives other chats and edits; a refused edit comes back', async ({ page }) => {
   await send(page, 'Сообщение с опечатк');
-  await expect(log(page).getByText('Сообщение с опечатк')).toBeVisible();
-  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
+  const sent = log(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
+  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await page.keyboard.type('Начатая мысль');
   await log(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();

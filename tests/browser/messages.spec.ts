@@ -7,8 +7,10 @@ const message = (page: Page, text: string) => log(page).getByText(text, { exact:
 /** Sends a text and waits until it has arrived and stands still. */
 async function send(page: Page, text: string) {
   await type(page, text);
-  await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
-  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
+  const shown = text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова');
+  await log(page).getByText(shown).last().hover();
+  const row = log(page).getByRole('article').filter({ hasText: shown }).last();
+  await expect(row.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
 }
 
 async function choose(page: Page, text: string, item: string) {

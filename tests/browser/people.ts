@@ -13,7 +13,8 @@ export async function signIn(page: Page, email: string, password = DEMO_PASSWORD
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
-  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+  // Guessing passwords is meant to be slow, and so is trying the right one beside other tests.
+  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible({ timeout: 30_000 });
 }
 
 /** A window of somebody's own: other windows of the test belong to other people. */

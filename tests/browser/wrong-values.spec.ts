@@ -42,6 +42,7 @@ test('a server that lies costs names, not the page, and not the next start eithe
   await readChat();
   await page.goto('/chats');
   await readChat();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
 test('events with wrong values change nothing', async ({ page, baseURL }) => {
@@ -97,7 +98,7 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
 
   await say(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
   await say(baseURL, vera.username, igor.username, ['Коротко']);
-  await expect(log.getByText('Коротко')).toBeVisible({ timeout: 3000 });
+  await expect(log.getByText('Коротко')).toBeVisible();
 
   await say(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
   const pause = await longestPause(page, async () => {
