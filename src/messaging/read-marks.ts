@@ -4,7 +4,7 @@ import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { signInGuard } from '@/core/this-account';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMark } from '@/storage/messages';
+import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/storage/messages';
 import { createRetry } from './retry';
 
 /** How far the user has read is kept on the device until the server knows it. */
@@ -15,7 +15,7 @@ const tellSoon = oncePerBurst(() => tellReadMarks());
 const tellLater = createRetry(() => tellReadMarks());
 
 export async function keepReadMark(mark: OwnReadMark): Promise<void> {
-  await raiseOwnReadMark(mark, { isTold: false });
+  await raiseOwnReadMarks([mark], { isTold: false });
   tellSoon();
 }
 
@@ -50,5 +50,5 @@ async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
     if (isRetriableRequestFailure(error)) throw error;
     // The chat is gone, or the user has left it: nobody needs to know.
   }
-  await raiseOwnReadMark(mark, { isTold: true });
+  await raiseOwnReadMarks([mark], { isTold: true });
 }

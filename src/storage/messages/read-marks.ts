@@ -1,4 +1,5 @@
 import { getLocalDb } from '../local-db';
+import { insertRows } from '../rows';
 
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
 export interface OwnReadMark {
@@ -7,18 +8,17 @@ export interface OwnReadMark {
   sequence: string;
 }
 
+const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
+const RAISE = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
+  toldSequence = MAX(toldSequence, excluded.toldSequence)`;
+
 /** `isTold`: the server knows it. */
-export async function raiseOwnReadMark(
-  { conversationId, sequence }: OwnReadMark,
+export async function raiseOwnReadMarks(
+  marks: OwnReadMark[],
   { isTold }: { isTold: boolean },
 ): Promise<void> {
-  const db = await getLocalDb();
-  await db.run(
-    `INSERT INTO own_read_marks (conversationId, sequence, toldSequence) VALUES (?, ?, ?)
-      ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
-        toldSequence = MAX(toldSequence, excluded.toldSequence)`,
-    [conversationId, sequence, isTold ? sequence : 0],
-  );
+  const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
+  await insertRows(await getLocalDb(), 'own_read_marks', COLUMNS, rows, RAISE);
 }
 
 export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {

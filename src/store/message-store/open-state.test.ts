@@ -3,7 +3,7 @@ import { updateConversationUnreadCount, upsertLocalConversation } from '@/storag
 import {
   hideMessagesLocally,
   listPendingOutgoing,
-  raiseOwnReadMark,
+  raiseOwnReadMarks,
   upsertMessages,
   upsertPendingOutgoing,
 } from '@/storage/messages';
@@ -29,7 +29,7 @@ async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-
 
 async function open(unreadCount: number, sequence?: string) {
   await updateConversationUnreadCount('chat', unreadCount);
-  if (sequence) await raiseOwnReadMark({ conversationId: 'chat', sequence }, { isTold: true });
+  if (sequence) await raiseOwnReadMarks([{ conversationId: 'chat', sequence }], { isTold: true });
   return readLocalOpenState('chat', ownId);
 }
 

@@ -1,7 +1,7 @@
-import { raiseOwnReadMark, readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { raiseOwnReadMarks, readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_SCAN_LIMIT } from './constants';
-import { markFromCount, noteOwnRead } from './read';
+import { keepLearnedMarks, markFromCount, noteOwnRead } from './read';
 import type { TimelinePaint } from './types';
 import { buildRowsFromLocal, buildWindowFromLocal } from './window';
 
@@ -16,6 +16,7 @@ export async function findUnread(
   userId: string | null,
   mayGuess = false,
 ): Promise<UnreadState> {
+  await keepLearnedMarks();
   const unread = await readUnreadState(conversationId, userId);
   if (unread.readUpTo !== null) {
     noteOwnRead(conversationId, unread.readUpTo);
@@ -31,7 +32,7 @@ export async function findUnread(
   const belowAll = mayGuess && newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
   const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
   if (sequence === null) return unread;
-  await raiseOwnReadMark({ conversationId, sequence }, { isTold: true });
+  await raiseOwnReadMarks([{ conversationId, sequence }], { isTold: true });
   noteOwnRead(conversationId, sequence);
   return readUnreadState(conversationId, userId);
 }

@@ -1,19 +1,23 @@
 import { getReadCursors } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
-import { raiseOwnReadMark } from '@/storage/messages';
+import { raiseOwnReadMarks } from '@/storage/messages';
 import { parseSequence } from './chain';
 import { messageState } from './state';
+import { timelineOf } from './timelines';
 import type { PeerReadCursor } from './types';
 import { refreshTotals, showUnreadCount } from './unread-counts';
 
 /** How far the user and the others have read. */
 
 const log = createDevLogger('message-store');
+
+const KEEPING_DELAY_MS = 300;
 
 /** How far the user himself has read each chat, as far as this device knows. */
 const ownReadMarks = perAccount(() => new Map<string, bigint>());
@@ -56,13 +60,30 @@ export function markFromCount(
   return first ? String(BigInt(first.sequence) - 1n) : null;
 }
 
+/** Marks that the server has told and that are not written down yet: after a sign-in it tells of every chat. */
+const learnedMarks = perAccount(() => new Map<string, string>());
+
+/** To be called before the stored marks are asked for. */
+export async function keepLearnedMarks(): Promise<void> {
+  const learned = learnedMarks();
+  if (learned.size === 0) return;
+  const marks = [...learned].map(([conversationId, sequence]) => ({ conversationId, sequence }));
+  learned.clear();
+  await raiseOwnReadMarks(marks, { isTold: true });
+}
+
+const keepSoon = oncePerBurst(
+  () => keepLearnedMarks().catch((error) => log('read marks not kept', { error })), // the next opening asks again
+  KEEPING_DELAY_MS,
+);
+
 /** The server tells how far the user has read, here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
   if (isOwnReadEcho(conversationId, sequence)) return;
   noteOwnRead(conversationId, sequence);
-  raiseOwnReadMark({ conversationId, sequence }, { isTold: true }).catch((error) =>
-    log('read mark not kept', { conversationId, error }),
-  );
+  learnedMarks().set(conversationId, sequence);
+  keepSoon();
+  if (!timelineOf(conversationId)) return;
   const own = { conversationId, userId: ownUserId() ?? '', sequence, readAt: new Date().toISOString() };
   messageState.setState(({ readCursorsByConversation, readElsewhere }) => ({
     readElsewhere: { conversationId, sequence, tick: (readElsewhere?.tick ?? 0) + 1 },
