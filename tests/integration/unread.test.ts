@@ -64,7 +64,7 @@ test.each([
     await switches({ muteEvents: UNHEARD });
     const texts = numbered(`новое из ${count}`, count);
     await sendAll(anna.client, withBoris, texts);
-    await openChat(boris.client, withAnna);
+    await openUnseen(boris.client, withAnna);
     await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
     const shown = await shownTexts(boris.client, withAnna);
     const next = shown.indexOf(`прочитано ${count}`) + 1;
