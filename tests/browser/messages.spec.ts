@@ -7,10 +7,8 @@ const message = (page: Page, text: string) => log(page).getByText(text, { exact:
 /** Sends a text and waits until it has arrived and stands still. */
 async function send(page: Page, text: string) {
   await type(page, text);
-  const shown = text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова');
-  await log(page).getByText(shown).last().hover();
-  const row = log(page).getByRole('article').filter({ hasText: shown }).last();
-  await expect(row.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
+  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
 }
 
 async function choose(page: Page, text: string, item: string) {
@@ -38,6 +36,7 @@ test('a reaction is given, replaced and taken back', async ({ browser }) => {
 test('selected words are quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, 'Берём палатку и котелок');
+  await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // the row stays from now on
   await message(igor, 'Берём палатку и котелок').hover(); // a new message rises into its place first
   const words = await message(igor, 'Берём палатку и котелок').boundingBox();
   await igor.mouse.move(words!.x, words!.y + 10);
