@@ -187,6 +187,7 @@ test('a chat that is opened and synchronised again keeps every row object', asyn
   const { boris, withAnna } = people;
   const changed = await boris.client.run(async ({ messages, messageSteps }, chat) => {
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
+    await messages().resyncActiveConversation(chat); // what came last may still be on its way into the store
     const before = new Set(rows());
     await messages().resyncActiveConversation(chat);
     await messages().openConversation(chat);
