@@ -59,9 +59,11 @@ export const openUnseen = (client: TestClient, context: ConversationContext) =>
 
 /** The text at which the chat has opened, or null for its end. */
 export const openedAt = (client: TestClient, { conversationId }: ConversationContext) =>
-  client.run(({ messages }, id) => {
-    const { rows, unreadAnchorSequence } = messages().byConversation[id]!;
-    return rows.find((row) => row.sequence === unreadAnchorSequence)?.renderText ?? null;
+  client.run(({ messages, waitUntil }, id) => {
+    const timeline = () => messages().byConversation[id]!;
+    const { unreadAnchorSequence: anchor } = timeline();
+    if (anchor === null) return null;
+    return waitUntil(() => timeline().rows.find((row) => row.sequence === anchor)?.renderText);
   }, conversationId);
 
 /** What a client shows of a chat, oldest first; deleted messages as "×", unsent ones with their state. */

@@ -56,9 +56,9 @@ test('what came while the app was closed is there without a hole, also after it 
   await openUnseen(boris.client, withAnna);
   expect(await openedAt(boris.client, withAnna)).toBe(missed[0]);
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
-  expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe(missed.at(-1));
+  await boris.client.waitForText(withAnna, missed.at(-1)!);
   await scrollToTop(boris.client, withAnna);
-  expect(await shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
+  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
 }, 120_000);
 
 test('a chat with unread messages opens at the first of them, from the device alone', async () => {

@@ -44,6 +44,7 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
   ['by the count without a mark', 5, undefined, {}, '560'],
   ['at the end without a mark and a count', 0, undefined, {}, null],
   ['nowhere while others are missing above the mark', 3, '490', { holeBelow: 500 }, missing],
+  ['below a hole that lies further up', 3, '80', { holeBelow: 100 }, '90'],
   ['nowhere while only newer ones are unread', 1, '600', { last: 610 }, missing],
   ['nowhere while the newest ones cannot be counted', 5, undefined, { last: 610 }, missing],
   ['nowhere when more are unread than hang together', 30, undefined, { holeBelow: 500 }, missing],
