@@ -1,0 +1,117 @@
+import {
+  backupDatabaseAsync,
+  deleteDatabaseAsync,
+  deserializeDatabaseAsync,
+  openDatabaseAsync,
+  type SQLiteDatabase,
+  type SQLiteExecuteAsyncResult,
+  type SQLiteStatement,
+} from 'expo-sqlite';
+import { runSteps } from './sql-steps';
+import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
+
+/** The app asks the same questions over and over: most of these are in use within a minute. */
+const KEPT_STATEMENTS = 60;
+
+/** What phone and browser share: the same engine behind the same asynchronous calls. */
+class ExpoDb implements RawDb {
+  readonly handle: SQLiteDatabase;
+  /** Prepared statements that wait for their next use, the one that waits longest first. */
+  private readonly idle = new Map<string, SQLiteStatement>();
+
+  constructor(handle: SQLiteDatabase) {
+    this.handle = handle;
+  }
+
+  exec(sql: string) {
+    return this.handle.execAsync(sql);
+  }
+
+  async run(sql: string, params?: SqlValue[]) {
+    return this.execute(sql, params, async ({ changes }) => ({ changes }));
+  }
+
+  async getFirst<T>(sql: string, params?: SqlValue[]) {
+    // Read to its end, a statement holds no lock.
+    return (await this.getAll<T>(sql, params))[0] ?? null;
+  }
+
+  getAll<T>(sql: string, params?: SqlValue[]) {
+    return this.execute<T, T[]>(sql, params, (result) => result.getAllAsync());
+  }
+
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
+    const ask = (sql: string, params?: SqlValue[]) =>
+      this.execute(sql, params, async (result) => ({
+        rows: await result.getAllAsync(),
+        changes: result.changes,
+      }));
+    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
+  }
+
+  /** Preparing and dropping a statement each cost as much as running it: in a browser all cross to a worker. */
+  private async execute<T, Answer>(
+    sql: string,
+    params: SqlValue[] = [],
+    read: (result: SQLiteExecuteAsyncResult<T>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const waiting = this.idle.get(sql);
+    this.idle.delete(sql); // nobody else may run it meanwhile
+    const statement = waiting ?? (await this.handle.prepareAsync(sql));
+    try {
+      const answer = await read(await statement.executeAsync<T>(params));
+      await this.keep(sql, statement);
+      return answer;
+    } catch (error) {
+      await statement.finalizeAsync().catch(() => {}); // it repeats the error of the run
+      throw error;
+    }
+  }
+
+  private async keep(sql: string, statement: SQLiteStatement) {
+    if (this.idle.has(sql)) return statement.finalizeAsync(); // two ran side by side
+    this.idle.set(sql, statement);
+    if (this.idle.size <= KEPT_STATEMENTS) return;
+    const [oldest] = this.idle.keys();
+    const dropped = this.idle.get(oldest!);
+    this.idle.delete(oldest!);
+    await dropped?.finalizeAsync();
+  }
+
+  withTransaction(body: () => Promise<void>) {
+    return this.handle.withTransactionAsync(body);
+  }
+
+  serialize() {
+    return this.handle.serializeAsync();
+  }
+
+  close() {
+    return this.handle.closeAsync();
+  }
+}
+
+export async function openDatabase(name: string): Promise<RawDb> {
+  return new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true }));
+}
+
+export async function openMemoryDatabase(): Promise<RawDb> {
+  return new ExpoDb(await openDatabaseAsync(':memory:', { useNewConnection: true }));
+}
+
+/** The opened database lives in memory; the image itself is not written to. */
+export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
+  return new ExpoDb(await deserializeDatabaseAsync(image));
+}
+
+/** Replaces the whole content of `to` by that of `from`. */
+export function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
+  return backupDatabaseAsync({
+    sourceDatabase: (from as ExpoDb).handle,
+    destDatabase: (to as ExpoDb).handle,
+  });
+}
+
+export function deleteDatabase(name: string): Promise<void> {
+  return deleteDatabaseAsync(name);
+}
