@@ -6,6 +6,7 @@ export const LOCAL_SERVER_VALUES = {
   stubPepper: 'local-server-pepper-for-development-and-tests-only',
   stubMarker: 'KSTP',
   gifHosts: 'media.gifs.example,static.gifs.example',
+  gifAttributionUrl: 'https://gifs.example',
   stubKindLabels: {
     groupMetadata: 'group-metadata',
     topicTitle: 'topic-title-v1',

@@ -24,6 +24,8 @@ export const settings = {
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
   /** Animated pictures are taken from these hosts only. */
   gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || LOCAL_SERVER_VALUES.gifHosts),
+  /** Where the GIF service tells of itself. */
+  gifAttributionUrl: process.env.EXPO_PUBLIC_GIF_ATTRIBUTION_URL || LOCAL_SERVER_VALUES.gifAttributionUrl,
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
 
   /** The legacy text form: the same on every client that reads the stored data. */

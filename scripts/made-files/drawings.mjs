@@ -1,0 +1,32 @@
+// Noto's still drawings, and what sets them in motion.
+import chars from '@iconify-json/noto/chars.json' with { type: 'json' };
+import noto from '@iconify-json/noto/icons.json' with { type: 'json' };
+
+export const codesOf = (emoji) => [...emoji].map((char) => char.codePointAt(0).toString(16));
+
+/** The drawing's content; its square is 128 wide. */
+export function drawingOf(emoji) {
+  const codes = codesOf(emoji);
+  const name = chars[codes.join('-')] ?? chars[codes.filter((code) => code !== 'fe0f').join('-')];
+  if (!name) throw new Error(`no drawing of ${emoji}`);
+  return noto.icons[name].body;
+}
+
+export const wave = (share, times = 1) => Math.sin(share * times * 2 * Math.PI);
+export const bump = (share) => Math.max(0, wave(share));
+export const moments = (count) => Array.from({ length: count }, (_, index) => index / count);
+
+/** The middle stays where it is unless told otherwise. */
+export function place(
+  body,
+  { x = 0, y = 0, turn = 0, scale = 1, scaleX = scale, scaleY = scale, pivot = [64, 64] },
+) {
+  const [px, py] = pivot;
+  const transform = `translate(${x + px} ${y + py}) rotate(${turn}) scale(${scaleX} ${scaleY}) translate(${-px} ${-py})`;
+  return `<g transform="${transform}">${body}</g>`;
+}
+
+export const svg = (width, height, content, box = `0 0 ${width} ${height}`) =>
+  Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}" viewBox="${box}">${content}</svg>`,
+  );
