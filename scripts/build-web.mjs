@@ -57,8 +57,20 @@ export function buildWeb(folder = 'dist/web') {
     console.error('The web app could not be built.');
     process.exit(1);
   }
+  startDatabaseEarly(output);
   listBuiltFiles(output);
   writeFileSync(stamp, wanted);
+}
+
+/** The database's engine takes as long to load as the app's scripts: the page lets them come side by side. */
+function startDatabaseEarly(output) {
+  const page = path.join(output, 'index.html');
+  const folder = '_expo/static/js/web';
+  const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
+  const start = `sqlWorker = new Worker('/${folder}/${worker}'); sqlWorker.onerror = () => (sqlWorker = null);`;
+  const html = readFileSync(page, 'utf8');
+  // Below a style sheet it would wait for that.
+  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));
 }
 
 /** For the service worker, which keeps them all. */

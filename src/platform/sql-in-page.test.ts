@@ -32,6 +32,17 @@ test('values come back as they were, also from an image', async () => {
   expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
 });
 
+test('a question that was asked before also finds columns that came since', async () => {
+  const db = await openInPage();
+  await db.exec('CREATE TABLE things (id PRIMARY KEY); INSERT INTO things VALUES (1)');
+  const ask = () => db.getAll('SELECT * FROM things');
+  expect(await ask()).toEqual([{ id: 1 }]);
+  for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`); // more than are kept
+  expect(await ask()).toEqual([{ id: 1 }]);
+  await db.exec("ALTER TABLE things ADD COLUMN name DEFAULT 'a'");
+  expect(await Promise.all([ask(), ask()])).toEqual([[{ id: 1, name: 'a' }], [{ id: 1, name: 'a' }]]);
+});
+
 test('a transaction that the engine has ended by itself fails with what was wrong', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');

@@ -17,8 +17,10 @@ export interface BatchOptions {
   transaction?: boolean;
 }
 
-/** One open connection. Statements run in the order they are called. */
+/** One open connection. */
 export interface RawDb {
+  /** Who calls need not wait for the answer before; otherwise calls must come one by one. */
+  readonly keepsOrder?: boolean;
   /** One or more statements without parameters. */
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;

@@ -112,6 +112,8 @@ export async function deleteDatabase(name: string): Promise<void> {
     rmSync(path.join(databaseFolder, name + ending), { force: true });
 }
 
-export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
+export async function prepareFiles(): Promise<void> {}
+
+export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;
 }

@@ -1,15 +1,113 @@
-export {
-  copyDatabase,
-  deleteDatabase,
-  openDatabase,
-  openDatabaseFromImage,
-  openMemoryDatabase,
-} from './sql-expo';
+import {
+  backupDatabaseAsync,
+  deleteDatabaseAsync,
+  deserializeDatabaseAsync,
+  openDatabaseAsync,
+  type SQLiteDatabase,
+  type SQLiteExecuteAsyncResult,
+  type SQLiteStatement,
+} from 'expo-sqlite';
+import { IdleStatements } from './sql-statements';
+import { runSteps } from './sql-steps';
+import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
+
 export type * from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'phone' };
 
 /** Only browsers have tabs that can hold each other's files. */
-export async function isDatabaseHeldElsewhere(_name: string): Promise<boolean> {
+export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;
+}
+
+/** Only browsers take their time with files. */
+export async function prepareFiles(): Promise<void> {}
+
+class ExpoDb implements RawDb {
+  readonly handle: SQLiteDatabase;
+  private readonly idle = new IdleStatements<SQLiteStatement>();
+
+  constructor(handle: SQLiteDatabase) {
+    this.handle = handle;
+  }
+
+  exec(sql: string) {
+    return this.handle.execAsync(sql);
+  }
+
+  async run(sql: string, params?: SqlValue[]) {
+    return this.execute(sql, params, async ({ changes }) => ({ changes }));
+  }
+
+  async getFirst<T>(sql: string, params?: SqlValue[]) {
+    // Read to its end, a statement holds no lock.
+    return (await this.getAll<T>(sql, params))[0] ?? null;
+  }
+
+  getAll<T>(sql: string, params?: SqlValue[]) {
+    return this.execute<T, T[]>(sql, params, (result) => result.getAllAsync());
+  }
+
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
+    const ask = (sql: string, params?: SqlValue[]) =>
+      this.execute(sql, params, async (result) => ({
+        rows: await result.getAllAsync(),
+        changes: result.changes,
+      }));
+    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
+  }
+
+  /** Preparing and dropping a statement each cost as much as running it. */
+  private async execute<T, Answer>(
+    sql: string,
+    params: SqlValue[] = [],
+    read: (result: SQLiteExecuteAsyncResult<T>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const statement = this.idle.take(sql) ?? (await this.handle.prepareAsync(sql));
+    try {
+      const answer = await read(await statement.executeAsync<T>(params));
+      await this.idle.putBack(sql, statement)?.finalizeAsync();
+      return answer;
+    } catch (error) {
+      await statement.finalizeAsync().catch(() => {}); // it repeats the error of the run
+      throw error;
+    }
+  }
+
+  withTransaction(body: () => Promise<void>) {
+    return this.handle.withTransactionAsync(body);
+  }
+
+  serialize() {
+    return this.handle.serializeAsync();
+  }
+
+  close() {
+    return this.handle.closeAsync();
+  }
+}
+
+export async function openDatabase(name: string): Promise<RawDb> {
+  return new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true }));
+}
+
+export async function openMemoryDatabase(): Promise<RawDb> {
+  return new ExpoDb(await openDatabaseAsync(':memory:', { useNewConnection: true }));
+}
+
+/** The opened database lives in memory; the image itself is not written to. */
+export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
+  return new ExpoDb(await deserializeDatabaseAsync(image));
+}
+
+/** Replaces the whole content of `to` by that of `from`. */
+export function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
+  return backupDatabaseAsync({
+    sourceDatabase: (from as ExpoDb).handle,
+    destDatabase: (to as ExpoDb).handle,
+  });
+}
+
+export function deleteDatabase(name: string): Promise<void> {
+  return deleteDatabaseAsync(name);
 }

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { isDatabaseHeldElsewhere } from './sql.web';
 
-vi.mock('./sql-expo', () => ({}));
+vi.mock('./sql-in-worker', () => ({}));
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
 
 test('the files are taken while another tab is open, but not by one that is just closing', async () => {
   const { promise: closed, resolve: close } = Promise.withResolvers<void>();
   void navigator.locks.request('kestrup-database-files', () => closed);
-  expect(await isDatabaseHeldElsewhere('any.db')).toBe(true);
+  expect(await isDatabaseHeldElsewhere()).toBe(true);
   setTimeout(close, 150);
-  expect(await isDatabaseHeldElsewhere('any.db')).toBe(false);
-  expect(await isDatabaseHeldElsewhere('another.db')).toBe(false); // this tab's now
+  expect(await isDatabaseHeldElsewhere()).toBe(false);
+  expect(await isDatabaseHeldElsewhere()).toBe(false); // this tab's now
 });

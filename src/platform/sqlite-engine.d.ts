@@ -1,4 +1,4 @@
-/** The parts of the SQL package's engine that run without its worker. The package offers them only by their path. */
+/** The SQL package's engine without its worker. The package offers the parts only by their path. */
 
 declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite' {
   export default function load(options: { locateFile(): string }): Promise<object>;
@@ -11,6 +11,16 @@ declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm' {
 
 declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
   export const MemoryVFS: { create(name: string, module: object): Promise<object> };
+}
+
+declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
+  /** Opens all files of a folder. Each is free or belongs to the name of a database's file. */
+  export class AccessHandlePoolVFS {
+    static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
+    getCapacity(): number;
+    addCapacity(files: number): Promise<number>;
+    jDelete(name: string, alsoInFolder: number): number;
+  }
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
@@ -29,8 +39,14 @@ declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
     changes(database: number): number;
     serialize(database: number, schema: string): Uint8Array | null;
     deserialize(database: number, schema: string, image: Uint8Array): void;
-    statements(database: number, sql: string): AsyncIterable<number>;
+    backup(to: number, toSchema: string, from: number, fromSchema: string): Promise<void>;
+    /** Unscoped ones live until they are finalized. */
+    statements(database: number, sql: string, options?: { unscoped: boolean }): AsyncIterable<number>;
     step(statement: number): Promise<number>;
+    reset(statement: number): Promise<void>;
+    finalize(statement: number): Promise<void>;
+    clear_bindings(statement: number): void;
+    column_count(statement: number): number;
     bind(statement: number, index: number, value: string | number | bigint | null | Uint8Array): void;
     column_names(statement: number): string[];
     column_type(statement: number, column: number): number;

@@ -132,6 +132,14 @@ async function writeUnsent(from: RawDb, imageName: string) {
   await db.close();
 }
 
+const imagesOf = async (name: string) =>
+  (await listDatabaseImages().catch(() => [])).filter(
+    (image) => image === name || image.startsWith(`${name}-`),
+  );
+
+/** Whether there is anything for `importFallback`. */
+export const hasFallback = async (name: string) => (await imagesOf(name)).length > 0;
+
 /** Brings what was kept in images into the database that can be used again. Never fails the open. */
 export async function importFallback(db: RawDb, name: string): Promise<void> {
   try {
@@ -169,8 +177,8 @@ async function isSound(db: RawDb): Promise<boolean> {
 /** Answers the images, of other tabs and kept ones, whose unsent messages and changes are in `db` now. */
 async function takeOverUnsent(db: RawDb, name: string): Promise<string[]> {
   const taken: string[] = [];
-  const others = await listDatabaseImages().catch(() => []);
-  for (const imageName of others.filter((other) => other.startsWith(`${name}-`))) {
+  for (const imageName of await imagesOf(name)) {
+    if (imageName === name) continue;
     try {
       const image = await openImage(imageName);
       if (!image) continue;

@@ -15,6 +15,7 @@ import {
   upsertPendingOutgoing,
 } from './messages';
 import { initializeSchema } from './schema';
+import { runInOrder, runUninterrupted } from './serial-queue';
 import { chat, message, signInSomebodyNew, unsent } from './test-records';
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
@@ -239,6 +240,26 @@ test('an operation that hangs gives way 45 s after its own start, however long i
   await vi.advanceTimersByTimeAsync(1);
   expect(started).toEqual(['slow', 'hangs', 'next']);
   await vi.runAllTimersAsync();
+});
+
+test('calls that keep their order by themselves wait for transactions only, and those for them', async () => {
+  const steps: string[] = [];
+  const step = (name: string) => async () => {
+    steps.push(name);
+    await pause(20);
+    steps.push(`${name} done`);
+  };
+  await Promise.all([
+    runInOrder(step('one')),
+    runInOrder(step('two')),
+    runUninterrupted(step('transaction')),
+    runInOrder(step('three')),
+  ]);
+  expect(steps).toEqual([
+    ...['one', 'two', 'one done', 'two done'],
+    ...['transaction', 'transaction done'],
+    ...['three', 'three done'],
+  ]);
 });
 
 test('a transaction that hangs is taken back before anybody else writes', async () => {

@@ -5,6 +5,7 @@ import {
   deleteDatabase,
   isDatabaseHeldElsewhere,
   openDatabase,
+  prepareFiles,
   type RawDb,
   type SqlAnswers,
   type SqlStep,
@@ -12,11 +13,17 @@ import {
   sqlHost,
 } from '@/platform/sql';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
-import { abandonFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
+import { abandonFallback, hasFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
 import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
-import { DB_QUEUE_RELEASE_MS, runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
+import {
+  DB_QUEUE_RELEASE_MS,
+  runInOrder,
+  runUninterrupted,
+  runWebDbOperation,
+  withTimeout,
+} from './serial-queue';
 
 const log = createDevLogger('local-db');
 
@@ -60,15 +67,22 @@ export function getLocalDb(): Promise<LocalDb> {
   return opening;
 }
 
+/** Somebody is signed in, and who it is will be known in a moment: the files are the same for everybody. */
+export async function prepareLocalDb(): Promise<void> {
+  const [isHeld, isSupported] = await Promise.all([isDatabaseHeldElsewhere(), isPersistentSqliteSupported()]);
+  if (!isHeld && isSupported) await prepareFiles();
+}
+
 async function open(scope: string): Promise<LocalDb> {
   const name = `brantlow-${sanitizeAccountScope(scope)}.db`;
   await removals.get(name);
-  const besideAnotherTab = await isDatabaseHeldElsewhere(name);
+  const besideAnotherTab = await isDatabaseHeldElsewhere();
   try {
     if (besideAnotherTab) throw new Error('another tab holds the files');
     if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
+    const isToImport = hasFallback(name);
     const raw = await openFile(name);
-    await importFallback(raw, name);
+    if (await isToImport) await importFallback(raw, name);
     return queued(raw, () => evict(scope, name, () => removeFile(raw, name)));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
@@ -158,13 +172,15 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
       throw error;
     }
   };
+  const inTurn = raw.keepsOrder ? runInOrder : runWebDbOperation;
+  const asOne = raw.keepsOrder ? runInOrder : runUninterrupted;
   return {
-    exec: (sql) => watched(runWebDbOperation(() => raw.exec(sql))),
-    run: (sql, params) => watched(runWebDbOperation(() => raw.run(sql, params))),
-    getFirst: (sql, params) => watched(runWebDbOperation(() => raw.getFirst(sql, params))),
-    getAll: (sql, params) => watched(runWebDbOperation(() => raw.getAll(sql, params))),
+    exec: (sql) => watched(inTurn(() => raw.exec(sql))),
+    run: (sql, params) => watched(inTurn(() => raw.run(sql, params))),
+    getFirst: (sql, params) => watched(inTurn(() => raw.getFirst(sql, params))),
+    getAll: (sql, params) => watched(inTurn(() => raw.getAll(sql, params))),
     batch: (steps, options) =>
-      watched((options?.transaction ? runUninterrupted : runWebDbOperation)(() => raw.batch(steps, options))),
+      watched((options?.transaction ? asOne : inTurn)(() => raw.batch(steps, options))),
     transact: (body) => watched(runUninterrupted(() => transact(raw, body))),
   };
 }

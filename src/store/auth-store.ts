@@ -33,6 +33,7 @@ import {
   setRefreshToken,
 } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+import { getLocalDb, prepareLocalDb } from '@/storage/local-db';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
 
@@ -300,12 +301,14 @@ async function restoreSession() {
     publish(null);
     return;
   }
+  prepareLocalDb().catch(() => {}); // its opening tells what is wrong
   const cachedUser = await getCachedUser();
   if (!cachedUser) {
     await restoreFromServer();
     return;
   }
   setActiveAccountScope(cachedUser.id);
+  getLocalDb().catch(() => {}); // open when the first screen has been drawn and asks
   publish(cachedUser);
   goOnline(cachedUser);
   void refreshProfile();

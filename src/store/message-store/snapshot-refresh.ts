@@ -97,6 +97,7 @@ function arm(): void {
 export function keepSnapshotsFresh(): void {
   useConversationListStore.subscribe((state, previous) => {
     if (state.conversations === previous.conversations || isDecoyMode()) return;
+    if (state.conversations.length === 0) return; // the list itself is wanted first
     void hydrateChatOpenSnapshots();
     enqueue(
       recentChats()

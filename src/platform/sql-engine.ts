@@ -1,0 +1,132 @@
+import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
+import loadModule from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
+import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
+import { IdleStatements } from './sql-statements';
+import type { BatchOptions, SqlStep, SqlValue } from './sql-types';
+import type { Found, UnitEngine } from './sql-units';
+
+/** The SQL package's engine for browsers. It runs in the thread that loads it. */
+
+const MAX_INT32 = 2 ** 31 - 1;
+
+/** Starts it with the first call, and anew after it has failed. */
+function startOnce<T>(start: () => Promise<T>): () => Promise<T> {
+  let started: Promise<T> | null = null;
+  return () => {
+    started ??= start().catch((error) => {
+      started = null;
+      throw error;
+    });
+    return started;
+  };
+}
+
+export const loadEngine = startOnce(async () => {
+  const module = await loadModule({ locateFile: () => engineFile });
+  return { module, sqlite: SQLite.Factory(module) };
+});
+
+/** The engine with the files in which databases are looked for. */
+export const engineWith = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
+  startOnce(async () => {
+    const { module, sqlite } = await loadEngine();
+    const files = await createFiles(module);
+    sqlite.vfs_register(files, true);
+    return { sqlite, files };
+  });
+
+export class EngineDb implements UnitEngine {
+  readonly pointer: number;
+  private readonly sqlite: SQLite.Engine;
+  private readonly idle = new IdleStatements<number>();
+
+  constructor(sqlite: SQLite.Engine, pointer: number) {
+    this.sqlite = sqlite;
+    this.pointer = pointer;
+  }
+
+  async exec(sql: string) {
+    await this.sqlite.exec(this.pointer, sql);
+  }
+
+  async ask(steps: SqlStep[], { transaction }: BatchOptions = {}) {
+    if (!transaction || steps.length === 1) return this.askEach(steps); // one statement is whole by itself
+    await this.ask([['BEGIN']]);
+    try {
+      const found = await this.askEach(steps);
+      await this.ask([['COMMIT']]);
+      return found;
+    } catch (error) {
+      await this.ask([['ROLLBACK']]).catch(() => {}); // after some errors the engine has done it already
+      throw error;
+    }
+  }
+
+  async serialize() {
+    const image = this.sqlite.serialize(this.pointer, 'main');
+    if (!image) throw new Error('the database could not be serialized');
+    return image;
+  }
+
+  async close() {
+    for (const statement of this.idle.takeAll()) await this.sqlite.finalize(statement);
+    await this.sqlite.close(this.pointer);
+  }
+
+  private async askEach(steps: SqlStep[]): Promise<Found[]> {
+    const found: Found[] = [];
+    for (const [sql, params = []] of steps) found.push(await this.run(sql, params));
+    return found;
+  }
+
+  private async run(sql: string, params: SqlValue[]): Promise<Found> {
+    const { sqlite } = this;
+    const statement = this.idle.take(sql) ?? (await this.prepare(sql));
+    try {
+      for (const [index, value] of params.entries()) {
+        const isLong = typeof value === 'number' && Number.isInteger(value) && Math.abs(value) > MAX_INT32;
+        sqlite.bind(statement, index + 1, isLong ? BigInt(value) : value);
+      }
+      const rows: SqlValue[][] = [];
+      while ((await sqlite.step(statement)) === SQLite.SQLITE_ROW) rows.push(this.read(statement));
+      const columns = rows.length > 0 ? sqlite.column_names(statement) : [];
+      const changes = sqlite.changes(this.pointer);
+      await sqlite.reset(statement);
+      sqlite.clear_bindings(statement);
+      const dropped = this.idle.putBack(sql, statement);
+      if (dropped) await sqlite.finalize(dropped);
+      return { columns, rows, changes };
+    } catch (error) {
+      await sqlite.finalize(statement);
+      throw error;
+    }
+  }
+
+  private async prepare(sql: string): Promise<number> {
+    for await (const statement of this.sqlite.statements(this.pointer, sql, { unscoped: true }))
+      return statement;
+    throw new Error('no statement');
+  }
+
+  private read(statement: number): SqlValue[] {
+    return Array.from({ length: this.sqlite.column_count(statement) }, (_, column) =>
+      this.value(statement, column),
+    );
+  }
+
+  private value(statement: number, column: number): SqlValue {
+    const { sqlite } = this;
+    switch (sqlite.column_type(statement, column)) {
+      case SQLite.SQLITE_INTEGER:
+        return Number(sqlite.column_int_safe(statement, column));
+      case SQLite.SQLITE_FLOAT:
+        return sqlite.column_double(statement, column);
+      case SQLite.SQLITE_TEXT:
+        return sqlite.column_text(statement, column);
+      case SQLite.SQLITE_BLOB:
+        return sqlite.column_blob(statement, column).slice(); // the engine goes on using that memory
+      default:
+        return null;
+    }
+  }
+}
