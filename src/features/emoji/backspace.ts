@@ -1,0 +1,48 @@
+const JOINER = 0x200d;
+
+const isExtender = (code: number) =>
+  code === 0xfe0f || // as an emoji
+  code === 0xfe0e || // as a letter
+  code === 0x20e3 || // in a key cap
+  (code >= 0x1f3fb && code <= 0x1f3ff) || // skin tones
+  (code >= 0x300 && code <= 0x36f); // accents
+
+/** Two of them are a flag. */
+const isFlagLetter = (code: number) => code >= 0x1f1e6 && code <= 0x1f1ff;
+
+/**
+ * What a press of the erase key leaves: without the selection or, where there is none, without the whole emoji or
+ * accented letter before the caret.
+ */
+export function deleteBackward(text: string, selectionStart: number, selectionEnd: number) {
+  const start = Math.min(Math.max(selectionStart, 0), text.length);
+  const end = Math.min(Math.max(selectionEnd, start), text.length);
+  const cursor = end > start ? start : startOfCluster(text, start);
+  return { text: text.slice(0, cursor) + text.slice(end), cursor };
+}
+
+function startOfCluster(text: string, end: number): number {
+  let position = stepBack(text, end);
+  while (position > 0) {
+    const code = codeAt(text, position);
+    const before = stepBack(text, position);
+    if (isExtender(code)) {
+      position = before;
+    } else if (isFlagLetter(code)) {
+      return isFlagLetter(codeAt(text, before)) ? before : position;
+    } else if (codeAt(text, before) === JOINER && before > 0) {
+      position = stepBack(text, before);
+    } else {
+      return position;
+    }
+  }
+  return position;
+}
+
+const codeAt = (text: string, position: number) => text.codePointAt(position) ?? 0;
+
+/** Where the character that ends here begins. */
+function stepBack(text: string, end: number): number {
+  if (end <= 0) return 0;
+  return end >= 2 && codeAt(text, end - 2) > 0xffff ? end - 2 : end - 1;
+}

@@ -1,0 +1,41 @@
+import { settings } from '@/settings';
+import { NOTO_ANIMATION_DURATIONS } from './noto-animations';
+
+/** Those that move. */
+export const SEARCHABLE_NOTO_EMOJIS: ReadonlySet<string> = new Set(Object.keys(NOTO_ANIMATION_DURATIONS));
+
+/** The most used of them stand first in the table. */
+export const POPULAR_NOTO_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS].slice(0, 189));
+
+const STILL_EMOJIS =
+  '☠️ 🕺 🧍 🚶 🏃 👶 🧒 🧑 👨 👩 🧓 🐶 🐭 🐹 🐰 🐨 🐯 🐷 🐵 🐔 🦆 🐗 🐴 🌻 ☀️ ⛈️ 🌙 🍏 🍌 🍑 🌶️ 🍟 🥪 🍣 🍰 🍫 🍺 🏈 🏐 🥊 🎮 🎹 🎤 🎧 🎨 🏖️ 🏔️ 📱 ⌚ 🔑 💰 💵 💳 📌 📎 🔧 🔨 🎵 🔇 ♦️ ♣️ 🔴 🟠 🟡 🟢 🔵 🟣 ⚫ ⚪'.split(
+    ' ',
+  );
+
+/** All that the app has pictures of. Listed here, so that a chat can be drawn without the words of the panel. */
+export const PANEL_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS, ...STILL_EMOJIS]);
+
+/** As the files of its pictures are named: "2764_fe0f" for a red heart. */
+export const notoEmojiCode = (emoji: string) =>
+  Array.from(emoji, (character) => character.codePointAt(0)?.toString(16)).join('_');
+
+const address = (emoji: string, file: string) =>
+  `${settings.emojiAnimationSite}/${notoEmojiCode(emoji)}/${file}`;
+
+export const notoEmojiWebpUrl = (emoji: string) => address(emoji, '512.webp');
+export const notoEmojiLottieUrl = (emoji: string) => address(emoji, 'lottie.json');
+
+const LONGEST_FIRST = [...PANEL_EMOJIS].sort((a, b) => b.length - a.length);
+
+/** The emoji of a text that has nothing else but white space, or null. */
+export function splitNotoEmojiOnlyText(text: string): string[] | null {
+  const emojis: string[] = [];
+  let rest = text.replace(/\s/g, '');
+  while (rest) {
+    const next = LONGEST_FIRST.find((emoji) => rest.startsWith(emoji));
+    if (!next) return null;
+    emojis.push(next);
+    rest = rest.slice(next.length);
+  }
+  return emojis.length > 0 ? emojis : null;
+}
