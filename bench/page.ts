@@ -20,6 +20,11 @@ interface Meter {
   forgetEvents(): void;
   /** When an element with the text was first painted in view. With `event`: how long after that event of the user. */
   painted(selector: string, text: string, event?: string): Promise<number>;
+  /** When that event of the user happened, and when the chat showed so many photos, by the clock on the wall. */
+  happened(event: string): Promise<number>;
+  photos(count: number): Promise<number>;
+  /** As if the file came from the desktop. */
+  drop(target: Element, file: File): void;
   /** How long after that event of the user a player sounds, or sounds from another place. */
   heard(event: string): Promise<number>;
   /** Starts to watch the frames; `stop` answers how long each took. */
@@ -93,6 +98,25 @@ function installMeter() {
           (element) => (element.value || element.textContent).includes(text) && isInView(element),
         );
         if (found) return (await afterPaint()) - since;
+      }
+    },
+    async happened(event) {
+      while (events[event] === undefined) await nextFrame();
+      return performance.timeOrigin + events[event];
+    },
+    async photos(count) {
+      for (const end = performance.now() + 60_000; ; ) {
+        if ((await nextFrame()) > end) throw new Error(`there are no ${count} photos`);
+        const images = [...document.querySelectorAll<HTMLImageElement>('[role=log] img')];
+        if (images.filter(({ naturalWidth }) => naturalWidth > 1000).length < count) continue;
+        return performance.timeOrigin + (await afterPaint());
+      }
+    },
+    drop(target, file) {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(file);
+      for (const type of ['dragenter', 'dragover', 'drop']) {
+        target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
       }
     },
     async heard(event) {

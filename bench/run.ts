@@ -12,7 +12,8 @@ import path from 'node:path';
 import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
 import { bringDatabase, openBrowser, signIn } from './page.ts';
-import { type Bench, type Figure, scenarios } from './scenarios.ts';
+import { scenarios } from './scenarios.ts';
+import type { Bench, Figure } from './steps.ts';
 import { createWorld } from './world.ts';
 
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);

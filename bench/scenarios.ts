@@ -1,71 +1,24 @@
-import type { BrowserContext, Page } from 'playwright-core';
-import { newPerson } from '../tests/browser/control.ts';
 import { TestClient } from '../tests/helpers/client.ts';
-import { sendSong } from '../tests/helpers/songs.ts';
+import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
-import { type SeededChat, textOf, type World } from './world.ts';
-
-export interface Figure {
-  name: string;
-  values: number[];
-  unit: 'ms' | 'KB' | 'MB' | '×' | '%';
-  /** The median must not be above it. */
-  target: number;
-}
-
-export interface Bench {
-  url: string;
-  world: World;
-  /** The reader's browser, signed in, with everything on the device. */
-  context: BrowserContext;
-  page: Page;
-  /** A browser that nobody has used yet. */
-  freshPage(): Promise<Page>;
-}
+import {
+  type Bench,
+  composer,
+  type Figure,
+  fling,
+  goBack,
+  median,
+  openChat,
+  reload,
+  rowOf,
+  slowest,
+  times,
+} from './steps.ts';
+import { textOf } from './world.ts';
 
 const FRAME_MS = 17;
 const RUNS = 5;
 const CHATS_IN_VIEW = 8;
-/** For so long after a chat was opened the app takes another click for a slip. */
-const DOUBLE_CLICK_GUARD_MS = 700;
-
-const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
-  const results: T[] = [];
-  for (let index = 0; index < count; index += 1) results.push(await run(index));
-  return results;
-};
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
-const rowOf = (page: Page, title: string) => page.getByRole('button').filter({ hasText: title }).first();
-
-async function reload({ page, url }: Bench) {
-  await page.goto(`${url}/chats`);
-  const painted = await page.evaluate(() => window.firstRow);
-  await page.evaluate(() => window.meter.still());
-  return painted;
-}
-
-/** From the click on the row to the frame with the newest message. */
-async function openChat(page: Page, chat: SeededChat) {
-  const row = rowOf(page, chat.title);
-  await row.waitFor();
-  await page.evaluate(() => window.meter.forgetEvents());
-  const [took] = await Promise.all([
-    page.evaluate(
-      (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
-      textOf(chat, chat.count),
-    ),
-    row.click(),
-  ]);
-  return took;
-}
-
-async function goBack(page: Page) {
-  await page.getByRole('button', { name: 'Назад' }).click();
-  await page.getByPlaceholder('Поиск чатов').waitFor();
-  await page.evaluate(() => window.meter.still());
-  await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
-}
 
 async function start(bench: Bench): Promise<Figure[]> {
   const values = await times(RUNS, () => reload(bench));
@@ -209,36 +162,6 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** Moves a list by so many points a frame and looks each time whether there are rows everywhere. */
-async function fling(page: Page, list: string, row: string, distance: number) {
-  return page.evaluate(
-    async (options) => {
-      const element = [...document.querySelectorAll<HTMLElement>(options.list)]
-        .flatMap((found) => [found, ...found.querySelectorAll<HTMLElement>('*')])
-        .find((found) => found.scrollHeight > found.clientHeight + 1000 && found.clientHeight > 300)!;
-      const box = element.getBoundingClientRect();
-      const step = Math.sign(options.distance) * 120;
-      const { stop } = window.meter.watchFrames();
-      let blank = 0;
-      let steps = 0;
-      for (let moved = 0; moved < Math.abs(options.distance); moved += Math.abs(step)) {
-        element.scrollTop += step;
-        await new Promise(requestAnimationFrame);
-        const places = [0.3, 0.5, 0.7].map((part) => box.top + box.height * part);
-        const isCovered = places.some((y) =>
-          document.elementsFromPoint(box.left + box.width / 2, y).some((found) => found.closest(options.row)),
-        );
-        if (!isCovered) blank += 1;
-        steps += 1;
-      }
-      return { frames: stop(), blank: (100 * blank) / steps };
-    },
-    { list, row, distance },
-  );
-}
-
-const slowest = (frames: number[]) => frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
-
 async function scroll(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   await reload(bench);
@@ -330,36 +253,6 @@ async function keys(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** 500 MB, none of it on the device. */
-async function song({ url, freshPage }: Bench): Promise<Figure[]> {
-  const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
-  await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
-  const pressed: number[] = [];
-  const jumped: number[] = [];
-  for (let run = 0; run < 3; run += 1) {
-    const page = await freshPage();
-    const heard = async (click: () => Promise<void>) => {
-      await page.evaluate(() => window.meter.forgetEvents());
-      const [took] = await Promise.all([page.evaluate(() => window.meter.heard('click')), click()]);
-      return took;
-    };
-    await signIn(page, url, listener.email, listener.password);
-    await page.waitForFunction(() => navigator.serviceWorker.controller);
-    await rowOf(page, writer.displayName).click();
-    pressed.push(await heard(() => page.getByRole('button', { name: 'Слушать: Song' }).click()));
-    const track = page.getByRole('slider', { name: 'Перемотка' }).last();
-    for (const x of [200, 300, 100]) {
-      await page.waitForTimeout(1000);
-      jumped.push(await heard(() => track.click({ position: { x, y: 8 } })));
-    }
-    await page.context().close();
-  }
-  return [
-    { name: 'a song of 500 MB that is not here', values: pressed, unit: 'ms', target: 300 },
-    { name: 'a jump in it', values: jumped, unit: 'ms', target: 200 },
-  ];
-}
-
 export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   open,
@@ -370,5 +263,8 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   memory,
   keys,
   song,
+  photo,
+  upload,
+  album,
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

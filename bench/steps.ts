@@ -1,0 +1,94 @@
+/** What several scenarios do. */
+import type { BrowserContext, Page } from 'playwright-core';
+import { type SeededChat, textOf, type World } from './world.ts';
+
+export interface Figure {
+  name: string;
+  values: number[];
+  unit: 'ms' | 'KB' | 'MB' | '×' | '%';
+  /** The median must not be above it. */
+  target: number;
+}
+
+export interface Bench {
+  url: string;
+  world: World;
+  /** The reader's browser, signed in, with everything on the device. */
+  context: BrowserContext;
+  page: Page;
+  /** A browser that nobody has used yet. */
+  freshPage(): Promise<Page>;
+}
+
+/** For so long after a chat was opened the app takes another click for a slip. */
+const DOUBLE_CLICK_GUARD_MS = 700;
+
+export const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
+  const results: T[] = [];
+  for (let index = 0; index < count; index += 1) results.push(await run(index));
+  return results;
+};
+export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+export const rowOf = (page: Page, title: string) =>
+  page.getByRole('button').filter({ hasText: title }).first();
+
+export async function reload({ page, url }: Bench) {
+  await page.goto(`${url}/chats`);
+  const painted = await page.evaluate(() => window.firstRow);
+  await page.evaluate(() => window.meter.still());
+  return painted;
+}
+
+/** From the click on the row to the frame with the newest message. */
+export async function openChat(page: Page, chat: SeededChat) {
+  const row = rowOf(page, chat.title);
+  await row.waitFor();
+  await page.evaluate(() => window.meter.forgetEvents());
+  const [took] = await Promise.all([
+    page.evaluate(
+      (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
+      textOf(chat, chat.count),
+    ),
+    row.click(),
+  ]);
+  return took;
+}
+
+export async function goBack(page: Page) {
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await page.getByPlaceholder('Поиск чатов').waitFor();
+  await page.evaluate(() => window.meter.still());
+  await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
+}
+
+/** Moves a list by so many points a frame and looks each time whether there are rows everywhere. */
+export async function fling(page: Page, list: string, row: string, distance: number) {
+  return page.evaluate(
+    async (options) => {
+      const element = [...document.querySelectorAll<HTMLElement>(options.list)]
+        .flatMap((found) => [found, ...found.querySelectorAll<HTMLElement>('*')])
+        .find((found) => found.scrollHeight > found.clientHeight + 1000 && found.clientHeight > 300)!;
+      const box = element.getBoundingClientRect();
+      const step = Math.sign(options.distance) * 120;
+      const { stop } = window.meter.watchFrames();
+      let blank = 0;
+      let steps = 0;
+      for (let moved = 0; moved < Math.abs(options.distance); moved += Math.abs(step)) {
+        element.scrollTop += step;
+        await new Promise(requestAnimationFrame);
+        const places = [0.3, 0.5, 0.7].map((part) => box.top + box.height * part);
+        const isCovered = places.some((y) =>
+          document.elementsFromPoint(box.left + box.width / 2, y).some((found) => found.closest(options.row)),
+        );
+        if (!isCovered) blank += 1;
+        steps += 1;
+      }
+      return { frames: stop(), blank: (100 * blank) / steps };
+    },
+    { list, row, distance },
+  );
+}
+
+export const slowest = (frames: number[]) =>
+  frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;

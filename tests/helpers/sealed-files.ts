@@ -1,0 +1,42 @@
+import { randomBytes } from 'node:crypto';
+import { RECORD_BYTES, sealFile } from '../../server/demo/seal-file.ts';
+import type { MessageAttachment } from '../../src/model/contents/attachments.ts';
+import { act, say } from '../browser/control.ts';
+
+/** What a message says of its file beside where it lies. */
+export type FileLook = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
+
+/** Somebody sends a file to another person, sealed as the app would, piece by piece as `read` gives it. */
+export async function sendSealedFile(
+  pageUrl: string | undefined,
+  as: string,
+  userId: string,
+  look: FileLook,
+  plainSize: number,
+  read: (start: number, length: number) => Uint8Array,
+) {
+  const ask = <Answer>(path: string, body: object) => act<Answer>(pageUrl, as, 'POST', path, body);
+  const { conversation } = await ask<{ conversation: { id: string } }>('/conversations/direct', { userId });
+  const records = Math.ceil(plainSize / RECORD_BYTES);
+  const size = plainSize + records * 44;
+  const { attachmentId } = await ask<{ attachmentId: string }>(
+    `/conversations/${conversation.id}/attachments`,
+    { size },
+  );
+  const upload = `/attachments/${attachmentId}/stream-upload`;
+  const { url } = await act<{ url: string }>(pageUrl, as, 'GET', upload);
+
+  const key = randomBytes(32);
+  let sent = 0;
+  for (let index = 0; index < records; index++) {
+    const start = index * RECORD_BYTES;
+    const body = sealFile(read(start, Math.min(RECORD_BYTES, plainSize - start)), key, index);
+    const headers = { 'Content-Range': `bytes ${sent}-${sent + body.length - 1}/${size}` };
+    const { status } = await fetch(url, { method: 'PUT', headers, body });
+    if (status >= 300) throw new Error(`sending ${look.name}: ${status}`);
+    sent += body.length;
+  }
+  await ask(`/attachments/${attachmentId}/complete`, {});
+  const file = { ...look, attachmentId, keyB64: key.toString('base64'), size, plainSize };
+  await say(pageUrl, as, conversation.id, [` ATT1 ${JSON.stringify({ c: '', a: [file] })}`]);
+}
