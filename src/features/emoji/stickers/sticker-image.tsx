@@ -1,6 +1,6 @@
 import { Image } from 'expo-image';
 import { useRef, useState } from 'react';
-import { type ReactNativeElement, type StyleProp, View, type ViewStyle } from 'react-native';
+import { type HostInstance, type StyleProp, View, type ViewStyle } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import { StickerSkeleton } from './sticker-skeleton';
 import { useInViewport } from './sticker-visibility';
@@ -21,7 +21,7 @@ export interface StickerImageProps {
 
 /** One sticker, wherever the app shows one. Nothing is fetched before it was in view. */
 export function StickerImage({ uri, style, onLoad, onError, accessibilityLabel }: StickerImageProps) {
-  const box = useRef<ReactNativeElement>(null);
+  const box = useRef<HostInstance>(null);
   const inView = useInViewport(box);
   const [isLoaded, setLoaded] = useState(false);
   return (

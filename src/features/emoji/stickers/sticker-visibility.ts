@@ -1,5 +1,5 @@
 import { createContext, type RefObject, useContext, useEffect, useState } from 'react';
-import { Dimensions, type ReactNativeElement } from 'react-native';
+import { Dimensions, type HostInstance } from 'react-native';
 
 const QUIET_MS = 120;
 const DEADLINE_MS = 450;
@@ -53,7 +53,7 @@ export function useStickerVisibilityController(): StickerVisibilityController {
 }
 
 /** Whether the view lies in the window. */
-export function useInViewport(view: RefObject<ReactNativeElement | null>): boolean {
+export function useInViewport(view: RefObject<HostInstance | null>): boolean {
   const channel = useContext(StickerVisibilityContext);
   const [inView, setInView] = useState(false);
   useEffect(() => {
