@@ -1,0 +1,84 @@
+import type { StickerLink } from '@/model/contents/sticker';
+import { readAll, readOne } from '@/model/readers/reader';
+import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/stickers';
+import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { settings } from '@/settings';
+import { gifSearch } from './gifs-api';
+import { queryText } from './query-text';
+
+const AUTH = { auth: true };
+const UPLOAD = { auth: true, timeoutMs: 60_000 };
+
+/** Installed and own packs, in the person's order. */
+export async function fetchMyPacks(): Promise<StickerPack[]> {
+  return readAll(await apiClient.get('/stickers/packs/mine', AUTH), readStickerPack);
+}
+
+/** Public packs, perhaps with their first stickers only. */
+export async function fetchCatalog(query = ''): Promise<StickerPack[]> {
+  const path = `/stickers/packs/catalog${queryText({ q: query.trim() })}`;
+  return readAll(await apiClient.get(path, AUTH), readStickerPack);
+}
+
+export async function fetchPack(packId: string): Promise<StickerPack> {
+  return readOne(await apiClient.get(apiPath`/stickers/packs/${packId}`, AUTH), readStickerPack);
+}
+
+/** Stickers for an emoji. */
+export async function searchStickers(query: string): Promise<Sticker[]> {
+  return readAll(await apiClient.get(`/stickers/search${queryText({ q: query })}`, AUTH), readSticker);
+}
+
+export const searchGifStickers = gifSearch(() => '/gifs/stickers');
+
+export async function installPack(packId: string): Promise<void> {
+  await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, AUTH);
+}
+
+export async function uninstallPack(packId: string): Promise<void> {
+  await apiClient.delete(apiPath`/stickers/packs/${packId}/install`, AUTH);
+}
+
+export async function reorderPacks(packIds: string[]): Promise<void> {
+  await apiClient.put('/stickers/packs/order', { packIds }, AUTH);
+}
+
+export async function createPack(title: string): Promise<StickerPack> {
+  return readOne(await apiClient.post('/stickers/packs', { title }, AUTH), readStickerPack);
+}
+
+/** `image` is a picture in base64, `emojis` what it stands for. */
+export async function addSticker(packId: string, image: string, emojis: string): Promise<Sticker> {
+  const path = apiPath`/stickers/packs/${packId}/stickers`;
+  return readOne(await apiClient.post(path, { image, emojis }, UPLOAD), readSticker);
+}
+
+export async function deleteSticker(stickerId: string): Promise<void> {
+  await apiClient.delete(apiPath`/stickers/${stickerId}`, AUTH);
+}
+
+/** Also for everybody who has installed it. */
+export async function deletePack(packId: string): Promise<void> {
+  await apiClient.delete(apiPath`/stickers/packs/${packId}`, AUTH);
+}
+
+export async function fetchRecentStickers(): Promise<StickerLink[]> {
+  return readAll(await apiClient.get('/stickers/recent', AUTH), readStickerLink);
+}
+
+export async function putRecentStickers(items: StickerLink[]): Promise<void> {
+  await apiClient.put('/stickers/recent', { items }, AUTH);
+}
+
+export const stickerFileUrl = (stickerId: string): string =>
+  `${settings.apiBaseUrl}/stickers/file/${stickerId}`;
+
+export function stickerToLink({ id, width, height, emojis, packId, mime }: Sticker): StickerLink {
+  return { id, url: stickerFileUrl(id), width, height, ...(emojis && { emojis }), packId, mime };
+}
+
+export function gifStickerToLink({ id, gifUrl, previewUrl, width, height }: GifResult): StickerLink {
+  return { id: `gifs:${id}`, url: gifUrl ?? previewUrl, width, height };
+}

@@ -1,0 +1,2 @@
+/** Nothing draws pictures in a test. */
+export async function prefetchPictures(_addresses: string[]): Promise<void> {}

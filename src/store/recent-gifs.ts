@@ -1,0 +1,20 @@
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { readGif } from '@/model/readers/stickers';
+import type { GifResult } from '@/model/types/stickers';
+import { documentPath } from '@/platform/files';
+import { createRecentList } from './recent-list';
+
+const MOST_GIFS = 40;
+
+/** All accounts of a device share them; the made-up chats know none of them. */
+const recentGifs = perWorld(() =>
+  createRecentList<GifResult>(isDecoyMode() ? null : documentPath('gifs-recent.json'), readGif, MOST_GIFS),
+);
+
+/** The newest first. */
+export const loadRecentGifs = (): Promise<GifResult[]> => recentGifs().load();
+
+export function recordRecentGif(gif: GifResult) {
+  void recentGifs().add(gif);
+}

@@ -1,0 +1,84 @@
+import { fetchRecentStickers, putRecentStickers } from '@/api/stickers-api';
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import type { StickerLink } from '@/model/contents/sticker';
+import { readStickerLink } from '@/model/readers/stickers';
+import { accountFilePath } from './account-file';
+import { createRecentList } from './recent-list';
+
+const RECENT_STICKERS_MAX = 30;
+const RECENT_SYNC_DELAY_MS = 800;
+
+const recentStickers = perWorld(
+  () => ({
+    list: createRecentList<StickerLink>(
+      isDecoyMode() ? null : accountFilePath('stickers-recent'),
+      readStickerLink,
+      RECENT_STICKERS_MAX,
+    ),
+    upload: undefined as ReturnType<typeof setTimeout> | undefined,
+    /** Changes so far, and how many of them the server has. */
+    changes: 0,
+    sent: 0,
+  }),
+  ({ upload }) => clearTimeout(upload),
+);
+type Memory = ReturnType<typeof recentStickers>;
+
+/** The newest first, as this device knows them. `onServerList` hears of a list of the server that replaces them. */
+export async function loadRecentStickers(
+  onServerList?: (stickers: StickerLink[]) => void,
+): Promise<StickerLink[]> {
+  const memory = recentStickers();
+  const known = await memory.list.load();
+  if (onServerList && !isDecoyMode()) {
+    takeServerList(memory, known.length > 0, onServerList).catch(() => {}); // the own list stays on show
+  }
+  return known;
+}
+
+async function takeServerList(
+  memory: Memory,
+  hasOwn: boolean,
+  onServerList: (stickers: StickerLink[]) => void,
+) {
+  // What the server has not heard of yet, it must not take away.
+  if (memory.changes !== memory.sent) return uploadSoon(memory);
+  const { changes } = memory;
+  const stickers = await fetchRecentStickers();
+  if (memory.changes !== changes || memory !== recentStickers()) return;
+  if (stickers.length === 0 && hasOwn) return uploadSoon(memory);
+  onServerList(await memory.list.replace(stickers));
+}
+
+export function recordRecentSticker(sticker: StickerLink) {
+  changeList(({ list }) => list.add(sticker));
+}
+
+export function clearRecentStickers() {
+  changeList(({ list }) => list.replace([]));
+}
+
+function changeList(change: (memory: Memory) => Promise<unknown>) {
+  const memory = recentStickers();
+  memory.changes += 1;
+  void change(memory);
+  uploadSoon(memory);
+}
+
+/** Several changes in a row travel as one. */
+function uploadSoon(memory: Memory) {
+  if (isDecoyMode()) return;
+  clearTimeout(memory.upload);
+  memory.upload = setTimeout(async () => {
+    const { changes } = memory;
+    const stickers = await memory.list.load();
+    if (memory !== recentStickers()) return;
+    await putRecentStickers(stickers).then(
+      () => {
+        memory.sent = changes;
+      },
+      () => {}, // tried again when the list is next opened or changed
+    );
+  }, RECENT_SYNC_DELAY_MS);
+}

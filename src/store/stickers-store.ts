@@ -1,0 +1,146 @@
+import {
+  addSticker,
+  createPack,
+  deletePack,
+  deleteSticker,
+  fetchMyPacks,
+  installPack,
+  reorderPacks,
+  stickerFileUrl,
+  uninstallPack,
+} from '@/api/stickers-api';
+import { createAccountStore } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { asNumber, asObject } from '@/model/contents/values';
+import { readAll } from '@/model/readers/reader';
+import { readStickerPack } from '@/model/readers/stickers';
+import type { Sticker, StickerPack } from '@/model/types/stickers';
+import { readText, writeText } from '@/platform/files';
+import { prefetchPictures } from '@/platform/picture-cache';
+import { ApiError } from '@/session/api-client';
+import { accountFilePath } from './account-file';
+
+const PACKS_CACHE_TTL_MS = 21_600_000;
+
+interface StickersState {
+  /** Installed and own packs, in the person's order. */
+  packs: StickerPack[];
+  /** The device or the server has told of them, or the server could not be asked. */
+  loaded: boolean;
+  /** This server knows no stickers. */
+  unavailable: boolean;
+  /** Asks the server only when the list is old, or `force`d. Never fails. */
+  refresh(force?: boolean): Promise<void>;
+  install(pack: StickerPack): Promise<void>;
+  /** Shown at once; a change that fails is taken back, and its error thrown. */
+  uninstall(packId: string): Promise<void>;
+  reorder(packIds: string[]): Promise<void>;
+  createPack(title: string): Promise<StickerPack>;
+  /** `image` is a picture in base64. */
+  addSticker(packId: string, image: string, emojis: string): Promise<Sticker>;
+  deleteSticker(sticker: Sticker): Promise<void>;
+  /** For everybody who has it. */
+  deletePack(packId: string): Promise<void>;
+}
+
+type Change = (packs: StickerPack[]) => StickerPack[];
+
+export const useStickersStore = createAccountStore<StickersState>((set, get) => {
+  const path = accountFilePath('stickers-packs');
+  let cacheReading: Promise<void> | null = null;
+  let savedAt = 0;
+  /** As the server last told or confirmed it. */
+  let confirmed: StickerPack[] = [];
+  /** On their way to the server, and shown already. */
+  const underWay = new Set<Change>();
+  /** Whatever the server was asked before one of them is out of date. */
+  let confirmedChanges = 0;
+
+  function show() {
+    const packs = [...underWay].reduce((list, change) => change(list), confirmed);
+    set({ packs, loaded: true });
+    // Without the file the packs are fetched at the next start.
+    writeText(path, JSON.stringify({ savedAt: Date.now(), packs })).catch(() => {});
+  }
+
+  async function readCache() {
+    const cache = asObject(JSON.parse((await readText(path)) ?? 'null'));
+    if (!cache || get().loaded) return;
+    confirmed = readAll(cache.packs, readStickerPack);
+    savedAt = asNumber(cache.savedAt) ?? 0;
+    set({ packs: confirmed, loaded: true });
+  }
+
+  /** The made-up chats have no packs, and change none of the real ones. */
+  async function ask<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+    if (isDecoyMode()) throw new Error('Network request failed');
+    const answer = await request();
+    confirmedChanges += 1;
+    return answer;
+  }
+
+  async function askAndRefresh<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+    const answer = await ask(request);
+    await get().refresh(true);
+    return answer;
+  }
+
+  async function showAndAsk(change: Change, request: () => Promise<void>) {
+    underWay.add(change);
+    show();
+    try {
+      await ask(request);
+      confirmed = change(confirmed);
+    } finally {
+      underWay.delete(change);
+      show();
+    }
+  }
+
+  return {
+    packs: [],
+    loaded: false,
+    unavailable: false,
+
+    async refresh(force = false) {
+      if (isDecoyMode()) return set({ loaded: true });
+      cacheReading ??= readCache().catch(() => {}); // a damaged file counts as none
+      await cacheReading;
+      if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return;
+      try {
+        let changesBefore: number;
+        do {
+          changesBefore = confirmedChanges;
+          confirmed = await fetchMyPacks();
+        } while (changesBefore !== confirmedChanges);
+      } catch (error) {
+        set({ loaded: true, unavailable: error instanceof ApiError && error.status === 404 });
+        return;
+      }
+      savedAt = Date.now();
+      set({ unavailable: false });
+      show();
+      const pictures = confirmed.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
+      if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are shown
+    },
+
+    install: (pack) => askAndRefresh(() => installPack(pack.id)),
+
+    uninstall: (packId) =>
+      showAndAsk(
+        (packs) => packs.filter(({ id }) => id !== packId),
+        () => uninstallPack(packId),
+      ),
+
+    reorder: (packIds) =>
+      showAndAsk(
+        (packs) => packIds.flatMap((packId) => packs.find(({ id }) => id === packId) ?? []),
+        () => reorderPacks(packIds),
+      ),
+
+    createPack: (title) => askAndRefresh(() => createPack(title)),
+    addSticker: (packId, image, emojis) => askAndRefresh(() => addSticker(packId, image, emojis)),
+    deleteSticker: (sticker) => askAndRefresh(() => deleteSticker(sticker.id)),
+    deletePack: (packId) => askAndRefresh(() => deletePack(packId)),
+  };
+});
