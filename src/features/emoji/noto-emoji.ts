@@ -4,8 +4,11 @@ import { NOTO_ANIMATION_DURATIONS } from './noto-animations';
 /** Those that move. */
 export const SEARCHABLE_NOTO_EMOJIS: ReadonlySet<string> = new Set(Object.keys(NOTO_ANIMATION_DURATIONS));
 
-/** The most used of them stand first in the table. */
-export const POPULAR_NOTO_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS].slice(0, 189));
+/** The most used ones: the first of the table, and one that stands among the rest. */
+export const POPULAR_NOTO_EMOJIS: ReadonlySet<string> = new Set([
+  ...[...SEARCHABLE_NOTO_EMOJIS].slice(0, 188),
+  '😰',
+]);
 
 const STILL_EMOJIS =
   '☠️ 🕺 🧍 🚶 🏃 👶 🧒 🧑 👨 👩 🧓 🐶 🐭 🐹 🐰 🐨 🐯 🐷 🐵 🐔 🦆 🐗 🐴 🌻 ☀️ ⛈️ 🌙 🍏 🍌 🍑 🌶️ 🍟 🥪 🍣 🍰 🍫 🍺 🏈 🏐 🥊 🎮 🎹 🎤 🎧 🎨 🏖️ 🏔️ 📱 ⌚ 🔑 💰 💵 💳 📌 📎 🔧 🔨 🎵 🔇 ♦️ ♣️ 🔴 🟠 🟡 🟢 🔵 🟣 ⚫ ⚪'.split(

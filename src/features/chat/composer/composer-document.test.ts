@@ -36,6 +36,18 @@ test('a new item comes in between two others', () => {
   expect(document.selection).toEqual({ start: 9, end: 9 });
 });
 
+test('the erase key of the emoji panel takes a whole emoji, and the styles stay where they were', () => {
+  const document = new ComposerDocument('да [b]нет👍🏽[/b] да');
+  document.select({ start: 10, end: 10 });
+  document.deleteBackward();
+  expect(document.markup).toBe('да [b]нет[/b] да');
+  expect(document.selection).toEqual({ start: 6, end: 6 });
+  document.select({ start: 0, end: 0 });
+  document.deleteBackward();
+  document.undo();
+  expect(document.markup).toBe('да [b]нет👍🏽[/b] да');
+});
+
 test('a text that could not be sent comes back in front of what was typed since', () => {
   const document = new ComposerDocument('');
   type(document, 'да');

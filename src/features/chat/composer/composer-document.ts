@@ -1,3 +1,4 @@
+import { deleteBackward } from '@/features/emoji/backspace';
 import { EMPTY_DOC, type MarkupDoc, parseMarkup, serializeMarkup } from '@/model/markup';
 import { applyCodeFences } from '@/model/markup-render';
 import {
@@ -99,6 +100,13 @@ export class ComposerDocument {
 
   insertText(text: string) {
     this.insert({ text, spans: [] });
+  }
+
+  /** The erase key of the emoji panel. */
+  deleteBackward() {
+    const { start, end } = ordered(this.selection);
+    const { text, cursor } = deleteBackward(this.doc.text, start, end);
+    this.set(applyTextEdit(this.doc, text, cursor), caretAt(cursor));
   }
 
   format(action: Exclude<FormatAction, 'link'>) {

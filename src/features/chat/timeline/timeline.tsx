@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
+import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
@@ -142,6 +143,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
     attention.see(seen.visible.map(({ entry }) => entry.row));
+    setVisibleAnimatedEmojiMessages(seen.visible.map(({ entry }) => entry.key));
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen);
   };

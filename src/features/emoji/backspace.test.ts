@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { deleteBackward } from './backspace';
+
+const JOINER = '\u200d';
+
+test.each([
+  ['a letter', 'ab', 'c'],
+  ['a letter with two accents', 'x', 'e\u0301\u0302'],
+  ['a thumb', 'x', '👍'],
+  ['a thumb with its skin', 'x', '👍🏽'],
+  ['a key cap', '', '1\ufe0f\u20e3'],
+  ['a red heart', '', '\u2764\ufe0f'],
+  ['the last of two flags', '🇷🇺', '🇺🇸'],
+  ['the last two of three flag letters', '🇷', '🇺🇺'],
+  ['a family', 'x', ['👨', '👩', '👧'].join(JOINER)],
+  ['a burning heart', '', ['\u2764\ufe0f', '🔥'].join(JOINER)],
+  ['a programmer with her skin', '', ['👩🏽', '💻'].join(JOINER)],
+  ['a pirate flag', '', ['🏴', '\u2620\ufe0f'].join(JOINER)],
+  ['a letter that an emoji is joined to', '', ['a', '👍'].join(JOINER)],
+  ['an emoji after a joiner that joins nothing', JOINER, '👍'],
+  ['a joiner at the end', 'a', JOINER],
+  ['half an emoji', 'a', '\udc4d'],
+  ['nothing', '', ''],
+])('one press erases %s', (_, kept, erased) => {
+  const text = kept + erased;
+  expect(deleteBackward(text, text.length, text.length)).toEqual({ text: kept, cursor: kept.length });
+});
+
+test.each([
+  ['a selection', 1, 3, 'hlo', 1],
+  ['everything', 0, 5, '', 0],
+  ['at the start', 0, 0, 'hello', 0],
+  ['beyond the end', 10, 10, 'hell', 4],
+  ['an end before its start', 3, 1, 'helo', 2],
+])('%s: from %i to %i', (_, start, end, text, cursor) => {
+  expect(deleteBackward('hello', start, end)).toEqual({ text, cursor });
+});

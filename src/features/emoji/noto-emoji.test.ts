@@ -1,0 +1,44 @@
+import { readdirSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { ALL_EMOJIS } from './emoji-table';
+import {
+  notoEmojiCode,
+  PANEL_EMOJIS,
+  POPULAR_NOTO_EMOJIS,
+  SEARCHABLE_NOTO_EMOJIS,
+  splitNotoEmojiOnlyText,
+} from './noto-emoji';
+
+const HEART = '\u2764\ufe0f';
+const BURNING_HEART = `${HEART}\u200d🔥`;
+
+test('every emoji of the panel and every moving one has its picture, and no picture is left over', () => {
+  const wanted = new Set([...SEARCHABLE_NOTO_EMOJIS, ...ALL_EMOJIS.map(({ emoji }) => emoji)]);
+  expect([...PANEL_EMOJIS].sort()).toEqual([...wanted].sort());
+  const pictures = readdirSync('assets/emoji').filter((name) => name.endsWith('.webp'));
+  expect(pictures.sort()).toEqual([...PANEL_EMOJIS].map((emoji) => `${notoEmojiCode(emoji)}.webp`).sort());
+});
+
+test('the sets are whole', () => {
+  const sizes = [PANEL_EMOJIS, SEARCHABLE_NOTO_EMOJIS, POPULAR_NOTO_EMOJIS].map(({ size }) => size);
+  expect(sizes).toEqual([335, 266, 189]);
+  const popular = ['🔔', '😰', '💩', '🏸'].filter((emoji) => POPULAR_NOTO_EMOJIS.has(emoji));
+  expect(popular).toEqual(['🔔', '😰']);
+});
+
+test.each([
+  ['', null],
+  [' \n ', null],
+  [' 😀 😀 ', ['😀', '😀']],
+  ['😀\n👍', ['😀', '👍']],
+  [BURNING_HEART, [BURNING_HEART]],
+  [`${HEART}🔥`, [HEART, '🔥']],
+  ['\u2764', null],
+  ['👍🏽', null],
+  ['😀a', null],
+  ['💸', null],
+  ['👍\u200d', null],
+  ['😀😀😀😀😀😀👍', ['😀', '😀', '😀', '😀', '😀', '😀', '👍']],
+])('%j has the emoji %j and nothing else', (text, emojis) => {
+  expect(splitNotoEmojiOnlyText(text)).toEqual(emojis);
+});
