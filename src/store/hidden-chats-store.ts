@@ -1,10 +1,10 @@
 import type { StateCreator, StoreApi } from 'zustand';
-import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { createAccountStore } from '@/core/account-store';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
-import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
+import { deleteFile, readText, writeText } from '@/platform/files';
 import { apiClient } from '@/session/api-client';
+import { accountFilePath } from './account-file';
 
 /** The fewest characters of a phrase, as typed. */
 export const HIDDEN_CHATS_PHRASE_MIN = 8;
@@ -113,9 +113,7 @@ async function hashPhrase(phrase: string, kdf: PasswordKdf): Promise<string> {
   return (await derivePasswordKeys(phrase, kdf)).loginKey;
 }
 
-function cachePath() {
-  return documentPath(`hidden-chats-verifier-${sanitizeAccountScope(getActiveAccountScope() ?? '')}.json`);
-}
+const cachePath = () => accountFilePath('hidden-chats-verifier');
 
 async function writeCache(cache: string, verifier: HiddenChatsVerifier | null) {
   if (verifier) await writeText(cache, JSON.stringify(verifier));

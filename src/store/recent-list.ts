@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '@/core/keyed-queue';
 import { type Read, readAll } from '@/model/readers/reader';
 import { readText, writeText } from '@/platform/files';
 
@@ -8,32 +9,28 @@ export function createRecentList<Item extends { id: string }>(
   atMost: number,
 ) {
   let items: Item[] = [];
-  let work: Promise<unknown> = Promise.resolve();
+  const inTurn = createKeyedQueue();
 
-  /** One after another, each from what the file holds: another window may have written there. */
-  function change(edit: (items: Item[]) => Item[]): Promise<Item[]> {
-    const changed = work.then(async () => {
-      const before = await stored();
-      items = edit(before).slice(0, atMost);
-      // What could not be written is still in memory.
-      if (path && items !== before) await writeText(path, JSON.stringify(items)).catch(() => {});
-      return items;
-    });
-    work = changed;
-    return changed;
-  }
-
-  async function stored(): Promise<Item[]> {
+  /** Another window may have written the file. */
+  async function load(): Promise<Item[]> {
     try {
       const text = path && (await readText(path));
-      return text ? readAll(JSON.parse(text), read) : items;
+      if (text) items = readAll(JSON.parse(text), read);
     } catch {
-      return items; // a damaged file is written anew with the next change
+      // A damaged file is written anew with the next change.
     }
+    return items;
   }
 
+  const change = (edit: (items: Item[]) => Item[]) =>
+    inTurn('list', async () => {
+      items = edit(await load()).slice(0, atMost);
+      if (path) await writeText(path, JSON.stringify(items)).catch(() => {}); // then only until the app ends
+      return items;
+    });
+
   return {
-    load: () => change((known) => known),
+    load: () => inTurn('list', load),
     add: (item: Item) => change((known) => [item, ...known.filter(({ id }) => id !== item.id)]),
     replace: (wanted: Item[]) => change(() => wanted),
   };

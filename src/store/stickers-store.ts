@@ -10,6 +10,7 @@ import {
   uninstallPack,
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
+import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode } from '@/core/this-account';
 import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
@@ -53,6 +54,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   let confirmed: StickerPack[] = [];
   /** On their way to the server, and shown already. */
   const underWay = new Set<Change>();
+  const inTurn = createKeyedQueue();
   /** Whatever the server was asked before one of them is out of date. */
   let confirmedChanges = 0;
 
@@ -72,24 +74,25 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   /** The made-up chats have no packs, and change none of the real ones. */
-  async function ask<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+  function refuseInDecoyMode() {
     if (isDecoyMode()) throw new Error('Network request failed');
-    const answer = await request();
-    confirmedChanges += 1;
-    return answer;
   }
 
   async function askAndRefresh<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    const answer = await ask(request);
+    refuseInDecoyMode();
+    const answer = await request();
+    confirmedChanges += 1;
     await get().refresh(true);
     return answer;
   }
 
   async function showAndAsk(change: Change, request: () => Promise<void>) {
+    refuseInDecoyMode();
     underWay.add(change);
     show();
     try {
-      await ask(request);
+      await inTurn('packs', request);
+      confirmedChanges += 1;
       confirmed = change(confirmed);
     } finally {
       underWay.delete(change);
