@@ -4,7 +4,7 @@ export async function openUrl(url: string): Promise<void> {
   openedUrls.push(url);
 }
 
-export async function shareText(_text: string): Promise<void> {}
+export const shareText = async (_text: string): Promise<'shared' | 'copied'> => 'shared';
 
 export const openInAppBrowser = openUrl;
 

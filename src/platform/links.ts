@@ -6,8 +6,10 @@ export async function openUrl(url: string): Promise<void> {
   await Linking.openURL(url);
 }
 
-export async function shareText(text: string): Promise<void> {
+/** Tells whether there was no share sheet, and the text went into the clipboard instead. */
+export async function shareText(text: string): Promise<'shared' | 'copied'> {
   await Share.share({ message: text });
+  return 'shared';
 }
 
 /** A page of the information site, shown inside the app. */

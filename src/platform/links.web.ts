@@ -6,14 +6,18 @@ export async function openUrl(url: string): Promise<void> {
   else window.location.assign(url);
 }
 
-/** Browsers without a share sheet get the text into the clipboard. */
-export async function shareText(text: string): Promise<void> {
-  if (!navigator.share) return setClipboard(text);
+/** Tells whether there was no share sheet, and the text went into the clipboard instead. */
+export async function shareText(text: string): Promise<'shared' | 'copied'> {
+  if (!navigator.share) {
+    await setClipboard(text);
+    return 'copied';
+  }
   try {
     await navigator.share({ text });
   } catch (error) {
     if ((error as Error).name !== 'AbortError') throw error; // closing the sheet is no failure
   }
+  return 'shared';
 }
 
 export const openInAppBrowser = openUrl;

@@ -1,5 +1,7 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Redirect, useLocalSearchParams } from 'expo-router';
 
+/** Shared links to sticker packs lead here. */
 export function GetStickersLink() {
-  return <UnbuiltScreen area="emoji" title="Стикеры" />;
+  const { packId = '' } = useLocalSearchParams<{ packId?: string }>();
+  return <Redirect href={`/stickers/pack/${encodeURIComponent(packId)}`} />;
 }

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { ownUserId } from '@/core/this-account';
+import { STICKER_PACK_LINK_PATTERN } from '@/features/emoji/pack-links';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
@@ -28,7 +29,9 @@ export function openProfile(userId: string) {
 
 export function openMessageLink(link: string, conversationId?: string) {
   const username = getProfileLinkUsername(link);
+  const packId = STICKER_PACK_LINK_PATTERN.exec(link)?.[1];
   if (username) openUsername(username);
+  else if (packId) router.push(`/stickers/pack/${packId.toLowerCase()}`);
   else confirmOpenExternalLink(link, conversationId);
 }
 
