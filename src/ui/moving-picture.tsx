@@ -1,22 +1,16 @@
 import { Image } from 'expo-image';
+import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import type { MovingPictureProps } from './moving-picture-props';
 
 /** Plays as often as its file says. */
-export function MovingPicture({
-  source,
-  playing,
-  run = 0,
-  label,
-  style,
-  fadeMs = 0,
-  onLoad,
-  onError,
-}: MovingPictureProps) {
+export function MovingPicture(props: MovingPictureProps) {
+  const { source, playing, run = 0, label, style, fadeMs = 0, onLoad, onError } = props;
   return (
     <View style={style} accessible={!!label} accessibilityLabel={label}>
       <Image
-        key={run}
+        key={useFreshViews(source, run)}
+        ref={usePlayback(playing)}
         source={source}
         style={{ flex: 1 }}
         contentFit="contain"
@@ -29,4 +23,25 @@ export function MovingPicture({
       />
     </View>
   );
+}
+
+/** The same picture starts over in a new view only. Another one follows the last without a gap where that stays. */
+function useFreshViews(source: string | number, run: number): number {
+  const [shown, setShown] = useState({ source, run, views: 0 });
+  if (shown.source !== source || shown.run !== run) {
+    setShown({ source, run, views: shown.source === source ? shown.views + 1 : shown.views });
+  }
+  return shown.views;
+}
+
+/** `autoplay` counts only when the picture is loaded. */
+function usePlayback(playing: boolean) {
+  const image = useRef<Image>(null);
+  const wasPlaying = useRef(playing);
+  useEffect(() => {
+    if (wasPlaying.current === playing) return;
+    wasPlaying.current = playing;
+    void (playing ? image.current?.startAnimating() : image.current?.stopAnimating());
+  }, [playing]);
+  return image;
 }

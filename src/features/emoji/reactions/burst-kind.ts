@@ -1,0 +1,35 @@
+export interface BurstKind {
+  emojis: readonly string[];
+  /** What flies away, in turn. */
+  glyphs: readonly [string, string];
+  colors: readonly [string, string];
+  size: number;
+}
+
+const SPARK: BurstKind = { emojis: [], glyphs: ['✦', '✧'], colors: ['#ffc44e', '#fff1a3'], size: 16 };
+
+/** The first one that has the emoji counts. */
+const KINDS: readonly BurstKind[] = [
+  { emojis: ['😢', '😭', '😔', '💔', '🥶'], glyphs: ['●', '●'], colors: ['#60baff', '#a5deff'], size: 11 },
+  {
+    emojis: ['❤️', '😍', '💋', '💜', '😘', '🥰'],
+    glyphs: ['♥', '❤'],
+    colors: ['#ff5e8a', '#ff9ab5'],
+    size: 16,
+  },
+  {
+    emojis: ['🎉', '🎊', '👏', '🙌', '🏆', '🍾', '💯'],
+    glyphs: ['✦', '✳'],
+    colors: ['#ffcb48', '#fc86cf'],
+    size: 16,
+  },
+  {
+    emojis: ['😂', '😃', '🤗', '😎', '😁', '🤩'],
+    glyphs: ['✦', '✧'],
+    colors: ['#ffcf55', '#fff0a6'],
+    size: 16,
+  },
+];
+
+export const burstKind = (emoji: string): BurstKind =>
+  KINDS.find(({ emojis }) => emojis.includes(emoji)) ?? SPARK;

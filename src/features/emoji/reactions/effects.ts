@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+
+/** Which reactions are to play their effect now. Pills that show one of them listen. */
+
+/** A pill that is first shown later than this after the reaction stays still. */
+const RUN_WINDOW_MS = 4000;
+/** A list that has not moved for so long stands still. */
+const SETTLE_MS = 450;
+
+let lastRun = 0;
+const marks = new Map<string, { run: number; at: number }>();
+const listeners = new Set<() => void>();
+
+const effectKey = (messageId: string, emoji: string, attachmentId = '') =>
+  `${messageId}|${attachmentId}|${emoji}`;
+
+/** 0 while nothing is due. */
+function currentRun(key: string): number {
+  const mark = marks.get(key);
+  return mark && Date.now() - mark.at < RUN_WINDOW_MS ? mark.run : 0;
+}
+
+export function triggerReactionEffect(messageId: string, emoji: string, attachmentId?: string) {
+  if (!emoji) return;
+  lastRun += 1;
+  marks.set(effectKey(messageId, emoji, attachmentId), { run: lastRun, at: Date.now() });
+  for (const listener of listeners) listener();
+}
+
+/** Grows with every effect that is due on the reaction, and never falls while it is shown. */
+export function useReactionEffectRun(messageId: string, emoji: string, attachmentId?: string): number {
+  const key = effectKey(messageId, emoji, attachmentId);
+  const [held, setHeld] = useState(() => ({ key, run: currentRun(key) }));
+  useEffect(() => {
+    const look = () => {
+      const run = currentRun(key);
+      setHeld((last) => (last.key !== key || run > last.run ? { key, run } : last));
+    };
+    look();
+    listeners.add(look);
+    return () => {
+      listeners.delete(look);
+    };
+  }, [key]);
+  return held.key === key ? held.run : 0;
+}
+
+interface WaitingEffects {
+  emojis: string[];
+  isVisible(): boolean;
+}
+
+const waiting = new Map<string, WaitingEffects>();
+let settling: ReturnType<typeof setTimeout> | undefined;
+
+function settleAnew() {
+  clearTimeout(settling);
+  settling = setTimeout(playWaiting, SETTLE_MS);
+}
+
+function playWaiting() {
+  const due = [...waiting];
+  waiting.clear();
+  for (const [messageId, { emojis, isVisible }] of due) {
+    if (isVisible()) for (const emoji of emojis) triggerReactionEffect(messageId, emoji);
+  }
+}
+
+/** Plays reactions of others once the list stands still, if their message is in view then. */
+export function queueReactionEffectsUntilSettled(
+  messageId: string,
+  emojis: string[],
+  isVisible: () => boolean,
+) {
+  if (emojis.length === 0) return;
+  waiting.set(messageId, { emojis, isVisible });
+  settleAnew();
+}
+
+/** The list has moved. */
+export function noteReactionScrollActivity() {
+  if (waiting.size > 0) settleAnew();
+}

@@ -1,0 +1,54 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { MovingPicture } from '@/ui/moving-picture';
+
+/** What was drawn once is there at once the next time. */
+const drawnBefore = new Set<number>();
+
+interface PictureOrTextProps {
+  source: number | undefined;
+  playing: boolean;
+  run?: number;
+  label: string;
+  size: number;
+  /** The emoji as text, until the picture is drawn and wherever it cannot be. */
+  children: ReactNode;
+}
+
+export function PictureOrText({ source, playing, run, label, size, children }: PictureOrTextProps) {
+  const [failed, setFailed] = useState<number>();
+  const [isDrawn, setDrawn] = useState(() => source !== undefined && drawnBefore.has(source));
+  const isPicture = source !== undefined && source !== failed;
+  return (
+    <View style={{ width: size, height: size }}>
+      {isPicture && isDrawn ? null : <View style={styles.text}>{children}</View>}
+      {isPicture ? (
+        <MovingPicture
+          source={source}
+          playing={playing}
+          run={run}
+          label={label}
+          style={StyleSheet.absoluteFill}
+          onLoad={() => {
+            drawnBefore.add(source);
+            setDrawn(true);
+          }}
+          onError={() => setFailed(source)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // Wider than the picture: the letters of some devices are.
+  text: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: -8,
+    right: -8,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,114 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
+import Animated, {
+  cancelAnimation,
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withRepeat,
+  withSequence,
+  withTiming,
+} from 'react-native-reanimated';
+import { fetchedLater, useFetchedValue } from '@/ui/fetched-later';
+import { MovingPicture } from '@/ui/moving-picture';
+import { useReactionEffectRun } from './effects';
+import { PictureOrText } from './picture-or-text';
+import { reactionPictures } from './pictures';
+
+const UniversalReactionEffect = fetchedLater(() =>
+  import('./universal-effect').then((file) => file.UniversalReactionEffect),
+);
+const UNIVERSAL_EFFECT_MS = 1150;
+/** An effect stays so much longer than its picture plays. */
+const EFFECT_REST_MS = 100;
+const EFFECT_SIZE = 120;
+
+interface ReactionPillEmojiProps {
+  /** Empty while the message has none. */
+  messageId: string;
+  emoji: string;
+  attachmentId?: string;
+  size?: number;
+  /** Where it is drawn as text. */
+  textStyle?: StyleProp<TextStyle>;
+}
+
+/** The emoji of a reaction that was given. It rests until the reaction is new: then it plays once, within a burst. */
+export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
+  const { messageId, emoji, attachmentId, size = 16, textStyle } = props;
+  const run = useReactionEffectRun(messageId, emoji, attachmentId);
+  const pictures = useFetchedValue(reactionPictures);
+  const moving = pictures?.REACTION_ANIMATED_EMOJI[emoji];
+  const side = Math.round(size * 1.25);
+  return (
+    <View>
+      <PictureOrText
+        source={run > 0 ? moving?.pill : moving?.menu}
+        playing={run > 0}
+        run={run}
+        label={emoji}
+        size={side}
+      >
+        <ReactionTextEmoji emoji={emoji} textStyle={textStyle} run={run} />
+      </PictureOrText>
+      {run > 0 && pictures ? (
+        <ReactionEffect key={run} emoji={emoji} own={pictures.REACTION_EFFECTS[emoji]} side={side} />
+      ) : null}
+    </View>
+  );
+}
+
+interface OwnEffect {
+  effect?: number;
+  effectDurationMs: number;
+  effectSize?: number;
+}
+
+/** Over the pill, until it has played. */
+function ReactionEffect({ emoji, own, side }: { emoji: string; own: OwnEffect | undefined; side: number }) {
+  const [isOver, setOver] = useState(false);
+  const duration = own?.effectDurationMs ?? UNIVERSAL_EFFECT_MS;
+  useEffect(() => {
+    const timer = setTimeout(() => setOver(true), duration + EFFECT_REST_MS);
+    return () => clearTimeout(timer);
+  }, [duration]);
+  if (isOver) return null;
+  if (own?.effect === undefined) return <UniversalReactionEffect emoji={emoji} />;
+
+  const { effect, effectSize = EFFECT_SIZE } = own;
+  const edge = (side - effectSize) / 2;
+  const place = { left: edge, top: edge, width: effectSize, height: effectSize };
+  return <MovingPicture source={effect} playing run={1} style={[styles.effect, place]} />;
+}
+
+interface ReactionTextEmojiProps {
+  emoji: string;
+  textStyle?: StyleProp<TextStyle>;
+  run?: number;
+}
+
+export function ReactionTextEmoji({ emoji, textStyle, run = 0 }: ReactionTextEmojiProps) {
+  const text = <Text style={textStyle}>{emoji}</Text>;
+  return run > 0 ? <ReactionMotion run={run}>{text}</ReactionMotion> : text;
+}
+
+/** Three beats for every run. */
+export function ReactionMotion({ run, children }: { run: number; children: ReactNode }) {
+  const scale = useSharedValue(1);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each run begins anew
+  useEffect(() => {
+    const to = (value: number, duration: number) =>
+      withTiming(value, { duration, easing: Easing.inOut(Easing.quad) });
+    scale.set(withRepeat(withSequence(to(1.17, 260), to(0.96, 240), to(1, 340)), 3));
+    return () => {
+      cancelAnimation(scale);
+      scale.set(1);
+    };
+  }, [run, scale]);
+  const beat = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
+  return <Animated.View style={beat}>{children}</Animated.View>;
+}
+
+const styles = StyleSheet.create({
+  effect: { position: 'absolute', zIndex: 1, pointerEvents: 'none' },
+});

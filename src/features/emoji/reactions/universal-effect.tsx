@@ -1,0 +1,92 @@
+import { useEffect } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { type BurstKind, burstKind } from './burst-kind';
+
+const SIDE = 120;
+const PARTICLES = [0, 1, 2, 3, 4, 5];
+const PARTICLE_MS = 1150;
+const ORBIT_MS = 1900;
+const ORBIT_PLACES = [
+  { left: 18, top: 0 },
+  { left: 36, top: 18 },
+  { left: 18, top: 36 },
+  { left: 0, top: 18 },
+];
+
+/** The burst around a reaction that has none of its own. */
+export function UniversalReactionEffect({ emoji }: { emoji: string }) {
+  const kind = burstKind(emoji);
+  return (
+    <View style={styles.burst} aria-hidden importantForAccessibility="no-hide-descendants">
+      <Orbit kind={kind} />
+      {PARTICLES.map((index) => (
+        <Particle key={index} kind={kind} index={index} />
+      ))}
+    </View>
+  );
+}
+
+/** From 0 to 1, once. */
+function useProgress(duration: number) {
+  const progress = useSharedValue(0);
+  useEffect(() => {
+    progress.set(withTiming(1, { duration, easing: Easing.inOut(Easing.quad) }));
+  }, [progress, duration]);
+  return progress;
+}
+
+function Particle({ kind, index }: { kind: BurstKind; index: number }) {
+  const isOdd = index % 2;
+  const angle = ((index * 60 - 90) * Math.PI) / 180;
+  const distance = isOdd ? 48 : 35;
+  const progress = useProgress(PARTICLE_MS);
+  const flight = useAnimatedStyle(() => {
+    const p = progress.get();
+    return {
+      opacity: Math.min(1, 6 * p) * (1 - p),
+      transform: [
+        { translateX: Math.cos(angle) * distance * p },
+        { translateY: Math.sin(angle) * distance * p + 12 * p ** 2 },
+        { scale: 0.5 + 0.7 * Math.sin(Math.PI * p) },
+      ],
+    };
+  });
+  const look = { color: kind.colors[isOdd ? 1 : 0], fontSize: kind.size };
+  return (
+    <Animated.View style={[styles.particle, flight]}>
+      <Text style={[styles.glyph, look]}>{kind.glyphs[isOdd ? 1 : 0]}</Text>
+    </Animated.View>
+  );
+}
+
+function Orbit({ kind }: { kind: BurstKind }) {
+  const progress = useProgress(ORBIT_MS);
+  const turn = useAnimatedStyle(() => {
+    const p = progress.get();
+    return {
+      opacity: Math.min(1, 8 * p) * (1 - p),
+      transform: [{ rotate: `${540 * p}deg` }, { scale: 0.75 + 0.3 * p }],
+    };
+  });
+  return (
+    <Animated.View style={[styles.orbit, turn]}>
+      {ORBIT_PLACES.map((place, index) => (
+        <Text
+          key={place.left + place.top * 2}
+          style={[styles.star, place, { color: kind.colors[index % 2 ? 1 : 0] }]}
+        >
+          ✦
+        </Text>
+      ))}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  burst: { position: 'absolute', left: -50, top: -50, width: SIDE, height: SIDE, pointerEvents: 'none' },
+  particle: { position: 'absolute', left: 51, top: 51 },
+  glyph: { lineHeight: 18 },
+  orbit: { position: 'absolute', left: 37, top: 37, width: 46, height: 46 },
+  star: { position: 'absolute', fontSize: 11 },
+});

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { burstKind } from './burst-kind';
+import { quickReactionRow, REACTION_EMOJI, REACTION_EMOJIS } from './vocabulary';
+
+test.each([
+  [['🐱', '👍', '😘'], REACTION_EMOJI, '👍 😘 🙂 👎 🔥 ❤️'],
+  [[], REACTION_EMOJI, '🙂 👍 👎 🔥 ❤️ 😘'],
+  [['🐱', '👍', '😘', '🔥'], [], '👍 🔥'],
+  [REACTION_EMOJIS, [], '🔥 👍 🙏 👌 😳 😂'],
+])('with %j used often and %j besides the quick row is %s', (frequent, defaults, row) => {
+  expect(quickReactionRow(frequent, defaults, 6).join(' ')).toBe(row);
+});
+
+test('what moves with a reaction suits it', () => {
+  const colors = ['💔', '❤️', '🎉', '😂', '🗿'].map((emoji) => burstKind(emoji).colors[0]);
+  expect(colors).toEqual(['#60baff', '#ff5e8a', '#ffcb48', '#ffcf55', '#ffc44e']);
+});

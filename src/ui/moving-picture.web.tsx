@@ -1,0 +1,115 @@
+import { type CSSProperties, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import type { MovingPictureProps } from './moving-picture-props';
+
+/**
+ * A browser's picture always plays, and one that has ended does not start again under the same address. So each run
+ * gets an address of its own, and at rest a drawing of the first frame stands there.
+ */
+export function MovingPicture(props: MovingPictureProps) {
+  const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
+  const address = useAddress(String(source), playing, run);
+  const [isLoaded, setLoaded] = useState(false);
+  const fade: CSSProperties =
+    fadeMs > 0 ? { opacity: isLoaded ? 1 : 0, transition: `opacity ${fadeMs}ms` } : {};
+  return (
+    <View style={style}>
+      {address ? (
+        <img
+          src={address}
+          alt={label}
+          draggable={false}
+          style={{ ...CONTAIN, ...fade }}
+          onLoad={() => {
+            setLoaded(true);
+            onLoad?.();
+          }}
+          onError={onError}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** The last address stays until the next one is there: the browser, too, changes the picture only then. */
+function useAddress(source: string, playing: boolean, run: number): string | undefined {
+  const [address, setAddress] = useState(() => (playing ? (run ? undefined : source) : knownStill(source)));
+  useEffect(() => {
+    if (playing && !run) return setAddress(source);
+    let isDropped = false;
+    let played: string | undefined;
+    const show = async () => {
+      if (!playing) return still(source);
+      const picture = await fetchPicture(source);
+      if (!isDropped) played = URL.createObjectURL(picture);
+      return played;
+    };
+    show()
+      .catch(() => source) // what cannot be read may still be shown, and else says so itself
+      .then((next) => {
+        if (!isDropped) setAddress(next);
+      });
+    return () => {
+      isDropped = true;
+      if (played) URL.revokeObjectURL(played);
+    };
+  }, [source, playing, run]);
+  return address;
+}
+
+async function fetchPicture(source: string): Promise<Blob> {
+  const response = await fetch(source);
+  if (!response.ok) throw new Error(`${source}: ${response.status}`);
+  return response.blob();
+}
+
+const MOST_STILLS = 200;
+/** First frames by source, the last used at the end. While the image lives, others with its address have it at once. */
+const stills = new Map<string, HTMLImageElement>();
+const drawing = new Map<string, Promise<string>>();
+
+function knownStill(source: string): string | undefined {
+  const image = stills.get(source);
+  if (!image) return undefined;
+  stills.delete(source);
+  stills.set(source, image);
+  return image.src;
+}
+
+async function still(source: string): Promise<string> {
+  const known = knownStill(source);
+  if (known) return known;
+  const drawn = drawing.get(source) ?? drawStill(source).finally(() => drawing.delete(source));
+  drawing.set(source, drawn);
+  return drawn;
+}
+
+async function drawStill(source: string): Promise<string> {
+  const frame = await createImageBitmap(await fetchPicture(source));
+  const canvas = document.createElement('canvas');
+  canvas.width = frame.width;
+  canvas.height = frame.height;
+  canvas.getContext('2d')?.drawImage(frame, 0, 0);
+  frame.close();
+  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/webp', 0.9));
+  if (!picture) throw new Error(`${source}: no first frame`);
+
+  const image = new Image();
+  image.src = URL.createObjectURL(picture);
+  await image.decode();
+  stills.set(source, image);
+  for (const [oldest, { src }] of stills) {
+    if (stills.size <= MOST_STILLS) break;
+    stills.delete(oldest);
+    URL.revokeObjectURL(src);
+  }
+  return image.src;
+}
+
+const CONTAIN: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  width: '100%',
+  height: '100%',
+  objectFit: 'contain',
+};
