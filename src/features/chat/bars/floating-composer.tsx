@@ -3,22 +3,10 @@ import { View } from 'react-native';
 import { ComposerArea } from '../composer/composer-area';
 import { useChatView } from '../contract';
 
-/** The next chat keeps as much room free from its first frame on. */
-let lastHeight = 0;
-export const lastComposerHeight = () => lastHeight;
-
 /** The messages run on behind it. */
 export function FloatingComposer() {
-  const { store } = useChatView();
   return (
-    <View
-      pointerEvents="box-none"
-      style={FLOATING}
-      onLayout={({ nativeEvent }) => {
-        lastHeight = Math.round(nativeEvent.layout.height);
-        store.setState({ composerHeight: lastHeight });
-      }}
-    >
+    <View pointerEvents="box-none" style={FLOATING}>
       <ComposerArea />
     </View>
   );

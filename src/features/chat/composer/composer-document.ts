@@ -109,6 +109,14 @@ export class ComposerDocument {
     this.set(applyTextEdit(this.doc, text, cursor), caretAt(cursor));
   }
 
+  /** Puts a whole word in place of its beginning before the caret, even while the input is composing it. */
+  complete(begun: string, whole: string) {
+    const caret = ordered(this.selection).start;
+    const start = caret - begun.length;
+    const doc = insertDoc(this.doc, start, caret, { text: whole, spans: [] });
+    this.set(doc, caretAt(start + whole.length), true);
+  }
+
   format(action: Exclude<FormatAction, 'link'>) {
     const { start, end } = ordered(this.selection);
     switch (action) {
@@ -175,12 +183,12 @@ export class ComposerDocument {
     this.tell(true, true);
   }
 
-  private set(doc: MarkupDoc, selection: Selection) {
+  private set(doc: MarkupDoc, selection: Selection, fromOutside = false) {
     if (doc === this.doc) return;
     this.remember(false);
     this.doc = doc;
     this.selection = selection;
-    this.tell(true, false);
+    this.tell(true, fromOutside);
   }
 
   private remember(typed: boolean) {

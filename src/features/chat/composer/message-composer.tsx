@@ -13,6 +13,7 @@ import { sendComposedText } from '../sends/send-message';
 import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
+import { measureComposer } from './composer-height';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
 import { FormatMenu } from './format-menu';
@@ -20,8 +21,10 @@ import { Microphone } from './microphone';
 import { RecordingRow } from './recording-row';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
-import { SlashSuggestions } from './slash-suggestions';
 import { StagedFiles } from './staged-files';
+import { useWordEmojis } from './suggestions/emoji-word-bar';
+import { FloatingSuggestions } from './suggestions/floating-suggestions';
+import { SuggestionPanel } from './suggestions/suggestion-panel';
 import { useDraftAndTyping } from './use-typing-notices';
 import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 
@@ -43,6 +46,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
+  const wordEmojis = useWordEmojis(message);
 
   const reportChange = useEffectEvent(() => report(message.markup));
   useEffect(() => {
@@ -80,9 +84,8 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     };
   }, [view, message]);
 
-  const send = () => {
-    if (message.isBlank && stagedIn(view.store.getState()).length === 0) return;
-    const text = message.finishedMarkup;
+  const send = (text = message.finishedMarkup) => {
+    if (!text && stagedIn(view.store.getState()).length === 0) return;
     if (!isEditing) message.replace('');
     void sendComposedText(view, text);
   };
@@ -93,17 +96,21 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   };
 
   return (
-    <KeyboardStickyView offset={{ closed: 0, opened: bottom }}>
-      <View style={[styles.composer, { paddingBottom: bottom + 8 }]}>
+    <KeyboardStickyView pointerEvents="box-none" offset={{ closed: 0, opened: bottom }}>
+      <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
+      <View
+        style={[styles.composer, { paddingBottom: bottom + 8 }]}
+        onLayout={(event) => measureComposer(view, event)}
+      >
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
           <ReplyBar />
           <StagedFiles />
-          <SlashSuggestions message={message} />
+          <SuggestionPanel message={message} />
           <View style={styles.row}>
             <FormatMenu
               message={message}
-              focused={focused}
+              focused={focused && wordEmojis.length === 0}
               onFormat={format}
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
             />
@@ -113,7 +120,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               placeholder="Сообщение"
               onFocusChange={setFocused}
               onFormat={format}
-              onSubmit={send}
+              onSubmit={() => send()}
               onPasteFiles={(files) => void pasteFiles(view, files)}
             />
             {mayAttach && !isRecording ? <AttachButton /> : null}
@@ -123,7 +130,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               voice={voice}
               mayRecord={mayAttach}
               isEditing={isEditing}
-              onSend={send}
+              onSend={() => send()}
             />
           </View>
         </View>

@@ -3,6 +3,8 @@ import { makeVideoThumbs } from '@/features/media/picking/previews';
 import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
+import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
+import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
 import { type NewMessage, sendInCurrentThread } from './send-message';
 import { stageFiles } from './staging';
@@ -91,6 +93,15 @@ export function handleSendVideoNote(
     };
     return { text: '', replyToMessageId, attachments: [note] };
   });
+}
+
+export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise<void> {
+  recordRecentSticker(sticker);
+  const replyToMessageId = takeReply(view);
+  return sendOrTell(view, 'Не удалось отправить стикер', async () => ({
+    text: encodeStickerMessage(sticker),
+    replyToMessageId,
+  }));
 }
 
 /** The pictures stand in the order of the options that have one. */

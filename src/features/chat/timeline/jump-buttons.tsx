@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { useStickerSuggestionsOpen } from '@/features/emoji/sticker-suggestions-open';
 import { useMessageStore } from '@/store/message-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -25,6 +26,7 @@ export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpBut
   const unreadBelow = useChatState((state) => state.unreadBelow);
   const arrived = useMessageStore((state) => state.byConversation[chatId]?.pendingNewerCount ?? 0);
   const hasMenu = useChatState((state) => state.menu !== null);
+  const isCovered = useStickerSuggestionsOpen((state) => state.open);
   const { mentions, reactions, comments } = attention;
   if (hasMenu) return null;
   return (
@@ -47,7 +49,7 @@ export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpBut
         count={mentions.length}
         onPress={attention.goToMention}
       />
-      {isAbove ? (
+      {isAbove && !isCovered ? (
         <JumpButton
           icon="chevron-down"
           label="К последнему сообщению"

@@ -5,7 +5,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { lastComposerHeight } from '../bars/floating-composer';
+import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 

@@ -1,0 +1,62 @@
+import { useSyncExternalStore } from 'react';
+import { Text } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useChatView } from '../../contract';
+import { useMayAnnounce } from '../../sends/announce';
+import { matchSlashCommands } from '../../sends/slash-commands';
+import type { ComposerDocument } from '../composer-document';
+import { type BotCommand, sendBotText, useBotCommands } from './bots';
+import type { SuggestionRow } from './suggestion-row';
+
+/** The commands that are begun behind a "/": those of the chat's bots are sent at once, others wait for their text. */
+export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
+  const view = useChatView();
+  const mayAnnounce = useMayAnnounce();
+  const botCommands = useBotCommands();
+  const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
+  if (typed === null) return [];
+  const ofBots = matchBotCommands(typed, botCommands).map(({ command, botUsername, description, send }) => ({
+    key: send,
+    draw: () => (
+      <Command name={botUsername ? `${command}@${botUsername}` : command} description={description} />
+    ),
+    onChoose: () => {
+      message.replace('');
+      sendBotText(view, send);
+    },
+  }));
+  const ofSpace = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
+    key: command.name,
+    draw: () => <Command {...command} />,
+    onChoose: () => message.replace(`/${command.name} `),
+  }));
+  return [...ofBots, ...ofSpace];
+}
+
+const typedCommand = ({ doc }: ComposerDocument) => (/^\/\S*$/.test(doc.text) ? doc.text : null);
+
+export function matchBotCommands(typed: string, commands: BotCommand[]): BotCommand[] {
+  const begun = typed.slice(1).toLowerCase();
+  return commands.filter(({ command, send }) =>
+    [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(begun)),
+  );
+}
+
+function Command({ name, description }: { name: string; description: string }) {
+  const styles = useStyles();
+  return (
+    <>
+      <Text style={styles.name} numberOfLines={1}>
+        /{name}
+      </Text>
+      <Text style={styles.description} numberOfLines={1}>
+        {description}
+      </Text>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  name: { maxWidth: '55%', color: colors.accent, fontSize: 15, fontWeight: '600' },
+  description: { flex: 1, color: colors.textSecondary, fontSize: 13 },
+}));

@@ -1,0 +1,62 @@
+import { useSyncExternalStore } from 'react';
+import { View } from 'react-native';
+import { loneEmoji } from '@/features/emoji/lone-emoji';
+import { serializeMarkup } from '@/model/markup';
+import { applyTextEdit, trimDoc } from '@/model/rich-text-editing';
+import { fetchedLater } from '@/ui/fetched-later';
+import { useChatState, useChatView } from '../../contract';
+import { handleSendSticker } from '../../sends/send-media';
+import { takesFiles } from '../../sends/staging';
+import type { ComposerDocument } from '../composer-document';
+import { EmojiWordBar } from './emoji-word-bar';
+import { typedWord } from './typed';
+
+const StickerSuggestions = fetchedLater(() =>
+  import('@/features/emoji/sticker-suggestions').then((file) => file.StickerSuggestions),
+);
+
+interface FloatingSuggestionsProps {
+  message: ComposerDocument;
+  wordEmojis: string[];
+  isEditing: boolean;
+  /** Sends this text, and empties the composer. */
+  onSend(markup: string): void;
+}
+
+/** Lies over the messages: emoji for a word, or stickers for an emoji. What is chosen is sent at once. */
+export function FloatingSuggestions(props: FloatingSuggestionsProps) {
+  const { message, wordEmojis, isEditing, onSend } = props;
+  const view = useChatView();
+  const takesStickers = useChatState(takesFiles) && !isEditing;
+  const isRecording = useChatState((state) => state.isRecording);
+  const emoji = useSyncExternalStore(message.subscribe, () => loneEmoji(message.doc.text));
+  if (wordEmojis.length > 0) {
+    return (
+      <View pointerEvents="box-none" style={PLACE}>
+        <EmojiWordBar emojis={wordEmojis} onChoose={(chosen) => onSend(withEmoji(message, chosen))} />
+      </View>
+    );
+  }
+  if (!emoji || !takesStickers || isRecording) return null;
+  return (
+    <View pointerEvents="box-none" style={PLACE}>
+      <StickerSuggestions
+        emoji={emoji}
+        onSend={(sticker) => {
+          message.replace('');
+          void handleSendSticker(view, sticker);
+        }}
+      />
+    </View>
+  );
+}
+
+/** The message with the emoji in place of its first word. */
+function withEmoji(message: ComposerDocument, emoji: string): string {
+  const { doc } = message;
+  const rest = doc.text.slice(typedWord(message)?.length);
+  return serializeMarkup(trimDoc(applyTextEdit(doc, emoji + rest, 0)));
+}
+
+/** As wide as the composer's bar. */
+const PLACE = { width: '100%', maxWidth: 916, alignSelf: 'center', paddingHorizontal: 8 } as const;

@@ -1,0 +1,25 @@
+import { getMentionToken, rankPersonMatch } from '@/model/people';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { type ComposerDocument, ordered } from '../composer-document';
+
+const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);
+
+/** What is typed behind the "@" of a mention, perhaps nothing yet; null outside one. */
+export const typedMention = (message: ComposerDocument): string | null =>
+  /(?:^|\s)@([^\s@]*)$/.exec(beforeCaret(message))?.[1] ?? null;
+
+/** The text up to the caret, when it is one word. */
+export const typedWord = (message: ComposerDocument): string | null =>
+  /^[A-Za-zА-Яа-яЁё]+$/.exec(beforeCaret(message))?.[0] ?? null;
+
+/** Those whose alias matches, then names, then user names. Who has no user name cannot be mentioned. */
+export function matchMentions(
+  query: string,
+  members: UserSummary[],
+  contactsById: Readonly<Record<string, Contact>>,
+): UserSummary[] {
+  const ranks = members.map((user) =>
+    getMentionToken(user) ? rankPersonMatch(query, user, contactsById[user.id]?.displayAlias) : null,
+  );
+  return [0, 1, 2].flatMap((rank) => members.filter((_, index) => ranks[index] === rank));
+}

@@ -1,0 +1,13 @@
+const LONGEST = 16;
+
+const PICTURE = String.raw`\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?`;
+const LONE_EMOJI = new RegExp(
+  String.raw`^(?:\p{Regional_Indicator}{2}|[#*0-9]\uFE0F?\u20E3|${PICTURE}(?:\u200D${PICTURE})*)$`,
+  'u',
+);
+
+/** The emoji, when the text is one and nothing else. */
+export function loneEmoji(text: string): string | null {
+  const trimmed = text.trim();
+  return trimmed.length <= LONGEST && LONE_EMOJI.test(trimmed) ? trimmed : null;
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import type { Sticker, StickerPack } from '@/model/types/stickers';
+import { loneEmoji } from './lone-emoji';
+import { suggestStickers } from './suggested-stickers';
+
+test.each([
+  ['👍', '👍'],
+  [' 👍🏽\n', '👍🏽'],
+  ['7\uFE0F\u20E3', '7\uFE0F\u20E3'],
+  ['🇷🇺', '🇷🇺'],
+  ['\u2764\uFE0F\u200D\u{1F525}', '\u2764\uFE0F\u200D\u{1F525}'],
+  ['👍👍', null],
+  ['👍 да', null],
+  ['7', null],
+  ['🇷', null],
+  ['  ', null],
+  // One emoji, but longer than what stickers are found for.
+  ['\u{1F469}\u{1F3FD}\u200D\u2764\uFE0F\u200D\u{1F48B}\u200D\u{1F469}\u{1F3FD}\u200D\u{1F466}', null],
+])('%j is the lone emoji %j', (text, emoji) => {
+  expect(loneEmoji(text)).toBe(emoji);
+});
+
+const sticker = (id: string, emojis: string): Sticker => ({
+  id,
+  emojis,
+  packId: 'pack',
+  width: 512,
+  height: 512,
+  mime: 'image/webp',
+});
+const link = (id: string) => ({ id, url: `https://example.com/${id}`, width: 512, height: 512 });
+const pack = (...stickers: Sticker[]) => [{ stickers } as StickerPack];
+const ids = (emoji: string, packs: StickerPack[], found: string[]) =>
+  suggestStickers(emoji, packs, found.map(link)).map(({ id }) => id);
+
+test('stickers of own packs come first, each once, however their emoji are written', () => {
+  const packs = pack(sticker('heart', '😀\u2764\uFE0F'), sticker('none', ''), sticker('thumb', '👍🏽'));
+  expect(ids('\u2764', packs, ['found', 'heart', 'gifs:1'])).toEqual(['heart', 'found', 'gifs:1']);
+  expect(ids('👍', packs, [])).toEqual(['thumb']);
+});
+
+test('there are never more than 48', () => {
+  const many = Array.from({ length: 60 }, (_, index) => sticker(`${index}`, '👍'));
+  expect(ids('👍', pack(...many), ['found'])).toEqual(many.slice(0, 48).map(({ id }) => id));
+});

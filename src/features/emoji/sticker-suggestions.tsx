@@ -1,0 +1,158 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  FlatList,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  Pressable,
+  useWindowDimensions,
+} from 'react-native';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { gifStickerToLink, searchGifStickers, searchStickers, stickerToLink } from '@/api/stickers-api';
+import type { StickerLink } from '@/model/contents/sticker';
+import { useStickersStore } from '@/store/stickers-store';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useStickerSuggestionsOpen } from './sticker-suggestions-open';
+import { StickerImage } from './stickers/sticker-image';
+import { suggestStickers } from './suggested-stickers';
+
+/** Who types fast replaces an emoji before anybody is asked for it. */
+const SUGGESTION_DELAY_MS = 250;
+const SUGGESTION_COLUMNS = 5;
+const ROWS = 2;
+const EXPANDED_ROWS = 5;
+/** Of the window's height: wide windows have large cells, and the panel must stay below the chat's header. */
+const MOST_HEIGHT = 0.5;
+const GRID_PADDING = 4;
+const BORDER = 1;
+/** Less is no scrolling. */
+const SCROLLED_PX = 6;
+const GROW = { duration: 180, easing: Easing.out(Easing.cubic) };
+
+interface StickerSuggestionsProps {
+  emoji: string;
+  onSend(sticker: StickerLink): void;
+}
+
+/** Stickers for the one emoji in the composer, above which they lie. */
+export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
+  const packs = useStickersStore((state) => state.packs);
+  useEffect(() => void useStickersStore.getState().refresh(), []);
+  const found = useAnswer(emoji, findStickers);
+  const gifs = useAnswer(emoji, findGifs);
+  const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
+  if (stickers.length === 0) return null;
+  return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
+}
+
+const findStickers = async (emoji: string) => (await searchStickers(emoji)).map(stickerToLink);
+const findGifs = async (emoji: string) => (await searchGifStickers(emoji)).results.map(gifStickerToLink);
+
+const NONE: StickerLink[] = [];
+
+function useAnswer(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
+  const [answer, setAnswer] = useState({ emoji, stickers: NONE });
+  useEffect(() => {
+    let dropped = false;
+    const ask = async () => {
+      const stickers = await find(emoji).catch(() => NONE); // the other stickers show without them
+      if (!dropped) setAnswer({ emoji, stickers });
+    };
+    const timer = setTimeout(ask, SUGGESTION_DELAY_MS);
+    return () => {
+      dropped = true;
+      clearTimeout(timer);
+    };
+  }, [emoji, find]);
+  return answer.emoji === emoji ? answer.stickers : NONE;
+}
+
+function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers: StickerLink[] }) {
+  const styles = useStyles();
+  const [width, setWidth] = useState(0);
+  const cell = Math.floor((width - 2 * (BORDER + GRID_PADDING)) / SUGGESTION_COLUMNS);
+  const { list, rows, onScroll } = useExpansion(emoji, stickers.length, cell);
+
+  const height = useSharedValue(0);
+  const target = width > 0 ? rows * cell + 2 * (BORDER + GRID_PADDING) : 0;
+  useEffect(() => height.set(withTiming(target, GROW)), [height, target]);
+  const grown = useAnimatedStyle(() => ({ height: height.get() }));
+
+  useLayoutEffect(() => {
+    useStickerSuggestionsOpen.setState({ open: true });
+    return () => useStickerSuggestionsOpen.setState({ open: false });
+  }, []);
+
+  return (
+    <Animated.View
+      {...keepFocusOnPress}
+      style={[styles.panel, grown]}
+      onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+    >
+      {width > 0 ? (
+        <FlatList
+          key={emoji}
+          ref={list}
+          data={stickers}
+          keyExtractor={({ id }) => id}
+          numColumns={SUGGESTION_COLUMNS}
+          contentContainerStyle={styles.grid}
+          keyboardShouldPersistTaps="always"
+          // Stickers move while they are drawn: those far from view are not.
+          initialNumToRender={ROWS + 1}
+          windowSize={2}
+          scrollEventThrottle={16}
+          onScroll={onScroll}
+          renderItem={({ item }) => (
+            <Pressable
+              accessibilityRole="button"
+              accessibilityLabel={`Стикер ${emoji}`}
+              style={({ pressed }) => [styles.cell, { width: cell, height: cell }, pressed && styles.pressed]}
+              onPress={() => onSend(item)}
+            >
+              <StickerImage uri={item.url} mime={item.mime} style={styles.sticker} />
+            </Pressable>
+          )}
+        />
+      ) : null}
+    </Animated.View>
+  );
+}
+
+/** Scrolling down makes room for more rows, coming back to the top gives it up. */
+function useExpansion(emoji: string, count: number, cell: number) {
+  const list = useRef<FlatList<StickerLink>>(null);
+  const { height: windowHeight } = useWindowDimensions();
+  const [expandedFor, setExpandedFor] = useState<string | null>(null);
+  const hasScrolledDown = useRef(false);
+  const isExpanded = expandedFor === emoji;
+  const fitting = Math.max(1, Math.floor((windowHeight * MOST_HEIGHT) / cell));
+  const rowsUpTo = (most: number) => Math.min(Math.ceil(count / SUGGESTION_COLUMNS), most, fitting);
+
+  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const { y } = nativeEvent.contentOffset;
+    if (isExpanded) {
+      if (y > SCROLLED_PX) hasScrolledDown.current = true;
+      else if (y <= 0 && hasScrolledDown.current) setExpandedFor(null);
+    } else if (y > SCROLLED_PX && rowsUpTo(EXPANDED_ROWS) > rowsUpTo(ROWS)) {
+      hasScrolledDown.current = false;
+      setExpandedFor(emoji);
+      list.current?.scrollToOffset({ offset: 0, animated: false });
+    }
+  };
+  return { list, rows: rowsUpTo(isExpanded ? EXPANDED_ROWS : ROWS), onScroll };
+}
+
+const useStyles = makeStyles((colors) => ({
+  panel: {
+    overflow: 'hidden',
+    borderRadius: 16,
+    borderWidth: BORDER,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+  },
+  grid: { padding: GRID_PADDING },
+  cell: { padding: 4, borderRadius: 10 },
+  pressed: { backgroundColor: colors.border },
+  sticker: { flex: 1 },
+}));

@@ -1,0 +1,22 @@
+import { stickerToLink } from '@/api/stickers-api';
+import type { StickerLink } from '@/model/contents/sticker';
+import type { StickerPack } from '@/model/types/stickers';
+
+const SUGGESTION_LIMIT = 48;
+
+/** The same emoji is written with and without this mark. */
+const plain = (emojis: string) => emojis.replaceAll('\uFE0F', '');
+
+/** Stickers for an emoji, each once: those of the person's own packs, then what was found elsewhere. */
+export function suggestStickers(emoji: string, packs: StickerPack[], found: StickerLink[]): StickerLink[] {
+  const wanted = plain(emoji);
+  const installed = packs
+    .flatMap(({ stickers }) => stickers)
+    .filter(({ emojis }) => plain(emojis).includes(wanted));
+  const suggested = new Map<string, StickerLink>();
+  for (const sticker of [...installed.map(stickerToLink), ...found]) {
+    if (suggested.size === SUGGESTION_LIMIT) break;
+    if (!suggested.has(sticker.id)) suggested.set(sticker.id, sticker);
+  }
+  return [...suggested.values()];
+}
