@@ -1,20 +1,52 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { markAnimatedEmojiPlayed, mayPlay, setVisibleAnimatedEmojiMessages } from './emoji-plays';
+import { openPage } from '../../../tests/helpers/page';
+import {
+  markAnimatedEmojiPlayed,
+  setVisibleAnimatedEmojiMessages,
+  useShouldPlayAnimatedEmoji,
+} from './emoji-plays';
 
+const { show } = openPage();
 beforeEach(() => {
   vi.useFakeTimers();
 });
 afterEach(() => vi.useRealTimers());
 
-test('a message in view plays, then rests for half a minute', () => {
-  expect(mayPlay('a')).toBe(false);
-  setVisibleAnimatedEmojiMessages(['a', 'b']);
-  markAnimatedEmojiPlayed('a');
-  expect([mayPlay('a'), mayPlay('b')]).toEqual([false, true]);
-  vi.advanceTimersByTime(29_999);
-  expect(mayPlay('a')).toBe(false);
-  vi.advanceTimersByTime(1);
-  expect(mayPlay('a')).toBe(true);
-  setVisibleAnimatedEmojiMessages(['b', 'c']);
-  expect([mayPlay('a'), mayPlay('c')]).toEqual([false, true]);
+let plays: boolean;
+let stop: () => void;
+
+function Message() {
+  [plays, stop] = useShouldPlayAnimatedEmoji('hello');
+  return null;
+}
+
+const see = (...keys: string[]) => act(() => setVisibleAnimatedEmojiMessages(keys));
+const playToEnd = () =>
+  act(() => {
+    markAnimatedEmojiPlayed('hello');
+    stop();
+  });
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+test('a message plays when it comes into view, to its end, and again after a rest', () => {
+  show(createElement(Message));
+  expect(plays).toBe(false);
+  see('hello', 'another');
+  expect(plays).toBe(true);
+  see('another');
+  expect(plays).toBe(true);
+
+  see('hello');
+  playToEnd();
+  pass(29_000);
+  expect(plays).toBe(false);
+  pass(3000);
+  expect(plays).toBe(true);
+
+  playToEnd();
+  see();
+  pass(60_000);
+  expect(plays).toBe(false);
 });

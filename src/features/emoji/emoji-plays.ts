@@ -21,7 +21,7 @@ export function markAnimatedEmojiPlayed(messageKey: string) {
   lastPlayedAt.set(messageKey, Date.now());
 }
 
-export function mayPlay(messageKey: string): boolean {
+function mayPlay(messageKey: string): boolean {
   return inView.has(messageKey) && Date.now() - (lastPlayedAt.get(messageKey) ?? 0) >= REST_MS;
 }
 
