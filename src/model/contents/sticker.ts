@@ -60,8 +60,10 @@ export function parseStickerMessage(text: string | null | undefined): StickerLin
 }
 
 /** Stickers come from the GIF service, or from the sticker files of our own server. */
-export function isAllowedStickerUrl(text: string): boolean {
-  if (isAllowedGifLinkUrl(text)) return true;
+export const isAllowedStickerUrl = (text: string): boolean =>
+  isAllowedGifLinkUrl(text) || isOwnStickerFile(text);
+
+export function isOwnStickerFile(text: string): boolean {
   const url = parseUrl(text);
   const server = parseUrl(settings.apiBaseUrl);
   return (
