@@ -1,0 +1,154 @@
+// The scenes of the hands.
+import { burst, dash, gleam, shake, swell, through, twinkle } from './motion.mjs';
+
+const dashes = (count, fill = '#b0bec5') => Array.from({ length: count }, () => dash(fill));
+
+export const HANDS = {
+  '👍': {
+    ms: 1520,
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, 16, -20, 6, -3, 0, 0),
+        y: through(t, 0, 8, -9, 0, 0, 0, 0),
+        scale: through(t, 1, 0.94, 1.08, 1, 1, 1, 1),
+        around: [0.2, 0.9],
+        over: burst(dashes(3, '#ffb300'), t, {
+          since: 0.3,
+          until: 0.75,
+          at: [58, 26],
+          near: 30,
+          reach: 48,
+          between: [-130, -50],
+          upright: false,
+        }),
+      },
+    }),
+  },
+  '👎': {
+    ms: 1600,
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, 14, -18, 5, -3, 0, 0),
+        y: through(t, 0, -10, 9, 0, 3, 0, 0),
+        scale: through(t, 1, 0.95, 1.07, 1, 1, 1, 1),
+        around: [0.2, 0.1],
+        over: burst(dashes(3, '#90a4ae'), t, {
+          since: 0.3,
+          until: 0.75,
+          at: [58, 100],
+          near: 30,
+          reach: 46,
+          between: [50, 130],
+          upright: false,
+        }),
+      },
+    }),
+  },
+  '🙏': {
+    ms: 2600,
+    at: (t) => ({
+      whole: {
+        y: through(t, 0, 7, 7, 0, 7, 7, 0),
+        scaleY: through(t, 1, 0.92, 0.92, 1, 0.92, 0.92, 1),
+        around: [0.5, 1],
+        under:
+          burst(dashes(7, '#ffd54f'), t, {
+            since: 0.1,
+            until: 0.55,
+            at: [64, 46],
+            near: 40,
+            reach: 70,
+            between: [-180, 0],
+            upright: false,
+          }) +
+          burst(dashes(7, '#ffd54f'), t, {
+            since: 0.55,
+            until: 0.98,
+            at: [64, 46],
+            near: 40,
+            reach: 70,
+            between: [-180, 0],
+            upright: false,
+          }),
+      },
+    }),
+  },
+  '👌': {
+    ms: 1900,
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, -12, 8, -8, 5, 0, 0),
+        x: through(t, 0, 5, -5, 4, -2, 0, 0),
+        scale: through(t, 1, 0.95, 1.08, 1.04, 1.04, 1, 1),
+        around: [0.6, 0.95],
+        over: twinkle(t, 22, 34, 0.3, 0.7, 1.7, '#ffca28') + twinkle(t, 8, 56, 0.45, 0.85, 1, '#ffca28'),
+      },
+    }),
+  },
+  '👏': {
+    ms: 1400,
+    parts: { rays: [0], hands: [1, 4, 7, 8, 9] },
+    at: (t) => {
+      const open = Math.sin(Math.PI * 3 * t) ** 2;
+      return {
+        rays: { scale: 1.06 - 0.35 * open, opacity: 1 - open },
+        hands: { scaleX: 1 + 0.14 * open, scaleY: 1 - 0.05 * open, turn: -10 * open, around: [0.6, 0.9] },
+      };
+    },
+  },
+  '🤝': {
+    ms: 2080,
+    at: (t) => ({
+      whole: {
+        y: through(t, 0, -11, 10, -11, 10, -7, 4, 0),
+        turn: through(t, 0, -5, 5, -5, 5, -3, 1, 0),
+        over: twinkle(t, 64, 6, 0.55, 0.95, 1.5, '#ffca28'),
+      },
+    }),
+  },
+  '🙌': {
+    ms: 2080,
+    parts: { rays: [10] },
+    at: (t) => {
+      const up = swell(t, 0.08, 0.5) + swell(t, 0.5, 0.92);
+      return {
+        whole: {
+          y: 7 * shake(t, 4) - 4 * up,
+          scaleY: 1 + 0.08 * up,
+          scaleX: 1 - 0.05 * up,
+          around: [0.5, 1],
+        },
+        rays: { scale: 1 + 0.35 * up, y: -5 * up, around: [0.5, 1] },
+      };
+    },
+  },
+  '🖕': {
+    ms: 1800,
+    at: (t) => ({
+      whole: {
+        y: through(t, 0, 34, 34, -9, 2, 0, 0, 0),
+        scaleY: through(t, 1, 0.78, 0.78, 1.09, 0.98, 1, 1, 1),
+        turn: 7 * shake(t, 3, 0.45, 1),
+        around: [0.5, 1],
+      },
+    }),
+  },
+  '💅': {
+    ms: 3000,
+    parts: { nails: [6, 7, 8], brush: [9, 10, 11, 12] },
+    at: (t, part) => ({
+      whole: {
+        turn: through(t, 0, 0, 0, 0, -5, 4, 0),
+        over:
+          twinkle(t, 44, 56, 0.55, 0.8, 1.5) +
+          twinkle(t, 72, 84, 0.65, 0.9, 1.4) +
+          twinkle(t, 20, 76, 0.72, 0.97, 1.2),
+      },
+      nails: { over: gleam(part('nails').replaceAll(/<\/?g[^>]*>/g, ''), t, 0.5, 0.9) },
+      brush: {
+        x: through(t, 0, 7, -2, 7, -2, 6, 0, 0, 0, 0),
+        y: through(t, 0, -7, 2, -7, 2, -6, 0, 0, 0, 0),
+      },
+    }),
+  },
+};

@@ -1,0 +1,89 @@
+// What the scenes of the moving reactions are made of. A moment `t` runs from 0 to 1; at both ends everything is at rest,
+// since an app shows the first picture while nothing plays and the last one afterwards.
+import { place } from '../drawings.mjs';
+
+const smooth = (share) => share * share * (3 - 2 * share);
+
+/** How much of a stretch of time has passed, from 0 to 1. */
+export const span = (t, from, to) => Math.min(1, Math.max(0, (t - from) / (to - from)));
+
+/** Passes through values that are evenly spread over the time. Two equal neighbours are a pause. */
+export function through(t, ...values) {
+  const step = Math.min(t * (values.length - 1), values.length - 1.000001);
+  const index = Math.floor(step);
+  return values[index] + (values[index + 1] - values[index]) * smooth(step - index);
+}
+
+/** Grows from 0 to 1 and sinks again. */
+export const swell = (t, from = 0, to = 1) => Math.sin(Math.PI * span(t, from, to)) ** 2;
+
+/** Swings to and fro, most in the middle. */
+export function shake(t, times, from = 0, to = 1) {
+  const share = span(t, from, to);
+  return Math.sin(2 * Math.PI * times * share) * Math.sin(Math.PI * share);
+}
+
+/** The height of eyes that close for a tenth of the time at the given moments. */
+export const blink = (t, ...moments) =>
+  1 - 0.9 * Math.max(...moments.map((moment) => swell(t, moment - 0.05, moment + 0.05)));
+
+/** Small things that fly about; their middle is at 0, 0. */
+export const heart = (fill = '#f44336') =>
+  `<path fill="${fill}" d="M0 10C-16-1-11-11-5-10-2-10 0-6 0-6S2-10 5-10C11-11 16-1 0 10"/>`;
+export const star = (fill = '#ffca28') =>
+  `<path fill="${fill}" d="M0-11Q1.5-1.5 11 0 1.5 1.5 0 11-1.5 1.5-11 0-1.5-1.5 0-11"/>`;
+export const drop = (fill = '#29b6f6') =>
+  `<path fill="${fill}" d="M0-9C3-3 6 0 6 4A6 6 0 0 1-6 4C-6 0-3-3 0-9"/>`;
+export const ball = (fill, radius = 6) => `<circle r="${radius}" fill="${fill}"/>`;
+export const paper = (fill) => `<path fill="${fill}" d="M-5-3 4-5 5 3-4 5"/>`;
+export const cloud = (fill = '#cfd8dc') =>
+  `<g fill="${fill}"><circle cx="-6" cy="2" r="6"/><circle cx="1" cy="-2" r="8"/><circle cx="8" cy="3" r="5"/></g>`;
+export const flake = () =>
+  '<path fill="none" stroke="#81d4fa" stroke-width="2.4" stroke-linecap="round" d="M0-7V7M-6-3.5 6 3.5M-6 3.5 6-3.5"/>';
+export const dash = (stroke) =>
+  `<path stroke="${stroke}" stroke-width="4" stroke-linecap="round" d="M0-6V6"/>`;
+
+/** One small thing on its way from one point to another; an arc lifts the middle of the way. */
+export function flying(shape, t, { since = 0, until = 1, from, to, arc = 0, size = 1, turn = 0, spin = 0 }) {
+  const share = span(t, since, until);
+  if (share === 0 || share === 1) return '';
+  const way = 1 - (1 - share) ** 1.6;
+  const x = from[0] + (to[0] - from[0]) * way;
+  const y = from[1] + (to[1] - from[1]) * way - arc * 4 * share * (1 - share);
+  const scale = size * Math.min(1, 0.35 + share * 3);
+  const shown = Math.min(1, share * 8, (1 - share) * 3);
+  return `<g opacity="${shown.toFixed(2)}">${place(shape, { x, y, scale, turn: turn + spin * share, pivot: [0, 0] })}</g>`;
+}
+
+/** Several things that fly apart from one point, between two directions in degrees; 0 is to the right, 90 down. */
+export function burst(shapes, t, { at, near = 0, reach, between = [0, 360], upright = true, ...rest }) {
+  const [start, end] = between;
+  const gaps = end - start === 360 ? shapes.length : Math.max(1, shapes.length - 1);
+  return shapes
+    .map((shape, index) => {
+      const angle = start + ((end - start) * index) / gaps;
+      const [x, y] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
+      const far = reach * (index % 2 ? 0.8 : 1);
+      return flying(shape, t, {
+        from: [at[0] + x * near, at[1] + y * near],
+        to: [at[0] + x * far, at[1] + y * far],
+        turn: upright ? 0 : angle + 90,
+        ...rest,
+      });
+    })
+    .join('');
+}
+
+/** A star that lights up in its place. */
+export const twinkle = (t, x, y, from, to, size = 1, fill = '#fff') => {
+  const scale = size * swell(t, from, to);
+  return scale < 0.02 ? '' : place(star(fill), { x, y, scale, turn: 60 * span(t, from, to), pivot: [0, 0] });
+};
+
+/** A stripe of light that passes over one of the drawing's shapes. */
+export function gleam(shape, t, from = 0, to = 1) {
+  const share = span(t, from, to);
+  if (share === 0 || share === 1) return '';
+  const x = -60 + 250 * share;
+  return `<clipPath id="gleam">${shape}</clipPath><g clip-path="url(#gleam)"><path fill="#fff" opacity=".65" d="M${x} 0h16l-30 128h-16zM${x + 24} 0h6l-30 128h-6z"/></g>`;
+}

@@ -1,0 +1,563 @@
+// The scenes of hearts, food, feasts and everything else without a face.
+import {
+  ball,
+  burst,
+  cloud,
+  dash,
+  flying,
+  heart,
+  paper,
+  shake,
+  span,
+  swell,
+  through,
+  twinkle,
+} from './motion.mjs';
+
+const CONFETTI = [
+  '#f44336',
+  '#ffca28',
+  '#29b6f6',
+  '#f48fb1',
+  '#66bb6a',
+  '#ff9800',
+  '#ab47bc',
+  '#29b6f6',
+  '#ffca28',
+];
+const steam = (t, places, y) =>
+  places
+    .map(([x, since]) =>
+      flying(cloud('#eceff1'), t, {
+        since,
+        until: since + 0.4,
+        from: [x, y],
+        to: [x + 6, y - 44],
+        size: 0.8,
+      }),
+    )
+    .join('');
+
+export const THINGS = {
+  '🔥': {
+    ms: 2060,
+    parts: { flame: [1], core: [3] },
+    at: (t) => {
+      const flicker = shake(t, 4);
+      const sparks = [
+        [0.02, 30, 14],
+        [0.14, 98, 112],
+        [0.3, 54, 40],
+        [0.42, 84, 102],
+        [0.55, 36, 22],
+        [0.6, 70, 78],
+      ].map(([since, x, to], index) =>
+        flying(ball(index % 2 ? '#ff9800' : '#ffca28', 3.6), t, {
+          since,
+          until: since + 0.36,
+          from: [x, 56],
+          to: [to, -6],
+        }),
+      );
+      return {
+        whole: { under: sparks.join('') },
+        flame: {
+          scaleY: 1 + 0.1 * flicker,
+          scaleX: 1 - 0.06 * flicker,
+          turn: 5 * shake(t, 3),
+          around: [0.5, 1],
+        },
+        core: {
+          scaleY: 1 - 0.16 * shake(t, 5),
+          scaleX: 1 + 0.1 * shake(t, 4),
+          turn: -8 * shake(t, 3),
+          around: [0.5, 1],
+        },
+      };
+    },
+  },
+  '❤️': {
+    ms: 3680,
+    at: (t) => {
+      const beat = [0.02, 0.3, 0.58].reduce(
+        (sum, since) =>
+          sum + 0.17 * swell(t, since, since + 0.11) + 0.1 * swell(t, since + 0.1, since + 0.22),
+        0,
+      );
+      return {
+        whole: {
+          scale: 1 + beat,
+          under: [
+            [0.06, 20, 4],
+            [0.1, 108, 122],
+            [0.34, 30, 8],
+            [0.4, 96, 116],
+            [0.62, 18, 2],
+            [0.66, 106, 124],
+          ]
+            .map(([since, x, to]) =>
+              flying(heart('#ff6f7d'), t, { since, until: since + 0.26, from: [x, 46], to: [to, -2] }),
+            )
+            .join(''),
+        },
+      };
+    },
+  },
+  '💜': {
+    ms: 2600,
+    at: (t) => ({
+      whole: {
+        scaleX: Math.cos(2 * Math.PI * through(t, 0, 0, 0.5, 1, 1, 1)) * through(t, 1, 0.9, 1.05, 1, 1.12, 1),
+        scaleY: through(t, 1, 0.9, 1.05, 1, 1.12, 1),
+        over:
+          twinkle(t, 14, 14, 0.5, 0.85, 1.4, '#ce93d8') +
+          twinkle(t, 116, 30, 0.6, 0.95, 1.2, '#ce93d8') +
+          twinkle(t, 108, 106, 0.55, 0.9, 0.9, '#ce93d8'),
+      },
+    }),
+  },
+  '💔': {
+    ms: 2700,
+    parts: { right: [0, 2], left: [1, 4], shine: [3] },
+    at: (t) => {
+      const apart = through(t, 0, 0, 1, 0.8, 1, 1, 1, 0);
+      return {
+        whole: {
+          scale: through(t, 1, 1.1, 1, 1, 1, 1, 1, 1),
+          y: through(t, 0, 0, 0, 4, 4, 4, 2, 0),
+          over: burst([paper('#c62828'), paper('#f44336'), paper('#c62828'), paper('#f44336')], t, {
+            since: 0.15,
+            until: 0.6,
+            at: [62, 60],
+            reach: 54,
+            between: [60, 120],
+            spin: 200,
+          }),
+        },
+        right: { turn: 15 * apart, x: 4 * apart, around: [0.2, 1] },
+        left: { turn: -15 * apart, x: -4 * apart, around: [0.8, 1] },
+        shine: { opacity: 1 - Math.min(1, 6 * apart) },
+      };
+    },
+  },
+  '💋': {
+    ms: 1900,
+    at: (t) => ({
+      whole: {
+        scaleX: through(t, 1, 0.72, 1.14, 0.97, 1, 1, 1),
+        scaleY: through(t, 1, 0.85, 1.14, 0.97, 1, 1, 1),
+        turn: through(t, 0, -6, 4, 0, 0, 0, 0),
+        over: [
+          [0.3, 30, 40, 8, 0],
+          [0.36, 98, 40, 120, 2],
+          [0.44, 64, 26, 66, -4],
+          [0.5, 100, 80, 128, 56],
+        ]
+          .map(([since, x, y, toX, toY]) =>
+            flying(heart('#ff5e7a'), t, {
+              since,
+              until: since + 0.46,
+              from: [x, y],
+              to: [toX, toY],
+              size: 1.1,
+            }),
+          )
+          .join(''),
+      },
+    }),
+  },
+  '🎉': {
+    ms: 2400,
+    parts: {
+      cone: [0, 1, 2, 4],
+      blue: [5],
+      red: [6],
+      pink: [7],
+      bits: [8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18],
+    },
+    at: (t) => {
+      const out = through(t, 1, 0, 0, 1.12, 1, 1, 1, 1, 1);
+      const streamer = { scale: Math.max(0.01, out), opacity: Math.min(1, out * 3) };
+      return {
+        whole: {
+          over: burst(CONFETTI.map(paper), t, {
+            since: 0.24,
+            until: 0.92,
+            at: [58, 70],
+            near: 10,
+            reach: 88,
+            between: [-115, 25],
+            arc: 12,
+            spin: 400,
+            size: 1.1,
+          }),
+        },
+        cone: {
+          x: through(t, 0, 3, 4, -6, 2, 0, 0, 0, 0),
+          y: through(t, 0, -3, -4, 6, -2, 0, 0, 0, 0),
+          scale: through(t, 1, 0.93, 0.9, 1.1, 0.98, 1, 1, 1, 1),
+          around: [0, 1],
+        },
+        blue: { ...streamer, around: [0, 0.8], turn: 6 * shake(t, 3, 0.3, 1) },
+        red: { ...streamer, around: [0.3, 1], turn: 6 * shake(t, 3, 0.3, 1) },
+        pink: { ...streamer, around: [0, 1], turn: -6 * shake(t, 3, 0.3, 1) },
+        bits: { ...streamer, around: [0.35, 0.65], turn: 6 * shake(t, 2, 0.3, 1) },
+      };
+    },
+  },
+  '🎊': {
+    ms: 2500,
+    parts: {
+      left: [0, 2, 3],
+      right: [4, 6, 7],
+      streamers: [8, 9, 11],
+      bits: [10, 12, 13, 14, 15, 16, 17, 18, 19],
+    },
+    at: (t) => {
+      const shut = through(t, 0, 1, 1, 0, -0.15, 0, 0, 0, 0);
+      const out = Math.max(0.01, through(t, 1, 0, 0, 0.8, 1.06, 1, 1, 1, 1));
+      return {
+        whole: {
+          over: CONFETTI.map((fill, index) =>
+            flying(paper(fill), t, {
+              since: 0.28 + 0.03 * index,
+              until: 0.7 + 0.03 * index,
+              from: [40 + index * 6, 34],
+              to: [8 + index * 14, 128],
+              spin: 500,
+              size: 1.1,
+            }),
+          ).join(''),
+        },
+        left: { turn: -62 * shut, x: 4 * shut, around: [1, 0] },
+        right: { turn: 62 * shut, x: -4 * shut, around: [0, 0] },
+        streamers: {
+          scaleY: out,
+          scaleX: 0.4 + 0.6 * out,
+          opacity: Math.min(1, out * 4),
+          turn: 5 * shake(t, 3, 0.4, 1),
+          around: [0.5, 0],
+        },
+        bits: { scale: out, opacity: Math.min(1, out * 2), around: [0.5, 0] },
+      };
+    },
+  },
+  '💯': {
+    ms: 1800,
+    parts: { short: [0], rest: [1] },
+    at: (t) => ({
+      whole: {
+        scale: through(t, 1, 1.2, 0.86, 1.05, 0.98, 1, 1, 1),
+        turn: through(t, 0, -8, 3, 0, 0, 0, 0, 0),
+        under: burst(
+          Array.from({ length: 8 }, () => dash('#ffb300')),
+          t,
+          {
+            since: 0.24,
+            until: 0.7,
+            at: [64, 60],
+            near: 50,
+            reach: 78,
+            upright: false,
+          },
+        ),
+      },
+    }),
+  },
+  '✨': {
+    ms: 2080,
+    parts: { large: [0, 1, 2], low: [3, 4, 5], high: [6] },
+    at: (t) => ({
+      large: { scale: 1 - 0.55 * swell(t, 0.3, 0.8), turn: 90 * through(t, 0, 0, 0.5, 1, 1, 1) },
+      low: { scale: 1 - 0.9 * swell(t, 0, 0.5) + 0.25 * swell(t, 0.5, 0.9) },
+      high: { scale: 1 + 0.45 * swell(t, 0, 0.4) - 0.9 * swell(t, 0.45, 0.95) },
+      whole: {
+        over:
+          twinkle(t, 22, 62, 0.2, 0.6, 0.9, '#ffca28') +
+          twinkle(t, 112, 14, 0.4, 0.8, 1.1, '#ffca28') +
+          twinkle(t, 110, 112, 0.6, 0.98, 0.9, '#ffca28'),
+      },
+    }),
+  },
+  '📌': {
+    ms: 1700,
+    at: (t) => {
+      const out = through(t, 0, 1, 1.1, -0.35, 0, 0, 0, 0);
+      return {
+        whole: {
+          x: 20 * out,
+          y: -20 * out,
+          turn: 7 * shake(t, 4, 0.42, 1),
+          around: [0.03, 0.97],
+          under: burst(
+            Array.from({ length: 5 }, () => dash('#90a4ae')),
+            t,
+            {
+              since: 0.4,
+              until: 0.8,
+              at: [8, 122],
+              near: 8,
+              reach: 26,
+              between: [-190, 100],
+              upright: false,
+              size: 0.8,
+            },
+          ),
+        },
+      };
+    },
+  },
+  '⚡': {
+    ms: 1700,
+    at: (t, _part) => ({
+      whole: {
+        y: through(t, 0, -10, 6, 0, 0, 0, 0, 0),
+        scale: through(t, 1, 0.8, 1.16, 1, 1.08, 1, 1, 1),
+        opacity: through(t, 1, 0.25, 1, 0.45, 1, 0.7, 1, 1),
+        under: burst(
+          Array.from({ length: 9 }, () => dash('#ffd54f')),
+          t,
+          {
+            since: 0.22,
+            until: 0.62,
+            at: [64, 64],
+            near: 40,
+            reach: 74,
+            upright: false,
+            size: 1.2,
+          },
+        ),
+        over: twinkle(t, 20, 108, 0.45, 0.8, 1.1, '#ffca28') + twinkle(t, 108, 22, 0.55, 0.9, 1.1, '#ffca28'),
+      },
+    }),
+  },
+  '🗿': {
+    ms: 4062,
+    at: (t) => ({
+      whole: {
+        y: through(t, 0, 0, 0, 0, 0, -15, 0, 0, 0, 0, 0),
+        turn: through(t, 0, 0, 0, 0, 0, -7, 0, 0, 0, 0, 0),
+        scale: through(t, 1, 1, 1.08, 1.08, 1.08, 1.08, 1, 1, 1, 1, 1),
+        scaleY: through(t, 1, 1, 1.08, 1.08, 1.08, 1.1, 0.94, 1, 1, 1, 1),
+        around: [0.5, 1],
+        over: [
+          [20, -8],
+          [34, 8],
+          [94, 120],
+          [108, 136],
+        ]
+          .map(([x, to]) =>
+            flying(cloud('#bcaaa4'), t, {
+              since: 0.58,
+              until: 0.85,
+              from: [x, 122],
+              to: [to, 114],
+              size: 1.1,
+            }),
+          )
+          .join(''),
+      },
+    }),
+  },
+  '👾': {
+    ms: 2400,
+    parts: { legs: [0], feelers: [1], rightArm: [5], leftArm: [7] },
+    at: (t) => {
+      const step = Math.floor(Math.min(t, 0.999) * 12);
+      const odd = step % 2;
+      const side = [0, -1, -1, -2, -2, -1, 0, 1, 2, 2, 1, 0][step];
+      return {
+        whole: { x: 5 * side, y: odd ? -4 : 0 },
+        rightArm: { y: odd ? -24 : 0 },
+        leftArm: { y: odd ? -24 : 0 },
+        feelers: { scaleX: odd ? 1.25 : 1 },
+        legs: { scaleX: odd ? 0.6 : 1 },
+      };
+    },
+  },
+  '🔴': {
+    ms: 2080,
+    at: (t) => {
+      const ring = (since) => {
+        const share = span(t, since, since + 0.45);
+        if (share === 0 || share === 1) return '';
+        return `<circle cx="64" cy="64" r="${54 + 20 * share}" fill="none" stroke="#f44336" stroke-width="${(7 * (1 - share)).toFixed(2)}" opacity="${(1 - share).toFixed(2)}"/>`;
+      };
+      return {
+        whole: {
+          scale: 1 - 0.16 * (swell(t, 0, 0.4) + swell(t, 0.45, 0.85)),
+          under: ring(0.2) + ring(0.54),
+        },
+      };
+    },
+  },
+  '🦠': {
+    ms: 2700,
+    parts: { hairs: [0, 1, 7], body: [2, 3], grains: [4, 6], core: [5] },
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, 14, -12, 8, 0),
+        x: through(t, 0, -6, 7, -3, 0),
+        y: through(t, 0, 5, -6, 4, 0),
+      },
+      hairs: { turn: 5 * shake(t, 10), scale: 1 + 0.03 * shake(t, 7) },
+      body: { scaleX: 1 + 0.06 * shake(t, 4), scaleY: 1 - 0.06 * shake(t, 4) },
+      grains: { turn: 30 * shake(t, 2), scale: 1 + 0.1 * shake(t, 3) },
+      core: { x: 10 * swell(t), y: 9 * swell(t), scale: 1 + 0.15 * shake(t, 3) },
+    }),
+  },
+  '💎': {
+    ms: 2300,
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, -7, 7, 0, 0),
+        over:
+          twinkle(t, 24, 18, 0.2, 0.55, 1.7) +
+          twinkle(t, 106, 40, 0.4, 0.75, 1.4) +
+          twinkle(t, 64, 92, 0.6, 0.95, 1.4),
+      },
+    }),
+  },
+  '🍓': {
+    ms: 2080,
+    parts: { leaves: [2, 3, 4] },
+    at: (t) => ({
+      whole: {
+        y: through(t, 0, 5, -14, 4, -6, 1, 0),
+        scaleY: through(t, 1, 0.86, 1.07, 0.9, 1.03, 0.98, 1),
+        scaleX: through(t, 1, 1.09, 0.95, 1.06, 0.98, 1.01, 1),
+        around: [0.5, 1],
+      },
+      leaves: { turn: 12 * shake(t, 3), scale: 1 + 0.1 * shake(t, 3), around: [0.5, 0.8] },
+    }),
+  },
+  '🍕': {
+    ms: 2600,
+    at: (t) => ({
+      whole: {
+        turn: through(t, 0, -8, 6, -4, 0),
+        under: steam(
+          t,
+          [
+            [40, 0.05],
+            [74, 0.2],
+            [52, 0.42],
+            [86, 0.56],
+          ],
+          24,
+        ),
+      },
+    }),
+  },
+  '🍌': {
+    ms: 2300,
+    parts: { fruit: [1, 2], leftSkin: [6], rightSkin: [7, 8] },
+    at: (t) => {
+      const open = swell(t, 0.05, 0.95);
+      return {
+        whole: { turn: through(t, 0, -6, 6, -4, 0), around: [0.2, 1] },
+        fruit: { y: -8 * open, scaleY: 1 + 0.05 * open, around: [0.5, 1] },
+        leftSkin: { turn: -14 * open, around: [1, 0.2] },
+        rightSkin: { turn: 14 * open, around: [0, 0.2] },
+      };
+    },
+  },
+  '🍾': {
+    ms: 2500,
+    parts: { foam: [7, 8], cork: [9, 10] },
+    at: (t) => {
+      const off = span(t, 0.2, 0.4);
+      const back = span(t, 0.85, 1);
+      return {
+        whole: {
+          turn: 9 * shake(t, 4, 0, 0.25),
+          x: through(t, 0, 0, 5, 0, 0, 0, 0),
+          y: through(t, 0, 0, 5, 0, 0, 0, 0),
+          over: burst(
+            ['#fff3c4', '#ffe082', '#fff', '#ffe082', '#fff3c4', '#ffd54f', '#fff'].map((fill) =>
+              ball(fill, 4),
+            ),
+            t,
+            {
+              since: 0.22,
+              until: 0.8,
+              at: [22, 26],
+              reach: 60,
+              between: [-190, 10],
+              arc: 16,
+            },
+          ),
+        },
+        foam: { scale: 1 + 0.5 * swell(t, 0.2, 0.8), around: [1, 1] },
+        cork:
+          back > 0 ? { opacity: back } : { x: -26 * off, y: -26 * off, turn: -200 * off, opacity: 1 - off },
+      };
+    },
+  },
+  '🌭': {
+    ms: 2200,
+    parts: { sausage: [1], mustard: [4] },
+    at: (t) => {
+      const slide = through(t, 0, 1, -1, 0.6, 0);
+      return {
+        whole: { turn: through(t, 0, -5, 5, -3, 0) },
+        sausage: { x: 7 * slide, y: 5 * slide },
+        mustard: { x: 5 * slide, y: 3.5 * slide },
+      };
+    },
+  },
+  '🏆': {
+    ms: 2600,
+    parts: { cup: [0] },
+    at: (t, _part) => ({
+      whole: {
+        y: through(t, 0, 4, -8, -8, -8, 0, 0),
+        scale: through(t, 1, 0.95, 1.06, 1.06, 1.06, 1, 1),
+        turn: through(t, 0, 0, -5, 5, -3, 0, 0),
+        around: [0.5, 1],
+        over:
+          twinkle(t, 24, 16, 0.35, 0.65, 1.5) +
+          twinkle(t, 104, 30, 0.55, 0.9, 1.3) +
+          twinkle(t, 82, 4, 0.65, 0.98, 1),
+      },
+    }),
+  },
+  '🎄': {
+    ms: 3000,
+    parts: { star: [5, 6], red: [7, 9, 12, 14], yellow: [8, 10, 11, 13, 15], chain: [16] },
+    at: (t) => ({
+      whole: { turn: through(t, 0, -3, 3, -3, 0), around: [0.5, 1] },
+      star: { scale: 1 + 0.35 * (swell(t, 0.05, 0.35) + swell(t, 0.6, 0.9)), turn: 20 * shake(t, 2) },
+      red: { opacity: 1 - 0.8 * Math.abs(shake(t, 2.5)) },
+      yellow: { opacity: 1 - 0.8 * Math.abs(shake(t, 2)) },
+      chain: { opacity: 1 - 0.7 * Math.abs(shake(t, 3)) },
+    }),
+  },
+  '💊': {
+    ms: 2200,
+    parts: { red: [0], yellow: [1], seam: [2], shine: [3] },
+    at: (t) => {
+      const open = through(t, 0, -0.1, 1, 1, 1, 0, 0);
+      return {
+        whole: {
+          turn: through(t, 0, 4, -6, 6, -4, 0, 0),
+          under: burst(
+            ['#ef5350', '#ffca28', '#fff59d', '#ef5350', '#ffca28', '#ff8a65'].map((fill) => ball(fill, 4.5)),
+            t,
+            {
+              since: 0.2,
+              until: 0.8,
+              at: [64, 64],
+              reach: 62,
+              between: [20, 250],
+            },
+          ),
+        },
+        red: { x: 13 * open, y: 13 * open },
+        yellow: { x: -13 * open, y: -13 * open },
+        seam: { opacity: open === 0 ? 1 : 0 },
+        shine: { opacity: 1 - Math.max(0, open) },
+      };
+    },
+  },
+};
