@@ -7,6 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { DiscussionParentPost } from './discussion-parent-post';
+import { EmptyChatGreeting } from './empty-chat-greeting';
 
 /** What stands where no message is yet. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {
@@ -27,10 +28,7 @@ export function EmptyChat({ onShown }: { onShown?(): void }) {
   }
   return (
     <Centre>
-      <View style={styles.greeting}>
-        <Text style={styles.greetingTitle}>Здесь пока тихо…</Text>
-        <Text style={styles.greetingText}>Напишите первое сообщение</Text>
-      </View>
+      <EmptyChatGreeting />
     </Centre>
   );
 }
@@ -69,17 +67,6 @@ const useStyles = makeStyles((colors) => ({
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   scroll: { flex: 1 },
   plain: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
-  // The same on every wallpaper, light or dark.
-  greeting: {
-    maxWidth: 280,
-    gap: 8,
-    paddingHorizontal: 20,
-    paddingVertical: 16,
-    borderRadius: 20,
-    backgroundColor: 'rgba(33,45,58,0.85)',
-  },
-  greetingTitle: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textAlign: 'center' },
-  greetingText: { color: '#E6EDF3', fontSize: 15, textAlign: 'center' },
   channel: {
     maxWidth: 320,
     alignItems: 'center',

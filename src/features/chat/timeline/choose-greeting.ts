@@ -1,0 +1,29 @@
+import { fetchCatalog, fetchPack, stickerToLink } from '@/api/stickers-api';
+import { isDecoyMode } from '@/core/this-account';
+import type { StickerLink } from '@/model/contents/sticker';
+import type { StickerPack } from '@/model/types/stickers';
+
+const PACKS = 3;
+/** Waving and raised hands. */
+const GREETINGS = ['\u{1F44B}', '\u{1F91A}', '\u{1F590}', '\u{1F64B}'];
+
+/** One of the public stickers, if possible one that greets; null when there is none. */
+export async function chooseGreeting(): Promise<StickerLink | null> {
+  if (isDecoyMode()) return null;
+  const catalog = await fetchCatalog();
+  const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
+  const chosen = Array.from({ length: PACKS }, () => takeRandom(packs)).flat();
+  const stickers = (await Promise.all(chosen.map(stickersOf))).flat();
+  const greeting = stickers.filter(({ emojis }) => GREETINGS.some((hand) => emojis.includes(hand)));
+  const [sticker] = takeRandom(greeting.length > 0 ? greeting : stickers);
+  return sticker ? stickerToLink(sticker) : null;
+}
+
+/** Takes one away, if there is one. */
+const takeRandom = <Item>(items: Item[]): Item[] => items.splice(Math.floor(Math.random() * items.length), 1);
+
+async function stickersOf({ id, stickers }: StickerPack) {
+  if (stickers.length > 0) return stickers;
+  const pack = await fetchPack(id).catch(() => null); // the others will do
+  return pack?.stickers ?? [];
+}
