@@ -94,6 +94,9 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const lastReport = useRef<ViewReport | null>(null);
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
+  const letEmojisPlay = () =>
+    setVisibleAnimatedEmojiMessages(lastReport.current?.visible.map(({ entry }) => entry.key) ?? []);
+
   useSettledStart(start, reading.hold, onPositioned);
   useTarget(jump, target, jumpAt);
 
@@ -107,7 +110,10 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     view.timeline = {
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
-      readAgain: reading.readAgain,
+      readAgain: () => {
+        reading.readAgain();
+        letEmojisPlay();
+      },
       countBelowAsSeen: () => {
         if (view.store.getState().atLiveEnd) reading.countAsSeen();
       },
@@ -138,12 +144,14 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
     const store = useMessageStore.getState();
     // Another chat may lie over this one.
-    if (store.activeConversationId === chatId) store.setActiveConversationAtBottom(atLiveEnd);
+    if (store.activeConversationId === chatId) {
+      store.setActiveConversationAtBottom(atLiveEnd);
+      letEmojisPlay();
+    }
     setEdge(seen.toStart <= EDGE_PX ? 'start' : seen.toEnd <= EDGE_PX ? 'end' : null);
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
     attention.see(seen.visible.map(({ entry }) => entry.row));
-    setVisibleAnimatedEmojiMessages(seen.visible.map(({ entry }) => entry.key));
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen);
   };
