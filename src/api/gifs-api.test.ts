@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { apiClient } from '@/session/api-client';
+import { settings } from '@/settings';
+import { fetchGifs, gifMediaUrl } from './gifs-api';
+
+const proxied = (url: string) => `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(url)}`;
+
+test.each([
+  ['a file of the device', 'file:///a.gif', null],
+  ['a picture of an open line', 'http://elsewhere.example/a.gif', null],
+  [
+    'a picture of our own server',
+    settings.apiBaseUrl.replace('http:', 'https:').concat('/stickers/file/1'),
+    null,
+  ],
+  [
+    'one of another site',
+    'https://elsewhere.example/a.gif?w=1&h=2',
+    proxied('https://elsewhere.example/a.gif?w=1&h=2'),
+  ],
+  ['one in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
+  [
+    'half a character',
+    'https://elsewhere.example/\uD83D.gif',
+    proxied('https://elsewhere.example/\uFFFD.gif'),
+  ],
+])('the address of %s', (_, url, wanted) => {
+  expect(gifMediaUrl(url)).toBe(wanted ?? url);
+});
+
+test('each page is asked for once, and again only after a failure', async () => {
+  const get = vi.spyOn(apiClient, 'get').mockRejectedValueOnce(new Error('offline'));
+  get.mockResolvedValue({ results: [], next: 'p2' });
+  await expect(fetchGifs('  ', null)).rejects.toThrow('offline');
+  for (const query of ['', ' Cats ', 'cats', 'ёж & кот']) await fetchGifs(query);
+  await fetchGifs('cats', 'p2');
+  expect(get.mock.calls.map(([path]) => path)).toEqual([
+    '/gifs/featured?',
+    '/gifs/featured?',
+    '/gifs/search?q=Cats',
+    `/gifs/search?q=${encodeURIComponent('ёж')}+%26+${encodeURIComponent('кот')}`,
+    '/gifs/search?q=cats&pos=p2',
+  ]);
+});

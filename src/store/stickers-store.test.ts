@@ -1,0 +1,135 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import { signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let useAuthStore: typeof import('./auth-store').useAuthStore;
+let useStickersStore: typeof import('./stickers-store').useStickersStore;
+let recent: typeof import('./recent-stickers');
+let account: Awaited<ReturnType<TestServer['createAccount']>>;
+/** Requests about stickers, and which of the next ones fail. */
+const asked: string[] = [];
+let failing: RegExp | null = null;
+
+beforeAll(async () => {
+  server = await startServer();
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  const realFetch = fetch;
+  vi.stubGlobal('fetch', (address: string, request: RequestInit = {}) => {
+    const path = address.slice(server.url.length);
+    if (path.startsWith('/stickers')) {
+      asked.push(`${request.method} ${path}`);
+      if (failing?.test(path)) return Promise.reject(new TypeError('Failed to fetch'));
+    }
+    return realFetch(address, request);
+  });
+  ({ useAuthStore } = await import('./auth-store'));
+  ({ useStickersStore } = await import('./stickers-store'));
+  recent = await import('./recent-stickers');
+});
+beforeEach(async () => {
+  account = await server.createAccount();
+  await logIn(account);
+  asked.length = 0;
+});
+afterEach(async () => {
+  failing = null;
+  await useAuthStore.getState().logout();
+});
+afterAll(() => server.close());
+
+const logIn = ({ email, password }: typeof account) => useAuthStore.getState().login(email, password!);
+const stickers = () => useStickersStore.getState();
+const titles = () => stickers().packs.map(({ title }) => title);
+
+async function makePacks(...names: string[]) {
+  for (const name of names.reverse()) await stickers().createPack(name); // the newest one comes first
+  return stickers().packs.map(({ id }) => id);
+}
+
+/** The app starts again: what was in memory is gone, the files are there. */
+function startAgain() {
+  setDecoyMode(true);
+  setDecoyMode(false);
+  asked.length = 0;
+}
+
+test('packs are shown from the device, and fetched again when they are old', async () => {
+  await makePacks('Коты', 'Псы');
+  const at = Date.now();
+  startAgain();
+  await stickers().refresh();
+  expect([titles(), asked]).toEqual([['Коты', 'Псы'], []]);
+
+  startAgain();
+  vi.spyOn(Date, 'now').mockReturnValue(at + 7 * 3_600_000);
+  await stickers().refresh();
+  vi.restoreAllMocks();
+  expect([titles(), asked]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
+});
+
+test('a change that fails is taken back, and a newer one stands', async () => {
+  const [cats, dogs, birds] = await makePacks('Коты', 'Псы', 'Птицы');
+  await stickers().reorder([birds!, cats!, dogs!]);
+
+  failing = /./;
+  const removal = stickers().uninstall(cats!);
+  expect(titles()).toEqual(['Птицы', 'Псы']);
+  await expect(removal).rejects.toThrow();
+  expect(titles()).toEqual(['Птицы', 'Коты', 'Псы']);
+  startAgain();
+  await stickers().refresh();
+  expect(titles()).toEqual(['Птицы', 'Коты', 'Псы']);
+
+  failing = /order/;
+  const order = stickers().reorder([dogs!, birds!, cats!]);
+  const newer = stickers().uninstall(cats!);
+  await expect(order).rejects.toThrow();
+  await newer;
+  expect(titles()).toEqual(['Птицы', 'Псы']);
+});
+
+test('packs, recent stickers and a waiting upload belong to one account', async () => {
+  await makePacks('Коты');
+  recent.recordRecentSticker(sticker('a'));
+  await recent.loadRecentStickers();
+  await useAuthStore.getState().logout();
+
+  const other = await server.createAccount();
+  await logIn(other);
+  asked.length = 0;
+  await stickers().refresh();
+  expect([titles(), await recent.loadRecentStickers()]).toEqual([[], []]);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(asked).toEqual(['GET /stickers/packs/mine']);
+  await useAuthStore.getState().logout();
+
+  await logIn(account);
+  await stickers().refresh();
+  expect([titles(), (await recent.loadRecentStickers()).map(({ id }) => id)]).toEqual([['Коты'], ['a']]);
+});
+
+const sticker = (id: string) => ({ id, url: `${server.url}/stickers/file/${id}`, width: 512, height: 512 });
+const onServer = async () =>
+  (await (await signIn(server, account)).call('GET', '/stickers/recent')).body.map(
+    ({ id }: { id: string }) => id,
+  );
+
+test('recent stickers: no doubles, one upload for several, and none lost to a list not read yet', async () => {
+  for (const id of ['a', 'b', 'a', 'c']) recent.recordRecentSticker(sticker(id));
+  await expect.poll(onServer).toEqual(['c', 'a', 'b']);
+  expect(asked.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
+
+  startAgain();
+  recent.recordRecentSticker(sticker('d'));
+  const replaced = vi.fn();
+  expect((await recent.loadRecentStickers(replaced)).map(({ id }) => id)).toEqual(['d', 'c', 'a', 'b']);
+  await expect.poll(onServer).toEqual(['d', 'c', 'a', 'b']);
+  expect(replaced).not.toHaveBeenCalled();
+
+  const elsewhere = await signIn(server, account);
+  await elsewhere.call('PUT', '/stickers/recent', { items: [sticker('e')] });
+  await recent.loadRecentStickers(replaced);
+  await expect.poll(() => replaced.mock.lastCall).toEqual([[sticker('e')]]);
+});
