@@ -15,6 +15,8 @@ interface ListSearchFieldProps {
   placeholder: string;
   /** Before the field. */
   leading?: ReactNode;
+  /** Within the field, in place of the magnifier. */
+  icon?: ReactNode;
   /** Within the field, after the text: a way to clear it, or a sign that something is going on. */
   trailing?: ReactNode;
   onFocus?: () => void;
@@ -23,7 +25,7 @@ interface ListSearchFieldProps {
 
 /** The pill above a list in which one looks for something. */
 export function ListSearchField(props: ListSearchFieldProps) {
-  const { ref, value, onChangeText, placeholder, leading, trailing, onFocus, onBlur } = props;
+  const { ref, value, onChangeText, placeholder, leading, icon, trailing, onFocus, onBlur } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const [compact] = useState(isMouseDevice);
@@ -31,7 +33,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
     <View style={[styles.row, compact && styles.compactRow]}>
       {leading}
       <View style={[styles.pill, compact && styles.compactPill]}>
-        <Feather name="search" size={16} color={colors.textSecondary} />
+        {icon ?? <Feather name="search" size={16} color={colors.textSecondary} />}
         <TextInput
           ref={ref}
           style={[styles.input, compact && styles.compactInput]}

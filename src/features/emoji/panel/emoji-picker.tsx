@@ -1,5 +1,30 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Keyboard, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { GifResult } from '@/model/types/stickers';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { BackspaceButton } from './backspace-button';
+import { EmojiTab } from './emoji-tab';
+import { GifPicker } from './gif-picker';
+import { PanelCornerButton } from './panel-corner-button';
+import { PanelScroll } from './panel-scroll';
+import { type EmojiPanelTab, useEmojiPanelTabStore } from './panel-tab-store';
+import { StickerPicker } from './sticker-picker';
+
+/** Under the lists, for the panel's own buttons. */
+const TAB_BAR_CLEARANCE = 54;
+const BAR_MS = 200;
+/** A search field that takes the focus as the panel opens does not make it grow. */
+const OPENING_MS = 800;
+
+const TABS: readonly { tab: EmojiPanelTab; label: string }[] = [
+  { tab: 'emoji', label: 'Эмодзи' },
+  { tab: 'gif', label: 'GIF' },
+  { tab: 'sticker', label: 'Стикеры' },
+];
 
 export interface EmojiPickerProps {
   onSelect(emoji: string): void;
@@ -15,6 +40,144 @@ export interface EmojiPickerProps {
   onBackspace?(): void;
 }
 
-export function EmojiPicker(_props: EmojiPickerProps) {
-  return null;
+/** Emoji, GIFs and stickers to choose from. Fills the space that its host gives it. */
+export function EmojiPicker({ onSelectGif, ...props }: EmojiPickerProps) {
+  if (!onSelectGif) return <EmojiTab onSelect={props.onSelect} />;
+  return <TabbedPanel {...props} onSelectGif={onSelectGif} />;
 }
+
+function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, 'onSelectGif'>>) {
+  const { onSelect, onSelectGif, onSelectSticker, bottomInset = 0, onBackspace } = props;
+  const styles = useStyles();
+  const router = useRouter();
+  const { tab: lastTab, setTab } = useEmojiPanelTabStore();
+  const tab = lastTab === 'sticker' && !onSelectSticker ? 'emoji' : lastTab;
+  const [openedAt] = useState(Date.now);
+  const [ownExpanded, setOwnExpanded] = useState(false);
+  const expanded = props.gifExpanded ?? ownExpanded;
+  const [scroll] = useState(() => new PanelScroll());
+  const hidden = useSharedValue(0);
+  const bottomPad = useBottomPad(expanded, bottomInset);
+
+  const hideBar = (isHidden: boolean) => hidden.set(withTiming(isHidden ? 1 : 0, { duration: BAR_MS }));
+  const expand = (isExpanded: boolean) => {
+    setOwnExpanded(isExpanded);
+    props.onGifSearchFocusChange?.(isExpanded);
+  };
+  useEffect(() => {
+    scroll.settle();
+    hidden.set(withTiming(expanded ? 1 : 0, { duration: BAR_MS }));
+  }, [expanded, scroll, hidden]);
+
+  const focusSearch = (focused: boolean) => {
+    if (focused && Date.now() - openedAt >= OPENING_MS) expand(true);
+  };
+  const list = {
+    bottomPad,
+    bottomInset,
+    onScrollY(offset: number) {
+      const change = scroll.moved(offset, tab !== 'emoji' && !expanded);
+      if (change) hideBar(change === 'hide');
+    },
+  };
+  const draggedList = {
+    ...list,
+    onScrollTouch: () => scroll.touch(),
+    onScrollRelease: () => {
+      if (scroll.release() && !expanded) expand(true);
+    },
+    onSearchFocusChange: focusSearch,
+  };
+  const press = (pressed: EmojiPanelTab) => {
+    scroll.restart();
+    hideBar(false);
+    if (expanded) expand(false);
+    setTab(pressed);
+  };
+
+  const travel = TAB_BAR_CLEARANCE + bottomInset;
+  const floating = useAnimatedStyle(() => ({
+    opacity: 1 - hidden.get(),
+    transform: [{ translateY: hidden.get() * travel }],
+  }));
+  return (
+    <View style={styles.panel}>
+      {tab === 'emoji' ? (
+        <EmojiTab
+          {...list}
+          fade
+          onSelect={onSelect}
+          onSearchFocusChange={(focused) => (focused ? focusSearch(true) : expand(false))}
+        />
+      ) : null}
+      {tab === 'gif' ? <GifPicker {...draggedList} onSelect={onSelectGif} /> : null}
+      {tab === 'sticker' && onSelectSticker ? (
+        <StickerPicker {...draggedList} onSelect={onSelectSticker} expanded={expanded} />
+      ) : null}
+
+      <Animated.View
+        pointerEvents="box-none"
+        style={[styles.barPlace, { bottom: bottomInset + 6 }, floating]}
+      >
+        <View style={styles.bar} accessibilityRole="tablist">
+          {TABS.filter((each) => each.tab !== 'sticker' || onSelectSticker).map((each) => (
+            <Pressable
+              key={each.tab}
+              {...keepFocusOnPress}
+              accessibilityRole="tab"
+              aria-selected={each.tab === tab}
+              style={[styles.tab, each.tab === tab && styles.activeTab]}
+              onPress={() => press(each.tab)}
+            >
+              <Text style={[styles.label, each.tab === tab && styles.activeLabel]}>{each.label}</Text>
+            </Pressable>
+          ))}
+        </View>
+      </Animated.View>
+      <Animated.View pointerEvents="box-none" style={[styles.corner, { bottom: bottomInset + 4 }, floating]}>
+        {tab === 'emoji' && onBackspace ? <BackspaceButton onBackspace={onBackspace} /> : null}
+        {tab === 'sticker' ? (
+          <PanelCornerButton
+            icon="settings"
+            label="Наборы стикеров"
+            onPress={() => router.push('/stickers/settings')}
+          />
+        ) : null}
+      </Animated.View>
+    </View>
+  );
+}
+
+/** The list can be scrolled clear of the panel's buttons, and of the keyboard that its search has opened. */
+function useBottomPad(expanded: boolean, bottomInset: number): number {
+  const { height } = useWindowDimensions();
+  const [hasKeyboard, setHasKeyboard] = useState(false);
+  useEffect(() => {
+    const subscriptions = [
+      Keyboard.addListener('keyboardDidShow', () => setHasKeyboard(true)),
+      Keyboard.addListener('keyboardDidHide', () => setHasKeyboard(false)),
+    ];
+    return () => {
+      for (const subscription of subscriptions) subscription.remove();
+    };
+  }, []);
+  return expanded && hasKeyboard ? Math.round(0.55 * height) : bottomInset + TAB_BAR_CLEARANCE;
+}
+
+const useStyles = makeStyles((colors) => ({
+  panel: { flex: 1, overflow: 'hidden', backgroundColor: colors.background },
+  barPlace: { position: 'absolute', right: 0, left: 0, alignItems: 'center' },
+  bar: {
+    flexDirection: 'row',
+    gap: 2,
+    padding: 4,
+    borderRadius: 21,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 2px 8px rgba(0,0,0,0.18)',
+  },
+  tab: { paddingVertical: 7, paddingHorizontal: 14, borderRadius: 17 },
+  activeTab: { backgroundColor: colors.background },
+  label: { color: colors.textSecondary, fontSize: 14, fontWeight: '600' },
+  activeLabel: { color: colors.text },
+  corner: { position: 'absolute', right: 12 },
+}));

@@ -1,0 +1,29 @@
+import { useEffect, useRef } from 'react';
+import { PanelCornerButton } from './panel-corner-button';
+
+const HOLD_MS = 350;
+const REPEAT_MS = 70;
+
+/** Erases once, or on and on while it is held. */
+export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
+  const latest = useRef(onBackspace);
+  useEffect(() => {
+    latest.current = onBackspace;
+  });
+  const timer = useRef<ReturnType<typeof setInterval>>(undefined);
+  const stop = () => clearInterval(timer.current);
+  useEffect(() => () => clearInterval(timer.current), []);
+  return (
+    <PanelCornerButton
+      icon="delete"
+      label="Стереть"
+      onPress={onBackspace}
+      delayLongPress={HOLD_MS}
+      onLongPress={() => {
+        stop();
+        timer.current = setInterval(() => latest.current(), REPEAT_MS);
+      }}
+      onPressOut={stop}
+    />
+  );
+}

@@ -1,0 +1,55 @@
+import { searchEmojis } from '../emoji-search';
+import { EMOJI_CATEGORIES } from '../emoji-table';
+import { PANEL_EMOJIS } from '../noto-emoji';
+
+/** Left and right of each row. */
+export const SIDE_PAD = 8;
+export const CELL_SIZE = 46;
+const FREQUENT_ROWS = 2;
+
+/** The panel calls these otherwise than the rest of the app. */
+const HEADINGS: Readonly<Record<string, string>> = {
+  smileys: 'Смайлы и люди',
+  activities: 'Занятия',
+  objects: 'Объекты',
+};
+
+/** A line of the emoji list. */
+export type EmojiEntry = { key: string; heading: string } | { key: string; emojis: string[] };
+
+export const emojiColumns = (width: number) => Math.max(1, Math.floor((width - 2 * SIDE_PAD) / CELL_SIZE));
+
+export function browsedEmojis(columns: number, frequent: readonly string[]): EmojiEntry[] {
+  const known = frequent.filter((emoji) => PANEL_EMOJIS.has(emoji)).slice(0, FREQUENT_ROWS * columns);
+  return [
+    ...section('frequent', 'Часто используемые', known, columns),
+    ...EMOJI_CATEGORIES.flatMap(({ id, label, emojis }) =>
+      section(
+        id,
+        HEADINGS[id] ?? label,
+        emojis.map(({ emoji }) => emoji),
+        columns,
+      ),
+    ),
+  ];
+}
+
+export function foundEmojis(columns: number, query: string): EmojiEntry[] {
+  const found = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some stand in two categories
+  return rows(
+    'found',
+    [...found].filter((emoji) => PANEL_EMOJIS.has(emoji)),
+    columns,
+  );
+}
+
+function section(id: string, heading: string, emojis: string[], columns: number): EmojiEntry[] {
+  return emojis.length > 0 ? [{ key: id, heading }, ...rows(id, emojis, columns)] : [];
+}
+
+function rows(id: string, emojis: string[], columns: number): EmojiEntry[] {
+  return Array.from({ length: Math.ceil(emojis.length / columns) }, (_, row) => ({
+    key: `${id}-${row}`,
+    emojis: emojis.slice(row * columns, (row + 1) * columns),
+  }));
+}

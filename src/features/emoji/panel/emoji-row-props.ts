@@ -1,0 +1,8 @@
+export interface EmojiRowProps {
+  emojis: string[];
+  onSelect(emoji: string): void;
+  /** Left and right of the row. */
+  sidePad?: number;
+  /** The width of a cell. */
+  cellSize: number;
+}

@@ -1,0 +1,43 @@
+import { type CSSProperties, memo } from 'react';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import type { EmojiRowProps } from './emoji-row-props';
+import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sheet';
+import './emoji-row.css';
+
+const PICTURE_SIZE = 32;
+
+const SHEET: CSSProperties = {
+  backgroundImage: `url(${EMOJI_SHEET.uri})`,
+  backgroundSize: `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
+};
+/** Each emoji's place in the common picture. */
+const places = new Map(
+  SHEET_EMOJIS.trim()
+    .split(/\s+/)
+    .map((emoji, index): [string, CSSProperties] => {
+      const x = (index % SHEET_COLUMNS) * PICTURE_SIZE;
+      const y = Math.floor(index / SHEET_COLUMNS) * PICTURE_SIZE;
+      return [emoji, { ...SHEET, backgroundPosition: `-${x}px -${y}px` }];
+    }),
+);
+
+/** Plain elements: all rows of the panel are drawn at once, within a frame or two. */
+export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cellSize }: EmojiRowProps) {
+  return (
+    <div className="emoji-row" style={{ paddingLeft: sidePad, paddingRight: sidePad }}>
+      {emojis.map((emoji) => (
+        <button
+          key={emoji}
+          type="button"
+          aria-label={emoji}
+          className="emoji-cell"
+          style={{ width: cellSize }}
+          onClick={() => onSelect(emoji)}
+          {...keepFocusOnPress}
+        >
+          {places.has(emoji) ? <span className="emoji-picture" style={places.get(emoji)} /> : emoji}
+        </button>
+      ))}
+    </div>
+  );
+});

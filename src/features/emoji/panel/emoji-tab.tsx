@@ -1,0 +1,107 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Keyboard, Text, View } from 'react-native';
+import { getFrequentlyUsedEmojis, recordEmojiUsage } from '@/storage/reaction-usage';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis, SIDE_PAD } from './emoji-entries';
+import { EmojiList } from './emoji-list';
+import { EmojiRow } from './emoji-row';
+import { useMeasuredWidth } from './measured-width';
+import { PanelBottomFade } from './panel-bottom-fade';
+import { PanelNote } from './panel-note';
+
+const FREQUENT = 16;
+
+interface EmojiTabProps {
+  onSelect(emoji: string): void;
+  onScrollY?(offset: number): void;
+  bottomPad?: number;
+  bottomInset?: number;
+  /** The list fades out at the bottom. */
+  fade?: boolean;
+  onSearchFocusChange?(focused: boolean): void;
+}
+
+export function EmojiTab(props: EmojiTabProps) {
+  const { onSelect, onScrollY, bottomPad = 0, bottomInset = 0, fade = false, onSearchFocusChange } = props;
+  const styles = useStyles();
+  const [query, setQuery] = useState('');
+  const { width, measured } = useMeasuredWidth();
+  const frequent = useFrequentEmojis();
+
+  const leaveSearch = useEffectEvent(() => onSearchFocusChange?.(false));
+  useEffect(() => {
+    const subscription = Keyboard.addListener('keyboardDidHide', () => leaveSearch());
+    return () => subscription.remove();
+  }, []);
+
+  const columns = emojiColumns(width);
+  const isSearching = query.trim() !== '';
+  const entries = isSearching ? foundEmojis(columns, query) : browsedEmojis(columns, frequent);
+
+  const select = (emoji: string) => {
+    recordEmojiUsage(emoji).catch(() => {}); // it is only counted once less
+    onSelect(emoji);
+  };
+  const renderEntry = (entry: EmojiEntry) =>
+    'heading' in entry ? (
+      <Text style={styles.heading}>{entry.heading}</Text>
+    ) : (
+      <EmojiRow
+        emojis={entry.emojis}
+        onSelect={select}
+        sidePad={SIDE_PAD}
+        cellSize={(width - 2 * SIDE_PAD) / columns}
+      />
+    );
+  return (
+    <View style={styles.tab}>
+      <ListSearchField
+        value={query}
+        onChangeText={setQuery}
+        placeholder="Поиск эмодзи"
+        trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+        onFocus={() => onSearchFocusChange?.(true)}
+        onBlur={() => onSearchFocusChange?.(false)}
+      />
+      <View style={styles.tab} {...measured}>
+        {width === 0 ? null : isSearching && entries.length === 0 ? (
+          <PanelNote text="Ничего не нашли" />
+        ) : (
+          <EmojiList
+            entries={entries}
+            renderEntry={renderEntry}
+            keyboardShouldPersistTaps="handled"
+            showsVerticalScrollIndicator={false}
+            contentContainerStyle={{ paddingBottom: bottomPad }}
+            scrollEventThrottle={32}
+            onScroll={({ nativeEvent }) => onScrollY?.(nativeEvent.contentOffset.y)}
+          />
+        )}
+        {fade ? <PanelBottomFade bottomInset={bottomInset} /> : null}
+      </View>
+    </View>
+  );
+}
+
+/** As they were when the tab opened: what is picked meanwhile moves nothing under the finger. */
+function useFrequentEmojis(): string[] {
+  const [emojis, setEmojis] = useState<string[]>([]);
+  useEffect(() => {
+    getFrequentlyUsedEmojis(FREQUENT).then(setEmojis, () => {}); // the section is left out
+  }, []);
+  return emojis;
+}
+
+const useStyles = makeStyles((colors) => ({
+  tab: { flex: 1 },
+  heading: {
+    paddingTop: 12,
+    paddingBottom: 4,
+    paddingHorizontal: 16,
+    color: colors.textSecondary,
+    fontSize: 12,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+}));

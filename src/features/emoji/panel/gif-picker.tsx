@@ -1,0 +1,134 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ActivityIndicator, FlatList, Keyboard, type ScrollViewProps, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { GifResult } from '@/model/types/stickers';
+import { loadRecentGifs } from '@/store/recent-gifs';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { GifAttribution } from './gif-attribution';
+import { createGifResults } from './gif-results';
+import { GifRowView } from './gif-row-view';
+import { type GifRow, layoutRows } from './gif-rows';
+import { useListDrags } from './list-drags';
+import { useMeasuredWidth } from './measured-width';
+import { PanelBottomFade } from './panel-bottom-fade';
+import { PanelNote } from './panel-note';
+import type { PanelTabBody } from './panel-tab-body';
+
+const TYPING_MS = 450;
+/** This close to the end of the list the next page is asked for. */
+const MORE_WITHIN = 400;
+
+type GifEntry = { key: string; label: string } | { key: string; row: GifRow };
+
+export function GifPicker(props: PanelTabBody<GifResult>) {
+  const { onSelect, onScrollY, bottomPad = 0, bottomInset = 0, onSearchFocusChange } = props;
+  const styles = useStyles();
+  const [text, setText] = useState('');
+  const [results] = useState(createGifResults);
+  const { query, gifs } = useStore(results.store);
+  const [recent, setRecent] = useState<GifResult[]>([]);
+  const { width, measured } = useMeasuredWidth();
+  const drags = useListDrags(props);
+
+  useEffect(() => {
+    void results.search('');
+    void loadRecentGifs().then(setRecent);
+  }, [results]);
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      if (text.trim() !== results.store.getState().query) void results.search(text.trim());
+    }, TYPING_MS);
+    return () => clearTimeout(timer);
+  }, [text, results]);
+  const leaveSearch = useEffectEvent(() => onSearchFocusChange(false));
+  useEffect(() => () => leaveSearch(), []);
+
+  const select = (gif: GifResult) => {
+    Keyboard.dismiss();
+    onSelect(gif);
+  };
+  const scroll: ScrollViewProps['onScroll'] = ({ nativeEvent }) => {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+    onScrollY(contentOffset.y);
+    if (contentSize.height - layoutMeasurement.height - contentOffset.y < MORE_WITHIN) results.more();
+  };
+  return (
+    <View style={styles.picker}>
+      <ListSearchField
+        value={text}
+        onChangeText={setText}
+        placeholder="Поиск GIF"
+        trailing={text ? <ClearSearchButton onPress={() => setText('')} /> : null}
+        onFocus={() => onSearchFocusChange(true)}
+      />
+      <View style={styles.list}>
+        <View {...measured} />
+        <FlatList
+          {...drags}
+          data={gifEntries(gifs, query === '' ? recent : [], width)}
+          keyExtractor={({ key }) => key}
+          renderItem={({ item }) =>
+            'label' in item ? (
+              <Text style={styles.label}>{item.label}</Text>
+            ) : (
+              <GifRowView row={item.row} onSelect={select} />
+            )
+          }
+          ListFooterComponent={<Footer results={results} />}
+          contentContainerStyle={{ paddingBottom: bottomPad }}
+          keyboardShouldPersistTaps="handled"
+          nestedScrollEnabled
+          showsVerticalScrollIndicator={false}
+          initialNumToRender={6}
+          maxToRenderPerBatch={4}
+          windowSize={5}
+          scrollEventThrottle={32}
+          onScroll={scroll}
+        />
+      </View>
+      <PanelBottomFade bottomInset={bottomInset} />
+      <GifAttribution bottomInset={bottomInset} />
+    </View>
+  );
+}
+
+function gifEntries(gifs: GifResult[], recent: GifResult[], width: number): GifEntry[] {
+  const keyed = (prefix: string) => (row: GifRow, index: number) => ({
+    key: `${prefix}${row.items[0]?.id}-${index}`,
+    row,
+  });
+  const found = layoutRows(gifs, width).map(keyed(''));
+  if (recent.length === 0) return found;
+  return [
+    { key: 'label-recent', label: 'Недавние' },
+    ...layoutRows(recent, width).map(keyed('recent-')),
+    { key: 'label-popular', label: 'Популярные' },
+    ...found,
+  ];
+}
+
+function Footer({ results }: { results: ReturnType<typeof createGifResults> }) {
+  const styles = useStyles();
+  const { isLoading, hasFailed, gifs } = useStore(results.store);
+  if (isLoading) return <ActivityIndicator style={styles.spinner} />;
+  if (hasFailed) {
+    return <PanelNote text="Не удалось загрузить — нажмите, чтобы повторить" onPress={results.retry} />;
+  }
+  return gifs.length === 0 ? <PanelNote text="Ничего не нашли" /> : null;
+}
+
+const useStyles = makeStyles((colors) => ({
+  picker: { flex: 1 },
+  list: { flex: 1, paddingTop: 8, marginHorizontal: 8 },
+  label: {
+    paddingTop: 4,
+    paddingBottom: 8,
+    paddingHorizontal: 4,
+    color: colors.textSecondary,
+    fontSize: 12,
+    fontWeight: '700',
+    textTransform: 'uppercase',
+  },
+  spinner: { padding: 16 },
+}));

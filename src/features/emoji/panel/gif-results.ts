@@ -1,0 +1,62 @@
+import { createStore } from 'zustand/vanilla';
+import { fetchGifs } from '@/api/gifs-api';
+import type { GifResult } from '@/model/types/stickers';
+
+interface GifResults {
+  query: string;
+  gifs: GifResult[];
+  /** Asks for the page after the last one. */
+  next: string | null;
+  isLoading: boolean;
+  hasFailed: boolean;
+}
+
+/** The GIFs for a search, page by page; without a query those that are popular. Only the latest question counts. */
+export function createGifResults() {
+  const store = createStore<GifResults>()(() => ({
+    query: '',
+    gifs: [],
+    next: null,
+    isLoading: true,
+    hasFailed: false,
+  }));
+  let latest = 0;
+
+  async function ask(pos: string | null) {
+    latest += 1;
+    const question = latest;
+    store.setState({ isLoading: true, hasFailed: false });
+    try {
+      const page = await fetchGifs(store.getState().query, pos);
+      if (question !== latest) return;
+      store.setState(({ gifs }) => ({
+        gifs: pos ? withNew(gifs, page.results) : page.results,
+        next: page.next ?? null,
+        isLoading: false,
+      }));
+    } catch {
+      if (question === latest) store.setState({ isLoading: false, hasFailed: true });
+    }
+  }
+
+  return {
+    store,
+    search(query: string) {
+      store.setState({ query, gifs: [], next: null });
+      return ask(null);
+    },
+    more() {
+      const { next, isLoading } = store.getState();
+      if (next && !isLoading) void ask(next);
+    },
+    retry() {
+      const { gifs, next } = store.getState();
+      void ask(gifs.length > 0 ? next : null);
+    },
+  };
+}
+
+function withNew(gifs: GifResult[], more: GifResult[]): GifResult[] {
+  const known = new Set(gifs.map(({ id }) => id));
+  return [...gifs, ...more.filter(({ id }) => !known.has(id))];
+}

@@ -1,0 +1,34 @@
+import type { GifResult } from '@/model/types/stickers';
+
+const TARGET_HEIGHT = 110;
+/** Between pictures, and below each row. */
+export const GIF_GAP = 4;
+
+export interface GifRow {
+  items: GifResult[];
+  /** One a picture. */
+  widths: number[];
+  height: number;
+}
+
+const naturalWidth = ({ width, height }: GifResult) =>
+  Math.min(3, Math.max(0.4, width / height)) * TARGET_HEIGHT;
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
+
+/** Rows that fill the width exactly, each picture in its own shape. What is left over stands in a last, shorter row. */
+export function layoutRows(gifs: readonly GifResult[], width: number): GifRow[] {
+  if (width <= 0) return [];
+  const rows: GifRow[] = [];
+  let items: GifResult[] = [];
+  for (const gif of gifs) {
+    items.push(gif);
+    const natural = items.map(naturalWidth);
+    const scale = (width - GIF_GAP * (items.length - 1)) / sum(natural);
+    if (scale > 1) continue;
+    rows.push({ items, widths: natural.map((each) => each * scale), height: TARGET_HEIGHT * scale });
+    items = [];
+  }
+  if (items.length > 0) rows.push({ items, widths: items.map(naturalWidth), height: TARGET_HEIGHT });
+  return rows;
+}

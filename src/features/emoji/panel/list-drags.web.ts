@@ -1,0 +1,32 @@
+import { useEffect, useRef } from 'react';
+import type { ScrollViewProps } from 'react-native';
+import type { ListDragListeners } from './list-drags';
+
+/** A wheel that has not turned for this long was let go. */
+const QUIET_MS = 200;
+
+/** Browsers tell of no drags: fingers are followed, and a run of the wheel counts as one. */
+export function useListDrags(listeners: ListDragListeners): ScrollViewProps {
+  const latest = useRef(listeners);
+  useEffect(() => {
+    latest.current = listeners;
+  });
+  const isDragged = useRef(false);
+  const quiet = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(quiet.current), []);
+
+  const drag = () => {
+    clearTimeout(quiet.current);
+    if (!isDragged.current) latest.current.onScrollTouch();
+    isDragged.current = true;
+  };
+  const release = () => {
+    if (isDragged.current) latest.current.onScrollRelease();
+    isDragged.current = false;
+  };
+  const onWheel = () => {
+    drag();
+    quiet.current = setTimeout(release, QUIET_MS);
+  };
+  return { onTouchMove: drag, onTouchEnd: release, onTouchCancel: release, onWheel } as ScrollViewProps;
+}

@@ -1,0 +1,54 @@
+const STEP = 6;
+const PULL_TO_EXPAND = 24;
+const FLING_MS = 1800;
+const SETTLE_MS = 500;
+
+/**
+ * What the dragging of a list does to the panel around it: onward into the list puts the panel's buttons away and, once
+ * the finger is lifted, grows the panel; back brings the buttons again.
+ */
+export class PanelScroll {
+  private lastOffset = 0;
+  private isDragged = false;
+  private flingUntil = 0;
+  private ignoreUntil = 0;
+  private growsOnRelease = false;
+
+  /** Another list begins at its top. */
+  restart() {
+    this.lastOffset = 0;
+  }
+
+  /** The panel changes its size, which moves the list as well. */
+  settle() {
+    this.ignoreUntil = Date.now() + SETTLE_MS;
+  }
+
+  touch() {
+    this.isDragged = true;
+  }
+
+  /** True when the panel is to grow now. */
+  release(): boolean {
+    const grows = this.growsOnRelease;
+    this.isDragged = false;
+    this.growsOnRelease = false;
+    this.flingUntil = Date.now() + FLING_MS;
+    return grows;
+  }
+
+  /** What the panel's buttons do, if anything. */
+  moved(offset: number, mayGrow: boolean): 'show' | 'hide' | null {
+    const step = offset - this.lastOffset;
+    this.lastOffset = offset;
+    const now = Date.now();
+    if (now < this.ignoreUntil || (!this.isDragged && now >= this.flingUntil)) return null;
+    if (offset <= 0 || step < -STEP) {
+      this.growsOnRelease = false;
+      return 'show';
+    }
+    if (step <= STEP) return null;
+    if (mayGrow && offset > PULL_TO_EXPAND) this.growsOnRelease = true;
+    return 'hide';
+  }
+}

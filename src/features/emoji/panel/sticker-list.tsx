@@ -1,0 +1,190 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import {
+  ActivityIndicator,
+  FlatList,
+  type ListViewToken,
+  Pressable,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
+import type { StickerLink } from '@/model/contents/sticker';
+import { hitArea } from '@/ui/hit-area';
+import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { StickerSkeleton } from '../stickers/sticker-skeleton';
+import { StickerVisibilityContext, useStickerVisibilityController } from '../stickers/sticker-visibility';
+import { type ListDragListeners, useListDrags } from './list-drags';
+import { useMeasuredWidth } from './measured-width';
+import { PanelNote } from './panel-note';
+import { COLUMNS, entryHeight, SKELETON_ROWS, type StickerListEntry } from './sticker-entries';
+import { StickerRow } from './sticker-row';
+
+/** Left and right of the list. */
+const SIDE_PAD = 6;
+
+export interface StickerListHandle {
+  jumpTo(section: string): void;
+}
+
+interface StickerListProps extends ListDragListeners {
+  ref: Ref<StickerListHandle>;
+  entries: StickerListEntry[];
+  bottomPad?: number;
+  onSelect(sticker: StickerLink): void;
+  onPreview(sticker: StickerLink): void;
+  onScrollY(offset: number): void;
+  /** Another section has come to the top. */
+  onSection(section: string): void;
+  onClearRecent(): void;
+}
+
+export function StickerList(props: StickerListProps) {
+  const { ref, entries, bottomPad = 0, onSelect, onPreview, onScrollY, onSection, onClearRecent } = props;
+  const list = useRef<FlatList<StickerListEntry>>(null);
+  const { width, measured } = useMeasuredWidth();
+  const window = useWindowDimensions();
+  const cell = Math.floor((Math.round(width || window.width) - 2 * SIDE_PAD) / COLUMNS);
+  const visibility = useStickerVisibilityController();
+  const drags = useListDrags(props);
+  const offsets = entryOffsets(entries, cell);
+  // The list takes no other listener later.
+  const [tellSection] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
+    const section = viewableItems[0]?.item.section as string | undefined;
+    if (section) onSection(section);
+  });
+
+  useImperativeHandle(ref, () => ({
+    jumpTo(section) {
+      const index = entries.findIndex((entry) => entry.kind === 'header' && entry.section === section);
+      if (index >= 0) list.current?.scrollToIndex({ index, animated: true });
+    },
+  }));
+
+  return (
+    <StickerVisibilityContext value={visibility.ctx}>
+      <View {...measured} />
+      <FlatList
+        {...drags}
+        ref={list}
+        data={entries}
+        keyExtractor={({ key }) => key}
+        renderItem={({ item }) =>
+          item.kind === 'row' ? (
+            <StickerRow
+              stickers={item.stickers}
+              create={item.create}
+              cell={cell}
+              onSelect={onSelect}
+              onPreview={onPreview}
+            />
+          ) : (
+            <View style={{ height: entryHeight(item, cell), justifyContent: 'center' }}>
+              <Line entry={item} cell={cell} onClearRecent={onClearRecent} />
+            </View>
+          )
+        }
+        getItemLayout={(_, index) => ({
+          index,
+          offset: offsets[index] ?? 0,
+          length: (offsets[index + 1] ?? 0) - (offsets[index] ?? 0),
+        })}
+        style={{ flex: 1, marginTop: 6 }}
+        contentContainerStyle={{ paddingHorizontal: SIDE_PAD, paddingBottom: bottomPad }}
+        keyboardShouldPersistTaps="handled"
+        nestedScrollEnabled
+        showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
+        initialNumToRender={6}
+        maxToRenderPerBatch={4}
+        updateCellsBatchingPeriod={40}
+        windowSize={3}
+        viewabilityConfig={VIEWABILITY}
+        onViewableItemsChanged={tellSection}
+        scrollEventThrottle={32}
+        onScroll={({ nativeEvent }) => {
+          visibility.notify();
+          onScrollY(nativeEvent.contentOffset.y);
+        }}
+        onContentSizeChange={visibility.notify}
+      />
+    </StickerVisibilityContext>
+  );
+}
+
+const VIEWABILITY = { itemVisiblePercentThreshold: 10 };
+
+/** Where each entry begins, and where the last one ends. */
+function entryOffsets(entries: StickerListEntry[], cell: number): number[] {
+  const offsets = [0];
+  for (const entry of entries) offsets.push((offsets.at(-1) ?? 0) + entryHeight(entry, cell));
+  return offsets;
+}
+
+interface LineProps {
+  entry: Exclude<StickerListEntry, { kind: 'row' }>;
+  cell: number;
+  onClearRecent(): void;
+}
+
+function Line({ entry, cell, onClearRecent }: LineProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  switch (entry.kind) {
+    case 'header':
+      return (
+        <View style={styles.header}>
+          <Text style={styles.title} numberOfLines={1}>
+            {entry.title}
+          </Text>
+          {entry.clearable ? (
+            <Pressable
+              {...hitArea(8)}
+              accessibilityRole="button"
+              accessibilityLabel="Очистить недавние"
+              onPress={onClearRecent}
+            >
+              <Feather name="x" size={18} color={colors.textSecondary} />
+            </Pressable>
+          ) : null}
+        </View>
+      );
+    case 'label':
+      return <Text style={styles.label}>{entry.text}</Text>;
+    case 'spinner':
+      return <ActivityIndicator />;
+    case 'text':
+      return (
+        <PanelNote
+          text={entry.text}
+          onPress={entry.opensPacks ? () => router.push('/stickers/settings') : undefined}
+        />
+      );
+    case 'skeleton':
+      return (
+        <View style={styles.skeleton}>
+          {Array.from({ length: SKELETON_ROWS * COLUMNS }, (_, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+            <View key={index} style={{ width: cell, height: cell }}>
+              <StickerSkeleton />
+            </View>
+          ))}
+        </View>
+      );
+  }
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingHorizontal: 8,
+  },
+  title: { flexShrink: 1, color: colors.text, fontSize: 15, fontWeight: '600' },
+  label: { paddingHorizontal: 8, color: colors.textSecondary, fontSize: 14, fontWeight: '600' },
+  skeleton: { flexDirection: 'row', flexWrap: 'wrap' },
+}));

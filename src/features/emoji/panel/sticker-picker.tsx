@@ -1,0 +1,107 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Keyboard, Pressable, View } from 'react-native';
+import type { StickerLink } from '@/model/contents/sticker';
+import { useStickersStore } from '@/store/stickers-store';
+import { hitArea } from '@/ui/hit-area';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { useTheme } from '@/ui/theme/use-theme';
+import { PanelBottomFade } from './panel-bottom-fade';
+import type { PanelTabBody } from './panel-tab-body';
+import { browsedStickers, foundStickers } from './sticker-entries';
+import { StickerList, type StickerListHandle } from './sticker-list';
+import { StickerPreview } from './sticker-preview';
+import { StickerQuickFilters } from './sticker-quick-filters';
+import { StickerStrip } from './sticker-strip';
+import { useRecentStickers } from './use-recent-stickers';
+import { useStickerSearch } from './use-sticker-search';
+
+const TYPING_MS = 400;
+
+interface StickerPickerProps extends PanelTabBody<StickerLink> {
+  /** The panel has grown. */
+  expanded?: boolean;
+}
+
+export function StickerPicker(props: StickerPickerProps) {
+  const { onSelect, onSearchFocusChange, bottomInset, expanded = false } = props;
+  const { colors } = useTheme();
+  const list = useRef<StickerListHandle>(null);
+  const [text, setText] = useState('');
+  const [typed, setTyped] = useState('');
+  const [filter, setFilter] = useState<string | null>(null);
+  const [section, setSection] = useState('recent');
+  const [previewed, setPreviewed] = useState<StickerLink | null>(null);
+  const { packs, loaded, unavailable, refresh } = useStickersStore();
+  const { recent, clearRecent } = useRecentStickers();
+  const query = filter ?? typed;
+  const { found, isSearching } = useStickerSearch(query);
+  const entries = query
+    ? foundStickers(found, isSearching)
+    : browsedStickers({ recent, packs, loaded, unavailable });
+
+  useEffect(() => void refresh(), [refresh]);
+  useEffect(() => {
+    const timer = setTimeout(() => setTyped(text.trim()), TYPING_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  const leaveSearch = useEffectEvent(() => onSearchFocusChange(false));
+  useEffect(() => () => leaveSearch(), []);
+
+  const browse = () => {
+    setText('');
+    setTyped('');
+    setFilter(null);
+    Keyboard.dismiss();
+  };
+  const select = (sticker: StickerLink) => {
+    Keyboard.dismiss();
+    onSelect(sticker);
+  };
+  return (
+    <View style={{ flex: 1 }}>
+      {query || expanded ? null : (
+        <StickerStrip packs={packs} current={section} onJump={(target) => list.current?.jumpTo(target)} />
+      )}
+      <ListSearchField
+        value={text}
+        onChangeText={(value) => {
+          setText(value);
+          setFilter(null);
+        }}
+        placeholder="Поиск"
+        icon={
+          query ? (
+            <Pressable
+              {...hitArea(8)}
+              accessibilityRole="button"
+              accessibilityLabel="Недавние"
+              onPress={browse}
+            >
+              <Feather name="clock" size={16} color={colors.textSecondary} />
+            </Pressable>
+          ) : null
+        }
+        trailing={
+          text ? (
+            <ClearSearchButton onPress={() => setText('')} />
+          ) : (
+            <StickerQuickFilters chosen={filter} onChoose={setFilter} />
+          )
+        }
+        onFocus={() => onSearchFocusChange(true)}
+      />
+      <StickerList
+        {...props}
+        ref={list}
+        entries={entries}
+        onSelect={select}
+        onPreview={setPreviewed}
+        onSection={setSection}
+        onClearRecent={clearRecent}
+      />
+      <PanelBottomFade bottomInset={bottomInset} />
+      <StickerPreview sticker={previewed} onClose={() => setPreviewed(null)} onSend={select} />
+    </View>
+  );
+}

@@ -1,0 +1,74 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Modal, Pressable, Text, useWindowDimensions } from 'react-native';
+import type { StickerLink } from '@/model/contents/sticker';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { StickerImage } from '../stickers/sticker-image';
+
+interface StickerPreviewProps {
+  sticker: StickerLink | null;
+  onClose(): void;
+  onSend(sticker: StickerLink): void;
+}
+
+/** A sticker in large, before it is sent. */
+export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { width } = useWindowDimensions();
+  const side = Math.min(0.7 * width, 320);
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      animationType="fade"
+      visible={sticker !== null}
+      onRequestClose={onClose}
+    >
+      <Pressable accessibilityLabel="Закрыть" style={styles.backdrop} onPress={onClose}>
+        {sticker?.emojis ? <Text style={styles.emojis}>{sticker.emojis}</Text> : null}
+        {sticker ? (
+          <StickerImage
+            uri={sticker.url}
+            mime={sticker.mime}
+            style={{ width: side, height: side }}
+            autoPlay
+          />
+        ) : null}
+        <Pressable
+          accessibilityRole="button"
+          style={({ pressed }) => [styles.item, pressed && styles.pressed]}
+          onPress={() => {
+            onClose();
+            if (sticker) onSend(sticker);
+          }}
+        >
+          <Feather name="send" size={18} color={colors.text} />
+          <Text style={styles.label}>Отправить стикер</Text>
+        </Pressable>
+      </Pressable>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  backdrop: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    backgroundColor: 'rgba(0,0,0,0.75)',
+  },
+  emojis: { fontSize: 30 },
+  item: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minWidth: 240,
+    padding: 14,
+    borderRadius: 14,
+    backgroundColor: colors.surfaceElevated,
+  },
+  pressed: { opacity: 0.7 },
+  label: { color: colors.text, fontSize: 15 },
+}));

@@ -1,0 +1,58 @@
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import type { ComponentProps } from 'react';
+import { Pressable, View } from 'react-native';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+type IconName = ComponentProps<typeof MaterialCommunityIcons>['name'];
+
+const STICKER_QUICK_FILTERS: readonly { emoji: string; icon: IconName }[] = [
+  { emoji: '\u2764', icon: 'heart-outline' },
+  { emoji: '👍', icon: 'thumb-up-outline' },
+  { emoji: '👎', icon: 'thumb-down-outline' },
+  { emoji: '🎉', icon: 'party-popper' },
+  { emoji: '👋', icon: 'hand-wave-outline' },
+  { emoji: '😀', icon: 'emoticon-happy-outline' },
+  { emoji: '😢', icon: 'emoticon-cry-outline' },
+  { emoji: '😡', icon: 'emoticon-angry-outline' },
+  { emoji: '😐', icon: 'emoticon-neutral-outline' },
+  { emoji: '🤔', icon: 'head-question-outline' },
+];
+
+interface StickerQuickFiltersProps {
+  chosen: string | null;
+  onChoose(emoji: string | null): void;
+}
+
+/** Stickers for a mood, without typing. */
+export function StickerQuickFilters({ chosen, onChoose }: StickerQuickFiltersProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.strip}>
+      <PillTabsScroller keyboardShouldPersistTaps="handled">
+        {STICKER_QUICK_FILTERS.map(({ emoji, icon }) => (
+          <Pressable
+            key={emoji}
+            {...keepFocusOnPress}
+            accessibilityRole="button"
+            accessibilityLabel={emoji}
+            aria-pressed={emoji === chosen}
+            style={[styles.button, emoji === chosen && styles.chosen]}
+            onPress={() => onChoose(emoji === chosen ? null : emoji)}
+          >
+            <MaterialCommunityIcons name={icon} size={19} color={colors.textSecondary} />
+          </Pressable>
+        ))}
+      </PillTabsScroller>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  strip: { maxWidth: '66%' },
+  button: { width: 30, height: 30, alignItems: 'center', justifyContent: 'center', borderRadius: 15 },
+  chosen: { backgroundColor: colors.fillSubtle },
+}));

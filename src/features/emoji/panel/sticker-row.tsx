@@ -1,0 +1,79 @@
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { useRouter } from 'expo-router';
+import { memo } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { StickerLink } from '@/model/contents/sticker';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { StickerImage } from '../stickers/sticker-image';
+
+const HOLD_MS = 300;
+
+interface StickerRowProps {
+  stickers: StickerLink[];
+  /** Begins with the tile that makes a sticker. */
+  create?: boolean;
+  /** The side of a cell. */
+  cell: number;
+  onSelect(sticker: StickerLink): void;
+  onPreview(sticker: StickerLink): void;
+}
+
+export const StickerRow = memo(function StickerRow(props: StickerRowProps) {
+  const { stickers, create, cell, onSelect, onPreview } = props;
+  const styles = useStyles();
+  const size = { width: cell, height: cell };
+  return (
+    <View style={styles.row}>
+      {create ? (
+        <View style={[styles.cell, size]}>
+          <CreateTile />
+        </View>
+      ) : null}
+      {stickers.map((sticker) => (
+        <Pressable
+          key={sticker.id}
+          accessibilityRole="button"
+          accessibilityLabel={['Стикер', sticker.emojis].filter(Boolean).join(' ')}
+          style={[styles.cell, size]}
+          delayLongPress={HOLD_MS}
+          onPress={() => onSelect(sticker)}
+          onLongPress={() => onPreview(sticker)}
+        >
+          <StickerImage uri={sticker.url} mime={sticker.mime} style={styles.picture} />
+        </Pressable>
+      ))}
+    </View>
+  );
+});
+
+function CreateTile() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={styles.create}
+      onPress={() => router.push('/stickers/create')}
+    >
+      <MaterialCommunityIcons name="sticker-plus-outline" size={24} color={colors.textSecondary} />
+      <Text style={styles.caption}>Создать</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row' },
+  cell: { padding: 4 },
+  picture: { flex: 1 },
+  create: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+  },
+  caption: { color: colors.textSecondary, fontSize: 11 },
+}));

@@ -1,0 +1,16 @@
+import { useEffect, useState } from 'react';
+import type { StickerLink } from '@/model/contents/sticker';
+import { clearRecentStickers, loadRecentStickers } from '@/store/recent-stickers';
+
+/** Those of this device first, then the server's, should they be others. */
+export function useRecentStickers() {
+  const [recent, setRecent] = useState<StickerLink[]>([]);
+  useEffect(() => {
+    void loadRecentStickers(setRecent).then(setRecent);
+  }, []);
+  const clearRecent = () => {
+    clearRecentStickers();
+    setRecent([]);
+  };
+  return { recent, clearRecent };
+}
