@@ -1,5 +1,5 @@
 import { getDocumentAsync } from 'expo-document-picker';
-import { launchImageLibraryAsync } from 'expo-image-picker';
+import { type ImagePickerAsset, launchImageLibraryAsync } from 'expo-image-picker';
 import { rememberFile } from './picked-files';
 import type { PickedFile } from './pickers-types';
 
@@ -19,8 +19,22 @@ export async function pickPictures(atMost: number): Promise<PickedFile[]> {
     selectionLimit: atMost,
     quality: 0.7,
   });
-  return (assets ?? []).map(({ uri, mimeType: mime, fileName: name, width, height, file }) => {
-    rememberFile(uri, file);
-    return { uri, mime, name, width, height };
+  return (assets ?? []).map(takePicture);
+}
+
+/** Phones let the person choose a square of it; browsers give the whole picture. */
+export async function pickSquarePicture(): Promise<PickedFile | null> {
+  const { assets } = await launchImageLibraryAsync({
+    mediaTypes: ['images'],
+    allowsEditing: true,
+    aspect: [1, 1],
+    quality: 1,
   });
+  return assets?.[0] ? takePicture(assets[0]) : null;
+}
+
+function takePicture(asset: ImagePickerAsset): PickedFile {
+  const { uri, mimeType: mime, fileName: name, width, height, file } = asset;
+  rememberFile(uri, file);
+  return { uri, mime, name, width, height };
 }

@@ -5,7 +5,9 @@ import type { WorkerAnswer } from './worker-calls';
 
 export interface PictureRequest extends PictureWish {
   source: Blob;
-  asText: boolean;
+  asText?: boolean;
+  /** The middle of the picture, which stays as transparent as it is. */
+  asSquarePng?: boolean;
 }
 
 export interface PictureAnswer extends WorkerAnswer {
@@ -16,12 +18,16 @@ export interface PictureAnswer extends WorkerAnswer {
   text?: string;
 }
 
-async function encode({ source, width, height, quality, asText }: PictureRequest) {
+async function encode({ source, width, height, quality, asText, asSquarePng }: PictureRequest) {
   // Decoded first and made smaller then: at once, browsers drop the turn that a camera has noted.
   let picture = await createImageBitmap(source);
   if (width || height) {
     const whole = picture;
-    picture = await createImageBitmap(whole, {
+    const shorter = Math.min(whole.width, whole.height);
+    const part = asSquarePng ? { width: shorter, height: shorter } : whole;
+    const left = Math.floor((whole.width - part.width) / 2);
+    const top = Math.floor((whole.height - part.height) / 2);
+    picture = await createImageBitmap(whole, left, top, part.width, part.height, {
       resizeWidth: width,
       resizeHeight: height,
       resizeQuality: 'high',
@@ -30,11 +36,13 @@ async function encode({ source, width, height, quality, asText }: PictureRequest
   }
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext('2d')!;
-  context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
-  context.fillRect(0, 0, canvas.width, canvas.height);
+  if (!asSquarePng) {
+    context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  }
   context.drawImage(picture, 0, 0);
   picture.close();
-  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality });
+  const blob = await canvas.convertToBlob({ type: asSquarePng ? 'image/png' : 'image/jpeg', quality });
   const size = { width: canvas.width, height: canvas.height };
   if (!asText) return { ...size, blob };
   const bytes = new Uint8Array(await blob.arrayBuffer());

@@ -12,3 +12,7 @@ export async function encodePicture(_uri: string, _wish: PictureWish): Promise<P
 export async function encodePictureAsText(_uri: string, _wish: PictureWish): Promise<string | null> {
   return null;
 }
+
+export async function encodeSquareAsText(_uri: string, _side: number): Promise<string | null> {
+  return null;
+}

@@ -17,17 +17,22 @@ export function pictureSize(uri: string): Promise<PictureSize | null> {
   });
 }
 
-async function encode(uri: string, wish: PictureWish, asText: boolean) {
-  return ask({ ...wish, asText, source: await fileBehind(uri) } satisfies PictureRequest);
+async function encode(uri: string, wish: Omit<PictureRequest, 'source'>) {
+  return ask({ ...wish, source: await fileBehind(uri) } satisfies PictureRequest);
 }
 
 /** A JPEG of the picture in a file of its own. */
 export async function encodePicture(uri: string, wish: PictureWish): Promise<Picture> {
-  const { blob, width = 0, height = 0 } = await encode(uri, wish, false);
+  const { blob, width = 0, height = 0 } = await encode(uri, wish);
   return { uri: addressOfFile(blob!), width, height };
 }
 
 /** For small pictures that travel inside a text. */
 export async function encodePictureAsText(uri: string, wish: PictureWish): Promise<string | null> {
-  return (await encode(uri, wish, true)).text ?? null;
+  return (await encode(uri, { ...wish, asText: true })).text ?? null;
+}
+
+/** A PNG of the middle of the picture, in base64. */
+export async function encodeSquareAsText(uri: string, side: number): Promise<string | null> {
+  return (await encode(uri, { width: side, quality: 1, asText: true, asSquarePng: true })).text ?? null;
 }
