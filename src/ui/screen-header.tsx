@@ -1,8 +1,12 @@
+import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
+import type { GlyphName } from './glyphs';
+import { hitArea } from './hit-area';
 import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from './wide-layout';
 
 export interface PhoneScreenHeaderProps {
@@ -28,6 +32,22 @@ export function PhoneScreenHeader({ title, right, onBack }: PhoneScreenHeaderPro
       </Text>
       <View style={styles.right}>{right}</View>
     </View>
+  );
+}
+
+interface HeaderButtonProps {
+  icon: GlyphName;
+  label: string;
+  onPress(): void;
+}
+
+/** For the right end of a header. */
+export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
+      <Feather name={icon} size={21} color={colors.text} />
+    </Pressable>
   );
 }
 

@@ -1,27 +1,36 @@
-import { Pressable, type StyleProp, Text, type ViewStyle } from 'react-native';
+import { ActivityIndicator, Pressable, type StyleProp, Text, type ViewStyle } from 'react-native';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
 
 interface WideButtonProps {
   label: string;
   onPress(): void;
   disabled?: boolean;
+  /** A spinner in place of the label. */
+  busy?: boolean;
   /** A quiet button in the danger colour. */
   destructive?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** The button that finishes a sheet or a page. */
-export function WideButton({ label, onPress, disabled, destructive, style }: WideButtonProps) {
+export function WideButton({ label, onPress, disabled, busy, destructive, style }: WideButtonProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <Pressable
       style={pressFade([styles.button, destructive && styles.quiet, disabled && styles.disabled, style])}
-      disabled={disabled}
+      disabled={disabled || busy}
       onPress={onPress}
       accessibilityRole="button"
+      accessibilityLabel={label}
     >
-      <Text style={[styles.label, destructive && styles.destructive]}>{label}</Text>
+      {busy ? (
+        <ActivityIndicator color={destructive ? colors.danger : colors.onAccent} />
+      ) : (
+        <Text style={[styles.label, destructive && styles.destructive]}>{label}</Text>
+      )}
     </Pressable>
   );
 }

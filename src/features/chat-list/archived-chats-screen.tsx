@@ -1,6 +1,5 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
-import { ActivityIndicator, type FlatList, Pressable, View } from 'react-native';
+import { ActivityIndicator, type FlatList, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { listLocalArchivedConversations } from '@/storage/conversations';
@@ -10,9 +9,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { hitArea } from '@/ui/hit-area';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
-import { PhoneScreenHeader } from '@/ui/screen-header';
+import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -139,21 +137,6 @@ function FoundChats({ folder, query, header, list }: FoundChatsProps) {
       onScroll={header.scrollHandler}
       scrollEventThrottle={16}
     />
-  );
-}
-
-interface HeaderButtonProps {
-  icon: React.ComponentProps<typeof Feather>['name'];
-  label: string;
-  onPress(): void;
-}
-
-export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
-      <Feather name={icon} size={21} color={colors.text} />
-    </Pressable>
   );
 }
 
