@@ -1,4 +1,5 @@
 import { isDecoyMode } from '@/core/this-account';
+import { prepareForSend } from '@/features/media/picking/prepare';
 import { stagePastedFiles } from '@/features/media/picking/sources';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import type { ChatView, ChatViewState } from '../contract';
@@ -13,9 +14,11 @@ function change(view: ChatView, by: (staged: StagedAttachment[]) => StagedAttach
   );
 }
 
-export const stageFiles = (view: ChatView, files: StagedAttachment[]) => {
-  if (files.length > 0) change(view, (staged) => withStaged(staged, files));
-};
+export function stageFiles(view: ChatView, files: StagedAttachment[]) {
+  if (files.length === 0) return;
+  change(view, (staged) => withStaged(staged, files));
+  void prepareForSend(stagedIn(view.store.getState()));
+}
 
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>
   change(view, (staged) => staged.filter((other) => other !== file));

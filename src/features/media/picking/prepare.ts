@@ -26,11 +26,22 @@ const outgoing = ({ uri, width, height, ...file }: StagedAttachment): OutgoingAt
   height: height ?? null,
 });
 
-/** Makes files ready to be sent, all at the same time. None fails: what cannot be made is left out. */
+async function prepare(staged: StagedAttachment): Promise<OutgoingAttachment> {
+  const file = outgoing(staged);
+  return { ...file, ...(await PREPARATIONS[file.kind](file)) };
+}
+
+const prepared = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
+
+/**
+ * Makes files ready to be sent, all at the same time. None fails: what cannot be made is left out. A large photo takes
+ * a second, so files that wait in the composer are made ready there.
+ */
 export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   Promise.all(
-    files.map(async (staged) => {
-      const file = outgoing(staged);
-      return { ...file, ...(await PREPARATIONS[file.kind](file)) };
+    files.map((staged) => {
+      const file = prepared.get(staged) ?? prepare(staged);
+      prepared.set(staged, file);
+      return file;
     }),
   );
