@@ -2,14 +2,15 @@
 // committed. With emoji as arguments it makes only theirs.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-reactions.mjs
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import { REACTION_EMOJIS } from '../../src/features/emoji/reactions/vocabulary.ts';
-import { codesOf, drawingOf, place, svg } from './drawings.mjs';
+import { codesOf, svg } from './drawings.mjs';
 import { FACES } from './reactions/faces.mjs';
 import { FIRE_BURST } from './reactions/fire-burst.mjs';
 import { HANDS } from './reactions/hands.mjs';
+import { stage } from './reactions/stage.mjs';
 import { THINGS } from './reactions/things.mjs';
 
 const SCENES = { ...FACES, ...HANDS, ...THINGS };
@@ -23,67 +24,6 @@ const BOX = '-12 -12 152 152';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const folder = path.join(root, 'assets/reactions');
-
-/** The shapes of a drawing, one by one, each with what its groups say of it. */
-function shapesOf(body) {
-  const shapes = [];
-  let depth = 0;
-  let start = 0;
-  for (const tag of body.matchAll(/<(\/?)\w+[^>]*?(\/?)>/g)) {
-    const [text, closes, empty] = tag;
-    if (closes) depth--;
-    else if (depth === 0) start = tag.index;
-    if (!closes && !empty) depth++;
-    if (depth === 0) shapes.push(body.slice(start, tag.index + text.length));
-  }
-  return shapes.flatMap((shape) => {
-    const group = /^<g([^>]*)>(.*)<\/g>$/s.exec(shape);
-    if (!group) return shape;
-    return shapesOf(group[2]).map((inner) => (isDefinition(inner) ? inner : `<g${group[1]}>${inner}</g>`));
-  });
-}
-const isDefinition = (shape) => /^<(defs|linearGradient|radialGradient|clipPath)/.test(shape);
-
-async function boxOf(content) {
-  const { info } = await sharp(svg(128, 128, content))
-    .trim()
-    .toBuffer({ resolveWithObject: true });
-  return {
-    x: -(info.trimOffsetLeft ?? 0),
-    y: -(info.trimOffsetTop ?? 0),
-    width: info.width,
-    height: info.height,
-  };
-}
-
-/** Turns and grows around a point of its own box: its middle, if nothing else is said. */
-function moved(content, { around = [0.5, 0.5], opacity = 1, under = '', over = '', ...motion }, box) {
-  const pivot = [box.x + box.width * around[0], box.y + box.height * around[1]];
-  const faded = opacity === 1 ? content : `<g opacity="${opacity}">${content}</g>`;
-  return under + (Object.keys(motion).length ? place(faded, { ...motion, pivot }) : faded) + over;
-}
-
-/** Answers what draws the scene at a moment. */
-async function stage(emoji, { parts = {}, at }) {
-  const shapes = shapesOf(drawingOf(emoji));
-  const definitions = shapes.filter(isDefinition).join('');
-  const pieces = {};
-  for (const [name, indexes] of Object.entries(parts)) {
-    const content = indexes.map((index) => shapes[index]).join('');
-    pieces[name] = { content, box: await boxOf(definitions + content) };
-  }
-  const nameOf = (index) => Object.keys(parts).find((name) => parts[name].includes(index));
-  return (t) => {
-    const motions = at(t, (name) => pieces[name].content);
-    const content = shapes.map((shape, index) => {
-      const name = nameOf(index);
-      if (!name) return shape;
-      if (index !== parts[name][0]) return '';
-      return moved(pieces[name].content, motions[name] ?? {}, pieces[name].box);
-    });
-    return moved(content.join(''), motions.whole ?? {}, { x: 0, y: 0, width: 128, height: 128 });
-  };
-}
 
 /** Draws every different picture once; a pause costs nothing. */
 async function drawFrames(draw, ms, size, box) {
@@ -100,11 +40,11 @@ async function drawFrames(draw, ms, size, box) {
   return drawings.map((drawing) => pictures.get(drawing));
 }
 
-async function writeMoving(file, frames, ms, { loop, pause = 0 }) {
+async function writeMoving(file, frames, ms, { loop, pause = 0, alphaQuality = 15 }) {
   const delay = frames.map(() => FRAME_MS);
   delay[delay.length - 1] = ms - FRAME_MS * (frames.length - 1) + pause;
   await sharp(frames, { join: { animated: true } })
-    .webp({ quality: 55, alphaQuality: 60, effort: 5, loop, delay })
+    .webp({ quality: 50, alphaQuality, effort: 6, loop, delay })
     .toFile(path.join(folder, file));
 }
 
@@ -125,7 +65,7 @@ async function makeFire() {
   await writeMoving('fire-emoji.webp', frames, FIRE_MS, { loop: 0 });
   await writeMoving('fire-emoji-once.webp', frames, FIRE_MS, { loop: 1 });
   const overlay = await drawFrames(FIRE_BURST, FIRE_BURST_MS, 210, '0 0 140 140');
-  await writeMoving('fire-reaction.webp', overlay, FIRE_BURST_MS, { loop: 1 });
+  await writeMoving('fire-reaction.webp', overlay, FIRE_BURST_MS, { loop: 1, alphaQuality: 70 });
 }
 
 function writeTable() {
@@ -170,9 +110,9 @@ ${lines.join('')}};
   );
 }
 
-mkdirSync(path.join(folder, 'animated'), { recursive: true });
-mkdirSync(path.join(root, 'src/features/emoji/reactions'), { recursive: true });
 const wanted = process.argv.slice(2);
+if (!wanted.length) rmSync(folder, { recursive: true, force: true });
+mkdirSync(path.join(folder, 'animated'), { recursive: true });
 const left = wanted.length ? wanted : [...REACTION_EMOJIS];
 if (left.includes('🔥')) await makeFire();
 await Promise.all(

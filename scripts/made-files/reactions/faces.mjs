@@ -25,18 +25,27 @@ const tears = (t, moments, from, to) =>
 export const FACES = {
   '😳': {
     ms: 2600,
-    parts: { blushes: [3, 4], mouth: [5], brows: [6], rightEye: [7], leftEye: [9], pupils: [8, 10, 11] },
+    parts: {
+      blushes: [3, 4],
+      mouth: [5],
+      brows: [6],
+      rightEye: [7],
+      rightPupil: [8],
+      leftEye: [9],
+      leftPupil: [10, 11],
+    },
     at: (t) => {
       const wide = 1 + 0.14 * swell(t, 0.05, 0.95);
-      const look = { x: through(t, 0, 0, -6, -6, 6, 6, 0, 0), y: through(t, 0, 0, 3, 3, 3, 3, 0, 0) };
+      const look = { x: through(t, 0, 0, -7, -7, 7, 7, 0, 0), y: through(t, 0, 0, 3, 3, 3, 3, 0, 0) };
       return {
         whole: { y: through(t, 0, -5, 2, 2, 2, 2, 2, 0) },
-        blushes: { scale: 1 + 0.35 * swell(t), over: '' },
-        mouth: { scaleX: 1 - 0.4 * swell(t), x: shake(t, 5) * 2 },
+        blushes: { scaleX: 1 + 0.12 * swell(t), scaleY: 1 + 0.4 * swell(t) },
+        mouth: { scaleX: 1 - 0.4 * swell(t), x: 2 * shake(t, 5) },
         brows: { y: through(t, 0, -7, -7, -7, -7, -7, 0) },
         rightEye: { scale: wide },
+        rightPupil: look,
         leftEye: { scale: wide },
-        pupils: look,
+        leftPupil: look,
       };
     },
   },
@@ -44,19 +53,20 @@ export const FACES = {
     ms: 3620,
     parts: { rightTear: [4, 5], leftTear: [6, 7], laugh: [8, 9, 10, 11] },
     at: (t) => {
-      const fits = Math.abs(Math.sin(t * Math.PI * 10)) * Math.min(1, 6 * (1 - t));
-      const tear = 1 + 0.22 * Math.sin(t * Math.PI * 10) ** 2;
+      // Two fits of laughter with a breath between them.
+      const fit =
+        Math.sin(Math.PI * 4 * span(t, 0.02, 0.42)) ** 2 + Math.sin(Math.PI * 4 * span(t, 0.52, 0.92)) ** 2;
       return {
         whole: {
-          turn: through(t, 0, -14, -14, 12, 12, -10, 0),
-          y: -5 * fits,
+          turn: through(t, 0, -13, -13, -13, 0, 0, 13, 13, 13, 0, 0),
+          y: -7 * fit,
           over:
-            tears(t, [0.08, 0.28, 0.48, 0.68], [16, 74], [-8, 112]) +
-            tears(t, [0.18, 0.38, 0.58, 0.78], [112, 74], [136, 112]),
+            tears(t, [0.06, 0.16, 0.26], [16, 74], [-8, 112]) +
+            tears(t, [0.56, 0.66, 0.76], [112, 74], [136, 112]),
         },
-        laugh: { scaleY: 1 + 0.1 * fits },
-        rightTear: { scale: tear, around: [0, 0] },
-        leftTear: { scale: tear, around: [1, 0] },
+        laugh: { scaleY: 1 + 0.12 * fit },
+        rightTear: { scale: 1 + 0.2 * fit, around: [0, 0] },
+        leftTear: { scale: 1 + 0.2 * fit, around: [1, 0] },
       };
     },
   },
@@ -89,11 +99,12 @@ export const FACES = {
     ms: 3000,
     parts: { brows: [3], rightStream: [4, 5], leftStream: [6, 7], mouth: [9, 10, 11] },
     at: (t, part) => {
-      const running = Array.from({ length: 9 }, (_, index) => {
-        const share = t * 3 + index / 9;
-        const y = 56 + 70 * (share % 1);
-        return `<path fill="#e1f5fe" opacity="${0.75 * Math.min(1, t * 12, (1 - t) * 12)}" d="M${index % 2 ? 30 : 37} ${y}h4v10h-4zM${index % 2 ? 93 : 86} ${y}h4v10h-4z"/>`;
+      const running = Array.from({ length: 6 }, (_, index) => {
+        const share = t * 4 + index / 6;
+        const y = 40 + 84 * (share % 1);
+        return `M${index % 2 ? 29 : 38} ${y}v14M${index % 2 ? 99 : 90} ${y}v14`;
       }).join('');
+      const seen = Math.min(0.7, t * 8, (1 - t) * 8);
       const clip = `<clipPath id="streams">${part('rightStream')}${part('leftStream')}</clipPath>`;
       return {
         whole: {
@@ -122,7 +133,9 @@ export const FACES = {
             .join(''),
         },
         brows: { y: through(t, 0, -4, 0, -4, 0, -4, 0) },
-        leftStream: { over: `${clip}<g clip-path="url(#streams)">${running}</g>` },
+        leftStream: {
+          over: `${clip}<path clip-path="url(#streams)" stroke="#e1f5fe" stroke-width="4" stroke-linecap="round" opacity="${seen}" d="${running}"/>`,
+        },
         mouth: { scaleY: 1 + 0.16 * shake(t, 6), scaleX: 1 + 0.08 * swell(t), around: [0.5, 0] },
       };
     },
@@ -135,7 +148,7 @@ export const FACES = {
         y: through(t, 0, 5, -10, -4, -5, -5, -3, 0),
         scale: through(t, 1, 0.93, 1.07, 1.02, 1.02, 1.02, 1),
       },
-      eyes: { y: through(t, 0, 2, -6, -5, -5, -5, 0), scaleY: blink(t, 0.08, 0.8) },
+      eyes: { y: through(t, 0, 2, -6, -5, -5, -5, 0), scaleY: blink(t, 0.8) },
       mouth: { scale: through(t, 1, 0.6, 1.4, 1.25, 1.3, 1.25, 1), around: [0.5, 0.3] },
     }),
   },
@@ -213,14 +226,14 @@ export const FACES = {
       const open = through(t, 0, 1, 1, -1, -0.8, -1, 0);
       return {
         whole: {
-          scale: through(t, 1, 1, 1, 0.94, 0.95, 0.94, 1),
+          scale: through(t, 1, 0.94, 0.94, 0.95, 0.93, 0.95, 1),
           turn: through(t, 0, 0, 0, -5, 5, -5, 0),
           over:
             flying(heart(), t, { since: 0.45, until: 0.85, from: [18, 34], to: [2, 0] }) +
             flying(heart(), t, { since: 0.55, until: 0.95, from: [110, 34], to: [124, 0] }),
         },
-        leftHand: { x: -8 * open, y: -7 * open, turn: -22 * open, around: [0.3, 1] },
-        rightHand: { x: 8 * open, y: -7 * open, turn: 22 * open, around: [0.7, 1] },
+        leftHand: { x: open > 0 ? -3 * open : -12 * open, y: -9 * open, turn: -14 * open, around: [0.5, 1] },
+        rightHand: { x: open > 0 ? 3 * open : 12 * open, y: -9 * open, turn: 14 * open, around: [0.5, 1] },
         smile: { scaleX: 1 + 0.12 * swell(t) },
         eyes: { y: -2 * swell(t) },
       };
@@ -257,12 +270,12 @@ export const FACES = {
       return {
         whole: {
           turn: through(t, 0, 0, -7, 7, -7, 7, 0),
-          over: burst(['#ffca28', '#29b6f6', '#66bb6a', '#ec407a', '#ffca28', '#29b6f6'].map(paper), t, {
+          under: burst(['#ffca28', '#29b6f6', '#66bb6a', '#ec407a', '#ffca28', '#29b6f6'].map(paper), t, {
             since: 0.55,
             until: 0.98,
             at: [64, 66],
-            near: 20,
-            reach: 70,
+            near: 50,
+            reach: 82,
             spin: 200,
             size: 1.2,
           }),
@@ -323,7 +336,7 @@ export const FACES = {
         },
         leftSocket: { scale: stare },
         rightSocket: { scale: stare },
-        teeth: { y: 3 * laugh, scaleY: 1 + 0.3 * laugh, around: [0.5, 0] },
+        teeth: { y: 3 * laugh },
       };
     },
   },
@@ -364,9 +377,13 @@ export const FACES = {
       const eye = (x) =>
         `<g transform="translate(${x} 50)"><ellipse rx="8" ry="${9 * blink(t, 0.42)}" fill="#4e342e"/><circle cx="-2.5" cy="-3" r="2.4" fill="#fff"/></g>`;
       return {
-        whole: { turn: through(t, 0, 0, -5, -5, -5, 0, 4, 0), y: through(t, 0, 0, 0, 0, 0, 4, 0, 0) },
+        whole: {
+          turn: through(t, 0, 0, -5, -5, -5, 0, 4, 0),
+          y: through(t, 0, -8, -8, -8, -8, 4, 0, 0),
+          scale: through(t, 1, 0.95, 0.93, 0.93, 0.93, 1, 1, 1),
+        },
         muzzle: { scaleX: 1 + 0.2 * swell(t, 0.2, 0.7) },
-        arms: { y: 26 * peek, under: peek > 0 ? eye(46) + eye(82) : '' },
+        arms: { y: 24 * peek, under: peek > 0 ? eye(46) + eye(82) : '' },
       };
     },
   },
@@ -425,20 +442,20 @@ export const FACES = {
     ms: 2200,
     parts: { face: [1, 2], scowl: [3, 4] },
     at: (t) => {
-      const rage = swell(t, 0.1, 1);
-      const steam = [0.3, 0.45, 0.6]
+      const rage = through(t, 0, 0.6, 1, 1, 1, 0.6, 0);
+      const steam = [0.25, 0.38, 0.51]
         .map(
           (since) =>
-            flying(cloud(), t, { since, until: since + 0.34, from: [8, 36], to: [-4, 2], size: 0.9 }) +
-            flying(cloud(), t, { since, until: since + 0.34, from: [120, 36], to: [132, 2], size: 0.9 }),
+            flying(cloud('#b0bec5'), t, { since, until: since + 0.34, from: [20, 44], to: [-2, 2] }) +
+            flying(cloud('#b0bec5'), t, { since, until: since + 0.34, from: [108, 44], to: [130, 2] }),
         )
         .join('');
       return {
-        whole: { x: 3.4 * shake(t, 11, 0.15, 1), scale: 1 + 0.05 * rage, under: steam },
+        whole: { x: 3 * shake(t, 11, 0.15, 0.95), y: 8 * rage, scale: 1 - 0.12 * rage, under: steam },
         face: {
-          over: `<circle cx="64" cy="64" r="59" fill="#d50000" opacity="${(0.5 * rage).toFixed(2)}"/>`,
+          over: `<circle cx="64" cy="64" r="58" fill="#d50000" opacity="${(0.5 * rage).toFixed(2)}"/>`,
         },
-        scowl: { y: 5 * rage, scale: 1 + 0.08 * rage },
+        scowl: { y: 5 * rage, scale: 1 + 0.1 * rage },
       };
     },
   },
@@ -449,7 +466,7 @@ export const FACES = {
       const away = through(t, 0, 1, 1, -0.12, 0, 0, 0, 0, 0);
       return {
         whole: { y: through(t, 0, 3, 3, -4, 0, 0, 0, 0, 0), turn: through(t, 0, -4, -4, 2, 0, 0, 0, 0, 0) },
-        hand: { x: -16 * away, y: 44 * away, turn: -50 * away, around: [0, 1] },
+        hand: { x: 2 * away, y: 46 * away, turn: -34 * away, around: [0.3, 1] },
         shadow: { opacity: Math.max(0, 1 - 2 * Math.abs(away)) },
         eyes: { scaleY: blink(t, 0.7) },
         mouth: { scaleX: 1 - 0.12 * swell(t, 0.3, 1) },
@@ -460,7 +477,7 @@ export const FACES = {
     ms: 2800,
     parts: { mouth: [3], leftIris: [5], rightIris: [8] },
     at: (t) => {
-      const angle = 2 * Math.PI * span(t, 0.1, 0.75) * 1;
+      const angle = 2 * Math.PI * span(t, 0.1, 0.75);
       const look = { x: 10 * Math.sin(angle), y: 9 * (1 - Math.cos(angle)) };
       return {
         whole: { turn: through(t, 0, 5, 5, -6, -6, 0), y: through(t, 0, 0, 2, -3, -3, 0) },
@@ -532,11 +549,11 @@ export const FACES = {
       whole: {
         turn: through(t, 0, -5, 5, -5, 0),
         around: [0.5, 1],
-        over: [
+        under: [
           [0.02, 14],
           [0.16, 112],
-          [0.3, 36],
-          [0.42, 92],
+          [0.3, 20],
+          [0.42, 104],
           [0.55, 6],
           [0.6, 120],
         ]

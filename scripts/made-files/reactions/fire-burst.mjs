@@ -6,7 +6,7 @@ const flame = place(drawingOf('🔥'), { x: -64, y: -64 });
 
 /** Direction in degrees, how far, how large, when. */
 const FLAMES = [
-  [-90, 54, 0.26, 0],
+  [-90, 40, 0.46, 0],
   [-128, 50, 0.2, 0.06],
   [-52, 50, 0.2, 0.08],
   [-160, 46, 0.16, 0.14],

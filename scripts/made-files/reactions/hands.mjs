@@ -1,4 +1,5 @@
 // The scenes of the hands.
+import { place } from '../drawings.mjs';
 import { burst, dash, gleam, shake, swell, through, twinkle } from './motion.mjs';
 
 const dashes = (count, fill = '#b0bec5') => Array.from({ length: count }, () => dash(fill));
@@ -8,17 +9,17 @@ export const HANDS = {
     ms: 1520,
     at: (t) => ({
       whole: {
-        turn: through(t, 0, 16, -20, 6, -3, 0, 0),
-        y: through(t, 0, 8, -9, 0, 0, 0, 0),
-        scale: through(t, 1, 0.94, 1.08, 1, 1, 1, 1),
+        turn: through(t, 0, 13, -20, 6, -3, 0, 0),
+        y: through(t, 0, 1, -3, 2, 0, 0, 0),
+        scale: through(t, 1, 0.94, 1.02, 0.96, 0.96, 1, 1),
         around: [0.2, 0.9],
-        over: burst(dashes(3, '#ffb300'), t, {
+        over: burst(dashes(4, '#ffb300'), t, {
           since: 0.3,
           until: 0.75,
-          at: [58, 26],
-          near: 30,
-          reach: 48,
-          between: [-130, -50],
+          at: [52, 26],
+          near: 22,
+          reach: 38,
+          between: [-170, -10],
           upright: false,
         }),
       },
@@ -55,19 +56,19 @@ export const HANDS = {
           burst(dashes(7, '#ffd54f'), t, {
             since: 0.1,
             until: 0.55,
-            at: [64, 46],
-            near: 40,
-            reach: 70,
-            between: [-180, 0],
+            at: [64, 54],
+            near: 44,
+            reach: 66,
+            between: [-165, -15],
             upright: false,
           }) +
           burst(dashes(7, '#ffd54f'), t, {
             since: 0.55,
             until: 0.98,
-            at: [64, 46],
-            near: 40,
-            reach: 70,
-            between: [-180, 0],
+            at: [64, 54],
+            near: 44,
+            reach: 66,
+            between: [-165, -15],
             upright: false,
           }),
       },
@@ -88,11 +89,13 @@ export const HANDS = {
   '👏': {
     ms: 1400,
     parts: { rays: [0], hands: [1, 4, 7, 8, 9] },
-    at: (t) => {
+    at: (t, part) => {
       const open = Math.sin(Math.PI * 3 * t) ** 2;
+      // The hand behind shows while they are apart.
+      const behind = place(part('hands'), { x: 10 * open, y: -4 * open, turn: 20 * open, pivot: [60, 112] });
       return {
         rays: { scale: 1.06 - 0.35 * open, opacity: 1 - open },
-        hands: { scaleX: 1 + 0.14 * open, scaleY: 1 - 0.05 * open, turn: -10 * open, around: [0.6, 0.9] },
+        hands: { x: -5 * open, turn: -13 * open, around: [0.5, 1], under: open > 0.01 ? behind : '' },
       };
     },
   },
@@ -126,8 +129,9 @@ export const HANDS = {
     ms: 1800,
     at: (t) => ({
       whole: {
-        y: through(t, 0, 34, 34, -9, 2, 0, 0, 0),
-        scaleY: through(t, 1, 0.78, 0.78, 1.09, 0.98, 1, 1, 1),
+        y: through(t, 0, 3, 3, -5, 1, 0, 0, 0),
+        scaleY: through(t, 1, 0.5, 0.5, 1.08, 0.97, 1, 1, 1),
+        scaleX: through(t, 1, 1.12, 1.12, 0.95, 1.02, 1, 1, 1),
         turn: 7 * shake(t, 3, 0.45, 1),
         around: [0.5, 1],
       },

@@ -5,6 +5,7 @@ import {
   cloud,
   dash,
   flying,
+  gleam,
   heart,
   paper,
   shake,
@@ -25,17 +26,14 @@ const CONFETTI = [
   '#29b6f6',
   '#ffca28',
 ];
-const steam = (t, places, y) =>
-  places
-    .map(([x, since]) =>
-      flying(cloud('#eceff1'), t, {
-        since,
-        until: since + 0.4,
-        from: [x, y],
-        to: [x + 6, y - 44],
-        size: 0.8,
-      }),
-    )
+/** What is bitten off the tip of a slice, so far from it. */
+const bite = (reach) =>
+  `<circle cx="112" cy="132" r="${reach}"/>` +
+  [-200, -180, -160, -140, -120, -100, -80]
+    .map((angle) => {
+      const turn = (angle * Math.PI) / 180;
+      return `<circle cx="${112 + reach * Math.cos(turn)}" cy="${132 + reach * Math.sin(turn)}" r="${reach * 0.18}"/>`;
+    })
     .join('');
 
 export const THINGS = {
@@ -52,7 +50,7 @@ export const THINGS = {
         [0.55, 36, 22],
         [0.6, 70, 78],
       ].map(([since, x, to], index) =>
-        flying(ball(index % 2 ? '#ff9800' : '#ffca28', 3.6), t, {
+        flying(ball(index % 2 ? '#ff9800' : '#ffb300', 4.6), t, {
           since,
           until: since + 0.36,
           from: [x, 56],
@@ -123,8 +121,8 @@ export const THINGS = {
       const apart = through(t, 0, 0, 1, 0.8, 1, 1, 1, 0);
       return {
         whole: {
-          scale: through(t, 1, 1.1, 1, 1, 1, 1, 1, 1),
-          y: through(t, 0, 0, 0, 4, 4, 4, 2, 0),
+          scale: through(t, 1, 1.08, 0.9, 0.9, 0.9, 0.9, 0.9, 1),
+          y: through(t, 0, 0, 0, 5, 5, 5, 3, 0),
           over: burst([paper('#c62828'), paper('#f44336'), paper('#c62828'), paper('#f44336')], t, {
             since: 0.15,
             until: 0.6,
@@ -134,18 +132,18 @@ export const THINGS = {
             spin: 200,
           }),
         },
-        right: { turn: 15 * apart, x: 4 * apart, around: [0.2, 1] },
-        left: { turn: -15 * apart, x: -4 * apart, around: [0.8, 1] },
+        right: { turn: 9 * apart, x: 5 * apart, around: [0.2, 1] },
+        left: { turn: -9 * apart, x: -5 * apart, around: [0.8, 1] },
         shine: { opacity: 1 - Math.min(1, 6 * apart) },
       };
     },
   },
   '💋': {
-    ms: 1900,
+    ms: 2080,
     at: (t) => ({
       whole: {
-        scaleX: through(t, 1, 0.72, 1.14, 0.97, 1, 1, 1),
-        scaleY: through(t, 1, 0.85, 1.14, 0.97, 1, 1, 1),
+        scaleX: through(t, 1, 0.72, 1.09, 0.97, 1, 1, 1),
+        scaleY: through(t, 1, 0.85, 1.09, 0.97, 1, 1, 1),
         turn: through(t, 0, -6, 4, 0, 0, 0, 0),
         over: [
           [0.3, 30, 40, 8, 0],
@@ -214,7 +212,8 @@ export const THINGS = {
       bits: [10, 12, 13, 14, 15, 16, 17, 18, 19],
     },
     at: (t) => {
-      const shut = through(t, 0, 1, 1, 0, -0.15, 0, 0, 0, 0);
+      // The two halves close into a ball, which bursts open again.
+      const shut = through(t, 0, 1, 1, -0.12, 0, 0, 0, 0, 0);
       const out = Math.max(0.01, through(t, 1, 0, 0, 0.8, 1.06, 1, 1, 1, 1));
       return {
         whole: {
@@ -229,8 +228,8 @@ export const THINGS = {
             }),
           ).join(''),
         },
-        left: { turn: -62 * shut, x: 4 * shut, around: [1, 0] },
-        right: { turn: 62 * shut, x: -4 * shut, around: [0, 0] },
+        left: { turn: -54 * shut, x: 24 * shut, y: 12 * shut, around: [0.54, 0.65] },
+        right: { turn: 56 * shut, x: -25 * shut, y: 13 * shut, around: [0.48, 0.67] },
         streamers: {
           scaleY: out,
           scaleX: 0.4 + 0.6 * out,
@@ -244,23 +243,18 @@ export const THINGS = {
   },
   '💯': {
     ms: 1800,
-    parts: { short: [0], rest: [1] },
     at: (t) => ({
       whole: {
-        scale: through(t, 1, 1.2, 0.86, 1.05, 0.98, 1, 1, 1),
-        turn: through(t, 0, -8, 3, 0, 0, 0, 0, 0),
-        under: burst(
-          Array.from({ length: 8 }, () => dash('#ffb300')),
-          t,
-          {
-            since: 0.24,
-            until: 0.7,
-            at: [64, 60],
-            near: 50,
-            reach: 78,
-            upright: false,
-          },
-        ),
+        scale: through(t, 1, 1.1, 0.8, 0.96, 0.9, 0.93, 1, 1),
+        turn: through(t, 0, -8, 4, -2, 0, 0, 0, 0),
+        over: [
+          [10, 96, 0.26],
+          [118, 92, 0.34],
+          [116, 4, 0.42],
+          [6, 8, 0.5],
+        ]
+          .map(([x, y, since]) => twinkle(t, x, y, since, since + 0.4, 1.4, '#ffb300'))
+          .join(''),
       },
     }),
   },
@@ -268,15 +262,15 @@ export const THINGS = {
     ms: 2080,
     parts: { large: [0, 1, 2], low: [3, 4, 5], high: [6] },
     at: (t) => ({
-      large: { scale: 1 - 0.55 * swell(t, 0.3, 0.8), turn: 90 * through(t, 0, 0, 0.5, 1, 1, 1) },
-      low: { scale: 1 - 0.9 * swell(t, 0, 0.5) + 0.25 * swell(t, 0.5, 0.9) },
-      high: { scale: 1 + 0.45 * swell(t, 0, 0.4) - 0.9 * swell(t, 0.45, 0.95) },
       whole: {
         over:
-          twinkle(t, 22, 62, 0.2, 0.6, 0.9, '#ffca28') +
-          twinkle(t, 112, 14, 0.4, 0.8, 1.1, '#ffca28') +
-          twinkle(t, 110, 112, 0.6, 0.98, 0.9, '#ffca28'),
+          twinkle(t, 26, 58, 0.2, 0.6, 0.9, '#ffca28') +
+          twinkle(t, 114, 14, 0.35, 0.75, 1.1, '#ffca28') +
+          twinkle(t, 112, 112, 0.55, 0.95, 0.9, '#ffca28'),
       },
+      large: { scale: 1 - 0.6 * swell(t, 0.2, 0.75) + 0.08 * swell(t, 0.7, 1), turn: 16 * shake(t, 1) },
+      low: { scale: 1 - 0.9 * swell(t, 0, 0.5) + 0.3 * swell(t, 0.5, 0.9), turn: -30 * shake(t, 1) },
+      high: { scale: 1 + 0.5 * swell(t, 0, 0.4) - 0.9 * swell(t, 0.45, 0.95), turn: 30 * shake(t, 1) },
     }),
   },
   '📌': {
@@ -285,8 +279,8 @@ export const THINGS = {
       const out = through(t, 0, 1, 1.1, -0.35, 0, 0, 0, 0);
       return {
         whole: {
-          x: 20 * out,
-          y: -20 * out,
+          x: 12 * out,
+          y: -12 * out,
           turn: 7 * shake(t, 4, 0.42, 1),
           around: [0.03, 0.97],
           under: burst(
@@ -313,7 +307,7 @@ export const THINGS = {
       whole: {
         y: through(t, 0, -10, 6, 0, 0, 0, 0, 0),
         scale: through(t, 1, 0.8, 1.16, 1, 1.08, 1, 1, 1),
-        opacity: through(t, 1, 0.25, 1, 0.45, 1, 0.7, 1, 1),
+        opacity: through(t, 1, 0.4, 1, 0.6, 1, 0.8, 1, 1),
         under: burst(
           Array.from({ length: 9 }, () => dash('#ffd54f')),
           t,
@@ -335,16 +329,15 @@ export const THINGS = {
     ms: 4062,
     at: (t) => ({
       whole: {
-        y: through(t, 0, 0, 0, 0, 0, -15, 0, 0, 0, 0, 0),
+        y: through(t, 0, 0, 0, 0, 0, -11, 0, 0, 0, 0, 0),
         turn: through(t, 0, 0, 0, 0, 0, -7, 0, 0, 0, 0, 0),
-        scale: through(t, 1, 1, 1.08, 1.08, 1.08, 1.08, 1, 1, 1, 1, 1),
-        scaleY: through(t, 1, 1, 1.08, 1.08, 1.08, 1.1, 0.94, 1, 1, 1, 1),
+        scaleY: through(t, 1, 1, 1, 1, 0.95, 1.02, 0.93, 1, 1, 1, 1),
         around: [0.5, 1],
         over: [
-          [20, -8],
-          [34, 8],
-          [94, 120],
-          [108, 136],
+          [26, 4],
+          [40, 18],
+          [88, 110],
+          [102, 124],
         ]
           .map(([x, to]) =>
             flying(cloud('#bcaaa4'), t, {
@@ -352,7 +345,7 @@ export const THINGS = {
               until: 0.85,
               from: [x, 122],
               to: [to, 114],
-              size: 1.1,
+              size: 0.9,
             }),
           )
           .join(''),
@@ -363,9 +356,9 @@ export const THINGS = {
     ms: 2400,
     parts: { legs: [0], feelers: [1], rightArm: [5], leftArm: [7] },
     at: (t) => {
-      const step = Math.floor(Math.min(t, 0.999) * 12);
+      const step = Math.floor(t * 12);
       const odd = step % 2;
-      const side = [0, -1, -1, -2, -2, -1, 0, 1, 2, 2, 1, 0][step];
+      const side = [0, -1, -1, -2, -2, -1, 0, 1, 2, 2, 1, 1, 0][step];
       return {
         whole: { x: 5 * side, y: odd ? -4 : 0 },
         rightArm: { y: odd ? -24 : 0 },
@@ -408,14 +401,17 @@ export const THINGS = {
   },
   '💎': {
     ms: 2300,
-    at: (t) => ({
+    parts: { facets: [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10] },
+    at: (t, part) => ({
       whole: {
-        turn: through(t, 0, -7, 7, 0, 0),
+        turn: through(t, 0, -7, 7, -3, 0),
+        y: through(t, 0, -4, -4, -2, 0),
         over:
-          twinkle(t, 24, 18, 0.2, 0.55, 1.7) +
-          twinkle(t, 106, 40, 0.4, 0.75, 1.4) +
-          twinkle(t, 64, 92, 0.6, 0.95, 1.4),
+          twinkle(t, 14, 12, 0.3, 0.65, 1.6, '#4fc3f7') +
+          twinkle(t, 116, 84, 0.45, 0.8, 1.3, '#4fc3f7') +
+          twinkle(t, 98, 36, 0.6, 0.95, 1.7),
       },
+      facets: { over: gleam(part('facets'), t, 0.15, 0.6) },
     }),
   },
   '🍓': {
@@ -423,7 +419,7 @@ export const THINGS = {
     parts: { leaves: [2, 3, 4] },
     at: (t) => ({
       whole: {
-        y: through(t, 0, 5, -14, 4, -6, 1, 0),
+        y: through(t, 0, 5, -8, 4, -5, 1, 0),
         scaleY: through(t, 1, 0.86, 1.07, 0.9, 1.03, 0.98, 1),
         scaleX: through(t, 1, 1.09, 0.95, 1.06, 0.98, 1.01, 1),
         around: [0.5, 1],
@@ -432,22 +428,38 @@ export const THINGS = {
     }),
   },
   '🍕': {
-    ms: 2600,
-    at: (t) => ({
-      whole: {
-        turn: through(t, 0, -8, 6, -4, 0),
-        under: steam(
-          t,
-          [
-            [40, 0.05],
-            [74, 0.2],
-            [52, 0.42],
-            [86, 0.56],
-          ],
-          24,
-        ),
-      },
-    }),
+    ms: 2900,
+    at: (t) => {
+      const moments = [0.08, 0.24, 0.4];
+      const bites = moments.filter((since) => t >= since).length;
+      const served = t > 0.58;
+      return {
+        whole: {
+          turn: served
+            ? 6 * shake(t, 2, 0.62, 1)
+            : -7 * Math.max(...moments.map((since) => swell(t, since, since + 0.12))),
+          scale: served
+            ? through(span(t, 0.58, 0.9), 0.2, 1.08, 0.97, 1)
+            : through(span(t, 0.5, 0.58), 1, 0.2),
+          cut: bites && !served ? bite([0, 44, 72, 100][bites]) : undefined,
+          over: moments
+            .map((since, index) =>
+              burst(
+                ['#ffcc80', '#ff9800', '#ffe082', '#e64a19'].map((fill) => ball(fill, 3.5)),
+                t,
+                {
+                  since,
+                  until: since + 0.2,
+                  at: [92 - 14 * index, 100 - 20 * index],
+                  reach: 34,
+                  between: [-40, 150],
+                },
+              ),
+            )
+            .join(''),
+        },
+      };
+    },
   },
   '🍌': {
     ms: 2300,
@@ -457,8 +469,8 @@ export const THINGS = {
       return {
         whole: { turn: through(t, 0, -6, 6, -4, 0), around: [0.2, 1] },
         fruit: { y: -8 * open, scaleY: 1 + 0.05 * open, around: [0.5, 1] },
-        leftSkin: { turn: -14 * open, around: [1, 0.2] },
-        rightSkin: { turn: 14 * open, around: [0, 0.2] },
+        leftSkin: { turn: -22 * open, around: [1, 0.2] },
+        rightSkin: { turn: 20 * open, around: [0, 0.2] },
       };
     },
   },
@@ -466,31 +478,42 @@ export const THINGS = {
     ms: 2500,
     parts: { foam: [7, 8], cork: [9, 10] },
     at: (t) => {
-      const off = span(t, 0.2, 0.4);
-      const back = span(t, 0.85, 1);
+      const off = span(t, 0.22, 0.42);
+      const back = span(t, 0.88, 1);
+      const aside = through(t, 0, 1, 1, 1, 1, 1, 0);
+      const foam = [
+        [-6, 70],
+        [4, 110],
+        [30, 96],
+        [62, 74],
+        [96, 66],
+        [116, 40],
+        [84, 20],
+        [50, -6],
+        [128, 84],
+        [14, 128],
+      ].map((to, index) =>
+        flying(ball(['#ffd54f', '#ffe082', '#ffca28'][index % 3], 4 + (index % 3)), t, {
+          since: 0.22 + 0.025 * index,
+          until: 0.62 + 0.025 * index,
+          from: [34, 38],
+          to,
+          arc: 26,
+        }),
+      );
       return {
         whole: {
-          turn: 9 * shake(t, 4, 0, 0.25),
-          x: through(t, 0, 0, 5, 0, 0, 0, 0),
-          y: through(t, 0, 0, 5, 0, 0, 0, 0),
-          over: burst(
-            ['#fff3c4', '#ffe082', '#fff', '#ffe082', '#fff3c4', '#ffd54f', '#fff'].map((fill) =>
-              ball(fill, 4),
-            ),
-            t,
-            {
-              since: 0.22,
-              until: 0.8,
-              at: [22, 26],
-              reach: 60,
-              between: [-190, 10],
-              arc: 16,
-            },
-          ),
+          turn: 8 * shake(t, 4, 0, 0.24),
+          x: 9 * aside,
+          y: 9 * aside,
+          scale: 1 - 0.1 * aside,
+          over: foam.join(''),
         },
-        foam: { scale: 1 + 0.5 * swell(t, 0.2, 0.8), around: [1, 1] },
+        foam: { scale: 1 + 0.6 * swell(t, 0.2, 0.85), around: [1, 1] },
         cork:
-          back > 0 ? { opacity: back } : { x: -26 * off, y: -26 * off, turn: -200 * off, opacity: 1 - off },
+          back > 0
+            ? { opacity: back }
+            : { x: 60 * off, y: -34 * Math.sin(off * 2.4), turn: 400 * off, opacity: 1 - off ** 3 },
       };
     },
   },
@@ -508,30 +531,34 @@ export const THINGS = {
   },
   '🏆': {
     ms: 2600,
-    parts: { cup: [0] },
-    at: (t, _part) => ({
+    parts: { cup: [0, 1, 2, 3, 4, 5, 6] },
+    at: (t, part) => ({
       whole: {
-        y: through(t, 0, 4, -8, -8, -8, 0, 0),
-        scale: through(t, 1, 0.95, 1.06, 1.06, 1.06, 1, 1),
-        turn: through(t, 0, 0, -5, 5, -3, 0, 0),
+        y: through(t, 0, 4, -5, -5, -5, 0, 0),
+        turn: through(t, 0, 0, -6, 6, -3, 0, 0),
         around: [0.5, 1],
         over:
-          twinkle(t, 24, 16, 0.35, 0.65, 1.5) +
-          twinkle(t, 104, 30, 0.55, 0.9, 1.3) +
-          twinkle(t, 82, 4, 0.65, 0.98, 1),
+          twinkle(t, 8, 88, 0.3, 0.62, 1.4, '#ffb300') +
+          twinkle(t, 120, 80, 0.45, 0.8, 1.5, '#ffb300') +
+          twinkle(t, 120, 2, 0.62, 0.96, 1.2, '#ffb300'),
       },
+      cup: { over: gleam(part('cup'), t, 0.2, 0.55) + gleam(part('cup'), t, 0.6, 0.95) },
     }),
   },
   '🎄': {
     ms: 3000,
     parts: { star: [5, 6], red: [7, 9, 12, 14], yellow: [8, 10, 11, 13, 15], chain: [16] },
-    at: (t) => ({
-      whole: { turn: through(t, 0, -3, 3, -3, 0), around: [0.5, 1] },
-      star: { scale: 1 + 0.35 * (swell(t, 0.05, 0.35) + swell(t, 0.6, 0.9)), turn: 20 * shake(t, 2) },
-      red: { opacity: 1 - 0.8 * Math.abs(shake(t, 2.5)) },
-      yellow: { opacity: 1 - 0.8 * Math.abs(shake(t, 2)) },
-      chain: { opacity: 1 - 0.7 * Math.abs(shake(t, 3)) },
-    }),
+    at: (t) => {
+      const dark = 0.85 * Math.min(1, t * 8, (1 - t) * 8);
+      const turns = 0.5 + 0.5 * Math.sin(t * Math.PI * 10);
+      return {
+        whole: { turn: through(t, 0, -3, 3, -3, 0), around: [0.5, 1] },
+        star: { scale: 1 + 0.4 * (swell(t, 0.05, 0.35) + swell(t, 0.6, 0.9)), turn: 20 * shake(t, 2) },
+        red: { opacity: 1 - dark * turns },
+        yellow: { opacity: 1 - dark * (1 - turns) },
+        chain: { opacity: 1 - dark * swell((t * 4) % 1) },
+      };
+    },
   },
   '💊': {
     ms: 2200,
@@ -553,8 +580,8 @@ export const THINGS = {
             },
           ),
         },
-        red: { x: 13 * open, y: 13 * open },
-        yellow: { x: -13 * open, y: -13 * open },
+        red: { x: 10 * open, y: 10 * open },
+        yellow: { x: -10 * open, y: -10 * open },
         seam: { opacity: open === 0 ? 1 : 0 },
         shine: { opacity: 1 - Math.max(0, open) },
       };

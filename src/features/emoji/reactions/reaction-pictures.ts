@@ -186,7 +186,7 @@ export const REACTION_ANIMATED_EMOJI: Readonly<Record<string, AnimatedReactionIm
   '💋': {
     menu: require('../../../../assets/reactions/animated/1f48b-menu.webp'),
     pill: require('../../../../assets/reactions/animated/1f48b-pill.webp'),
-    durationMs: 1900,
+    durationMs: 2080,
   },
   '🖕': {
     menu: require('../../../../assets/reactions/animated/1f595-menu.webp'),
@@ -266,7 +266,7 @@ export const REACTION_ANIMATED_EMOJI: Readonly<Record<string, AnimatedReactionIm
   '🍕': {
     menu: require('../../../../assets/reactions/animated/1f355-menu.webp'),
     pill: require('../../../../assets/reactions/animated/1f355-pill.webp'),
-    durationMs: 2600,
+    durationMs: 2900,
   },
   '🍌': {
     menu: require('../../../../assets/reactions/animated/1f34c-menu.webp'),

@@ -1,0 +1,68 @@
+// Takes a drawing apart, so that a scene can move its parts by themselves.
+import sharp from 'sharp';
+import { drawingOf, place, svg } from '../drawings.mjs';
+
+/** The shapes of a drawing, one by one, each with what its groups say of it. */
+function shapesOf(body) {
+  const shapes = [];
+  let depth = 0;
+  let start = 0;
+  for (const tag of body.matchAll(/<(\/?)\w+[^>]*?(\/?)>/g)) {
+    const [text, closes, empty] = tag;
+    if (closes) depth--;
+    else if (depth === 0) start = tag.index;
+    if (!closes && !empty) depth++;
+    if (depth === 0) shapes.push(body.slice(start, tag.index + text.length));
+  }
+  return shapes.flatMap((shape) => {
+    const group = /^<g([^>]*)>(.*)<\/g>$/s.exec(shape);
+    if (!group) return shape;
+    return shapesOf(group[2]).map((inner) => (isDefinition(inner) ? inner : `<g${group[1]}>${inner}</g>`));
+  });
+}
+const isDefinition = (shape) => /^<(defs|linearGradient|radialGradient|clipPath)/.test(shape);
+
+const without = (shapes, cut) =>
+  `<mask id="cut"><path fill="#fff" d="M-99-99h400v400H-99z"/>${cut}</mask><g mask="url(#cut)">${shapes}</g>`;
+
+async function boxOf(content) {
+  const { info } = await sharp(svg(128, 128, content))
+    .trim()
+    .toBuffer({ resolveWithObject: true });
+  return {
+    x: -(info.trimOffsetLeft ?? 0),
+    y: -(info.trimOffsetTop ?? 0),
+    width: info.width,
+    height: info.height,
+  };
+}
+
+/** Turns and grows around a point of its own box: its middle, if nothing else is said. */
+function moved(shapes, { around = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion }, box) {
+  const content = cut ? without(shapes, cut) : shapes;
+  const pivot = [box.x + box.width * around[0], box.y + box.height * around[1]];
+  const faded = opacity === 1 ? content : `<g opacity="${opacity}">${content}</g>`;
+  return under + (Object.keys(motion).length ? place(faded, { ...motion, pivot }) : faded) + over;
+}
+
+/** Answers what draws the scene at a moment. A part stands where the first of its shapes stood. */
+export async function stage(emoji, { parts = {}, at }) {
+  const shapes = shapesOf(drawingOf(emoji));
+  const definitions = shapes.filter(isDefinition).join('');
+  const pieces = {};
+  for (const [name, indexes] of Object.entries(parts)) {
+    const content = indexes.map((index) => shapes[index]).join('');
+    pieces[name] = { content, box: await boxOf(definitions + content) };
+  }
+  const partAt = (index) => Object.keys(parts).find((name) => parts[name].includes(index));
+  return (t) => {
+    const motions = at(t, (name) => pieces[name].content);
+    const content = shapes.map((shape, index) => {
+      const name = partAt(index);
+      if (!name) return shape;
+      if (index !== parts[name][0]) return '';
+      return moved(pieces[name].content, motions[name] ?? {}, pieces[name].box);
+    });
+    return moved(content.join(''), motions.whole ?? {}, { x: 0, y: 0, width: 128, height: 128 });
+  };
+}
