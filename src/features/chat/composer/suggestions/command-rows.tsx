@@ -5,8 +5,9 @@ import { useChatView } from '../../contract';
 import { useMayAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
-import { type BotCommand, sendBotText, useBotCommands } from './bots';
+import { sendBotText, useBotCommands } from './bots';
 import type { SuggestionRow } from './suggestion-row';
+import { matchBotCommands, typedCommand } from './typed';
 
 /** The commands that are begun behind a "/": those of the chat's bots are sent at once, others wait for their text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
@@ -31,15 +32,6 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
     onChoose: () => message.replace(`/${command.name} `),
   }));
   return [...ofBots, ...ofSpace];
-}
-
-const typedCommand = ({ doc }: ComposerDocument) => (/^\/\S*$/.test(doc.text) ? doc.text : null);
-
-export function matchBotCommands(typed: string, commands: BotCommand[]): BotCommand[] {
-  const begun = typed.slice(1).toLowerCase();
-  return commands.filter(({ command, send }) =>
-    [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(begun)),
-  );
 }
 
 function Command({ name, description }: { name: string; description: string }) {

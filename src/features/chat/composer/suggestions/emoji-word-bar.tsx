@@ -1,42 +1,8 @@
-import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, Text } from 'react-native';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { ComposerDocument } from '../composer-document';
-import { typedWord } from './typed';
 
-const WORD_PAUSE_MS = 1200;
-const NONE: string[] = [];
-
-/** Emoji for the one word that is being written, once the writer pauses. */
-export function useWordEmojis(message: ComposerDocument): string[] {
-  const [emojis, setEmojis] = useState(NONE);
-  useEffect(() => {
-    let word = typedWord(message); // a draft was not typed now
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const suggest = async (wanted: string) => {
-      // They come with a table of all emoji.
-      const search = await import('@/features/emoji/emoji-search').catch(() => null);
-      if (search && word === wanted) {
-        setEmojis(search.suggestEmojisForWord(wanted).map(({ emoji }) => emoji));
-      }
-    };
-    const unsubscribe = message.subscribe(() => {
-      const now = typedWord(message);
-      if (now === word) return;
-      word = now;
-      clearTimeout(timer);
-      if (now) timer = setTimeout(suggest, WORD_PAUSE_MS, now);
-      else setEmojis(NONE);
-    });
-    return () => {
-      unsubscribe();
-      clearTimeout(timer);
-      word = null;
-    };
-  }, [message]);
-  return emojis;
-}
+export { useWordEmojis } from './use-word-emojis';
 
 interface EmojiWordBarProps {
   emojis: string[];

@@ -1,6 +1,7 @@
 import { getMentionToken, rankPersonMatch } from '@/model/people';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { type ComposerDocument, ordered } from '../composer-document';
+import type { BotCommand } from './bots';
 
 const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);
 
@@ -12,6 +13,10 @@ export const typedMention = (message: ComposerDocument): string | null =>
 export const typedWord = (message: ComposerDocument): string | null =>
   /^[A-Za-zА-Яа-яЁё]+$/.exec(beforeCaret(message))?.[0] ?? null;
 
+/** A message that is nothing but the beginning of a command. */
+export const typedCommand = ({ doc }: ComposerDocument): string | null =>
+  /^\/\S*$/.test(doc.text) ? doc.text : null;
+
 /** Those whose alias matches, then names, then user names. Who has no user name cannot be mentioned. */
 export function matchMentions(
   query: string,
@@ -22,4 +27,11 @@ export function matchMentions(
     getMentionToken(user) ? rankPersonMatch(query, user, contactsById[user.id]?.displayAlias) : null,
   );
   return [0, 1, 2].flatMap((rank) => members.filter((_, index) => ranks[index] === rank));
+}
+
+export function matchBotCommands(typed: string, commands: BotCommand[]): BotCommand[] {
+  const begun = typed.slice(1).toLowerCase();
+  return commands.filter(({ command, send }) =>
+    [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(begun)),
+  );
 }
