@@ -1,9 +1,9 @@
 /*
- * Lets the installed app open at once and without a network. Each build has a cache of its own with all its files:
- * a new version is fetched beside the page in use and shown at the next start. The page in use keeps its own files
- * until then.
+ * Lets the installed app open at once and without a network. Each build has a cache of its own with all its files, the
+ * large ones from their first use on: a new version is fetched beside the page in use and shown at the next start. The
+ * page in use keeps its own files until then.
  */
-importScripts('/built-files.js'); // self.BUILD = { version, files }
+importScripts('/built-files.js'); // self.BUILD = { version, files, fetchedWhenUsed }
 
 const PREFIX = 'kestrup-';
 const CACHE = PREFIX + self.BUILD.version;
@@ -14,8 +14,10 @@ self.addEventListener('install', (event) => {
 
 async function fetchBuild() {
   const cache = await caches.open(CACHE);
+  const { files, fetchedWhenUsed } = self.BUILD;
+  const used = await Promise.all(fetchedWhenUsed.map((path) => caches.match(path)));
   await Promise.all(
-    self.BUILD.files.map(async (path) => {
+    [...files, ...fetchedWhenUsed.filter((_, index) => used[index])].map(async (path) => {
       // Files that did not change are here already: their names tell their content.
       const known = /\.[0-9a-f]{20,}\.|-[0-9a-f]{20,}\./.test(path) && (await caches.match(path));
       const response = known || (await fetch(path, { cache: 'no-cache' }));
@@ -42,8 +44,17 @@ self.addEventListener('fetch', (event) => {
   if (pathname.startsWith('/m/')) return event.respondWith(fromPage(event));
   // Every address of the app is the same page.
   const path = request.mode === 'navigate' ? '/index.html' : pathname;
-  event.respondWith(fromBuild(path).then((response) => response ?? fetch(request)));
+  event.respondWith(fromBuild(path).then((response) => response ?? fetchAndKeep(request, path)));
 });
+
+async function fetchAndKeep(request, path) {
+  const response = await fetch(request);
+  if (response.ok && self.BUILD.fetchedWhenUsed.includes(path)) {
+    const cache = await caches.open(CACHE);
+    await cache.put(path, response.clone()).catch(() => {}); // without room for it, it is fetched again
+  }
+  return response;
+}
 
 async function fromBuild(path) {
   const cache = await caches.open(CACHE);

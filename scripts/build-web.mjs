@@ -73,7 +73,10 @@ function startDatabaseEarly(output) {
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));
 }
 
-/** For the service worker, which keeps them all. */
+/** Large, and not needed by everybody: moving pictures, and the player of animated stickers. */
+const FETCHED_WHEN_USED = /^assets\/assets\/reactions\/|^vendor\/dotlottie/;
+
+/** For the service worker, which keeps them. */
 function listBuiltFiles(output) {
   const files = readdirSync(output, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && !/\.map$|^metadata\.json$|^service-worker\.js$/.test(entry.name))
@@ -81,7 +84,11 @@ function listBuiltFiles(output) {
     .sort();
   const hash = createHash('sha256');
   for (const file of files) hash.update(file).update(readFileSync(path.join(output, file)));
-  const build = { version: hash.digest('hex').slice(0, 16), files: files.map((file) => `/${file}`) };
+  const build = {
+    version: hash.digest('hex').slice(0, 16),
+    files: files.filter((file) => !FETCHED_WHEN_USED.test(file)).map((file) => `/${file}`),
+    fetchedWhenUsed: files.filter((file) => FETCHED_WHEN_USED.test(file)).map((file) => `/${file}`),
+  };
   writeFileSync(path.join(output, 'built-files.js'), `self.BUILD = ${JSON.stringify(build)};\n`);
 }
 

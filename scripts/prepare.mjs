@@ -53,9 +53,13 @@ if (installed !== wanted) {
   writeFileSync(stamp, wanted);
 }
 
+const VENDOR_FILES = {
+  'argon2.js': 'hash-wasm/dist/argon2.umd.min.js',
+  'dotlottie.js': '@lottiefiles/dotlottie-web/dist/index.js',
+  'dotlottie-player.wasm': '@lottiefiles/dotlottie-web/dist/dotlottie-player.wasm',
+};
 const vendor = path.join(root, 'public', 'vendor');
 mkdirSync(vendor, { recursive: true });
-copyFileSync(
-  path.join(root, 'node_modules', 'hash-wasm', 'dist', 'argon2.umd.min.js'),
-  path.join(vendor, 'argon2.js'),
-);
+for (const [name, file] of Object.entries(VENDOR_FILES)) {
+  copyFileSync(path.join(root, 'node_modules', file), path.join(vendor, name));
+}

@@ -44,6 +44,14 @@ async function write(path: string, file: Blob): Promise<void> {
   sizes.set(path, file.size);
 }
 
+/** Takes the place of what is there. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  const file = await readRecord<Blob>('files', from);
+  if (!file) throw new Error(`no file ${from}`);
+  await write(to, file);
+  await deleteFile(from);
+}
+
 export async function deleteFile(path: string): Promise<void> {
   await deleteRecord('files', path);
   forgetAddress(path);

@@ -1,7 +1,9 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { filesView } from './files';
+import { gifView } from './gif';
 import { noticeView } from './notice';
+import { stickerView } from './sticker';
 import { textView } from './text';
 import { inWords } from './text-lines';
 import type { ContentView } from './view';
@@ -14,8 +16,8 @@ const VIEWS: Record<MessageKind, ContentView> = {
   poll: inWords('polls'),
   feedQuote: textView,
   contact: inWords('contact cards'),
-  gifLink: inWords('emoji'),
-  sticker: inWords('emoji'),
+  gifLink: gifView,
+  sticker: stickerView,
   location: inWords('places'),
   botMarkup: textView,
 };

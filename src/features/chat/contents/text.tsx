@@ -1,24 +1,48 @@
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
+import { emojiLineHeight } from '@/features/emoji/large/emoji-size';
+import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
+import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { stableKey } from '../timeline/entries';
 import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
 import type { ContentProps, ContentView } from './view';
 
+const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
+const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
+
+// It knows hundreds of pictures.
+const EmojiMessage = fetchedLater(
+  async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
+);
+
 export const textView: ContentView = {
   Body: TextBody,
-  height: textLinesHeight,
+  height(row, width) {
+    const emoji = emojiOnlyText(row);
+    return emoji === null ? textLinesHeight(row, width) : emojiHeight(emoji);
+  },
   isBare: (row) => emojiOnlyText(row) !== null,
 };
+
+const largeText = () => (isMouseDevice() ? TEXT_EMOJI_BY_MOUSE : TEXT_EMOJI);
+
+function emojiHeight(text: string): number {
+  const emojis = splitNotoEmojiOnlyText(text);
+  return emojis ? emojiLineHeight(emojis, isMouseDevice()) : largeText().lineHeight;
+}
 
 function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = emojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
-  return <Text style={[styles.emoji, isMouseDevice() && styles.largeEmoji]}>{emoji}</Text>;
+  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.emoji, largeText()]}>{emoji}</Text>;
+  return (
+    <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
+      <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
+    </View>
+  );
 }
 
-const useStyles = makeStyles(() => ({
-  emoji: { flexShrink: 1, fontSize: 48, lineHeight: 58 },
-  largeEmoji: { fontSize: 96, lineHeight: 112 },
-}));
+const useStyles = makeStyles(() => ({ emoji: { flexShrink: 1 } }));

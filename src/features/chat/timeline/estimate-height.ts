@@ -14,13 +14,22 @@ function bodyHeight(row: MessageRow, width: number): number {
   }
 }
 
+/** Around the body: the row's margins, the time, and the bubble's edge where there is one. */
+const FRAME_HEIGHT = 38;
+const BARE_FRAME_HEIGHT = 31;
+const QUOTE_HEIGHT = 44;
+
 /** A guess that is near enough for the scroll bar; the real height replaces it once a row is drawn. */
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
-  const { isWholeRow } = contentView(row);
+  const { isWholeRow, isBare } = contentView(row);
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0);
   const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;
   const sender = hasSenders && !row.isOwn ? 19 : 0;
-  return above + 38 + sender + body + (row.replyToMessageId ? 44 : 0) + (row.reactions.length > 0 ? 32 : 0);
+  const reactions = row.reactions.length > 0 ? 32 : 0;
+  const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
+  // What a bare message answers stands beside it.
+  const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
+  return above + sender + content + reactions;
 }

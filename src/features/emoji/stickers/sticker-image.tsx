@@ -1,11 +1,26 @@
 import { Image } from 'expo-image';
-import { useRef, useState } from 'react';
-import { type HostInstance, type StyleProp, View, type ViewStyle } from 'react-native';
+import {
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
+import { type HostInstance, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
+import { useThemeStore } from '@/store/theme-store';
+import { LottiePlayer } from '@/ui/lottie-player';
+import type { LottieAnimation } from '@/ui/lottie-player-props';
+import { cachedLottie, isLottieSticker, loadLottie } from './lottie-loading';
 import { StickerSkeleton } from './sticker-skeleton';
-import { useInViewport } from './sticker-visibility';
+import { StickerVisibilityContext, useInViewport } from './sticker-visibility';
 
 export { StickerSkeleton };
+
+/** What an animation shows while it does not play: its middle tells more than its beginning. */
+const STILL_PROGRESS = 0.5;
 
 export interface StickerImageProps {
   uri: string;
@@ -20,17 +35,20 @@ export interface StickerImageProps {
 }
 
 /** One sticker, wherever the app shows one. Nothing is fetched before it was in view. */
-export function StickerImage({ uri, style, onLoad, onError, accessibilityLabel }: StickerImageProps) {
+export function StickerImage(props: StickerImageProps) {
+  return isLottieSticker(props.mime, props.uri) ? <LottieSticker {...props} /> : <PlainSticker {...props} />;
+}
+
+function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) {
   const box = useRef<HostInstance>(null);
-  const inView = useInViewport(box);
+  const { wasSeen } = useSeen(box);
   const [isLoaded, setLoaded] = useState(false);
   return (
-    <View ref={box} style={style} accessible={!!accessibilityLabel} accessibilityLabel={accessibilityLabel}>
-      {isLoaded ? null : <StickerSkeleton />}
-      {inView ? (
+    <StickerBox {...boxProps} box={box} isWaiting={!isLoaded}>
+      {wasSeen ? (
         <Image
           source={gifMediaUrl(uri)}
-          style={{ flex: 1 }}
+          style={StyleSheet.absoluteFill}
           contentFit="contain"
           cachePolicy="memory-disk"
           accessible={false}
@@ -41,6 +59,79 @@ export function StickerImage({ uri, style, onLoad, onError, accessibilityLabel }
           onError={onError}
         />
       ) : null}
+    </StickerBox>
+  );
+}
+
+function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: StickerImageProps) {
+  const box = useRef<HostInstance>(null);
+  const { inView, wasSeen } = useSeen(box);
+  const isListed = useContext(StickerVisibilityContext) !== null;
+  const mayMove = useThemeStore((state) => state.animateStickers);
+  const [drawnUri, setDrawnUri] = useState<string | null>(null);
+  const animation = useLottie(uri, wasSeen, onError);
+  return (
+    <StickerBox {...boxProps} box={box} isWaiting={drawnUri !== uri}>
+      {animation && wasSeen && (inView || cachedLottie(uri)) ? (
+        <LottiePlayer
+          animation={animation}
+          playing={autoPlay && mayMove && inView}
+          loop={!isListed}
+          progress={STILL_PROGRESS}
+          onLoad={() => {
+            if (drawnUri === uri) return;
+            setDrawnUri(uri);
+            onLoad?.();
+          }}
+          onError={() => onError?.()}
+        />
+      ) : null}
+    </StickerBox>
+  );
+}
+
+interface StickerBoxProps extends Pick<StickerImageProps, 'style' | 'accessibilityLabel'> {
+  box: RefObject<HostInstance | null>;
+  isWaiting: boolean;
+  children: ReactNode;
+}
+
+function StickerBox({ box, isWaiting, style, accessibilityLabel, children }: StickerBoxProps) {
+  return (
+    <View
+      ref={box}
+      style={style}
+      role={accessibilityLabel ? 'img' : undefined}
+      accessible={!!accessibilityLabel}
+      accessibilityLabel={accessibilityLabel}
+    >
+      {isWaiting ? <StickerSkeleton /> : null}
+      {children}
     </View>
   );
+}
+
+function useSeen(box: RefObject<HostInstance | null>) {
+  const inView = useInViewport(box);
+  const [wasSeen, setSeen] = useState(inView);
+  if (inView && !wasSeen) setSeen(true);
+  return { inView, wasSeen };
+}
+
+/** Fetched once the sticker was seen. */
+function useLottie(uri: string, wasSeen: boolean, onError?: () => void): LottieAnimation | undefined {
+  const [own, setOwn] = useState<{ uri: string; animation: LottieAnimation }>();
+  const fail = useEffectEvent(() => onError?.());
+  useEffect(() => {
+    if (!wasSeen) return;
+    let isOver = false;
+    loadLottie(uri).then(
+      (animation) => isOver || setOwn({ uri, animation }),
+      () => isOver || fail(),
+    );
+    return () => {
+      isOver = true;
+    };
+  }, [uri, wasSeen]);
+  return cachedLottie(uri) ?? (own?.uri === uri ? own.animation : undefined);
 }

@@ -1,18 +1,52 @@
-import { View } from 'react-native';
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { StickerImage } from './sticker-image';
 import { stickerBox } from './sticker-size';
 
+/** Some emoji are a black sign without it. */
+const AS_PICTURE = '\uFE0F';
+
 /** A sticker sent as a message. */
 export function StickerView({ sticker }: { sticker: StickerLink }) {
+  const [attempt, setAttempt] = useState(0);
+  const [hasFailed, setFailed] = useState(false);
+  const [face = '🙂'] = sticker.emojis ?? '';
   return (
     <View style={stickerBox(sticker)}>
       <StickerImage
+        key={attempt}
         uri={sticker.url}
         mime={sticker.mime}
-        style={{ flex: 1 }}
-        accessibilityLabel={['Стикер', sticker.emojis].filter(Boolean).join(' ')}
+        style={StyleSheet.absoluteFill}
+        accessibilityLabel={sticker.emojis ? `Стикер ${sticker.emojis}` : 'Стикер'}
+        onLoad={() => setFailed(false)}
+        onError={() => setFailed(true)}
       />
+      {hasFailed ? (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Загрузить стикер ещё раз"
+          style={styles.failure}
+          onPress={() => {
+            setFailed(false);
+            setAttempt(attempt + 1);
+          }}
+        >
+          <Text style={styles.face}>{`${face}${AS_PICTURE}`}</Text>
+        </Pressable>
+      ) : null}
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  failure: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    backgroundColor: 'rgba(0,0,0,0.25)',
+  },
+  face: { fontSize: 48 },
+});

@@ -1,0 +1,72 @@
+// Draws animated stickers, so that the page never stands still. The player is put beside this file by
+// scripts/prepare.mjs.
+import { DotLottie } from '/vendor/dotlottie.js';
+
+DotLottie.setWasmUrl('/vendor/dotlottie-player.wasm');
+
+const FRAME_MS = 16;
+/** Where many play, each of them has half the frames. */
+const CROWDED_FRAME_MS = 33;
+const CROWD = 6;
+/** Frames do not come on the millisecond. */
+const SLACK_MS = 4;
+
+/** By id: where each is drawn, its animation, and how it is to be shown. */
+const pictures = new Map();
+/** Those that move, and since when. */
+const moving = new Map();
+let nextFrame = 0;
+let drawnAt = 0;
+
+self.onmessage = ({ data: { id, surface, animation, isOver, ...wish } }) => {
+  if (surface) return void pictures.set(id, { id, surface, animation });
+  const picture = pictures.get(id);
+  if (isOver) pictures.delete(id);
+  void show(Object.assign(picture, wish));
+};
+
+/** A player lives while its picture is to play; what it has drawn last stays. */
+async function show(picture) {
+  const { id } = picture;
+  picture.player ??= startPlayer(picture);
+  const player = await picture.player;
+  if (player && pictures.has(id) && picture.playing) {
+    moving.set(picture, { player, since: performance.now() });
+    nextFrame ||= requestAnimationFrame(draw);
+  } else if (player) {
+    moving.delete(picture);
+    player.setFrame(frameAt(player, picture.progress));
+    player.destroy();
+    picture.player = null;
+  }
+  self.postMessage({ id, isDrawn: player !== null });
+}
+
+/** Null when the animation is damaged. */
+async function startPlayer({ surface, animation }) {
+  const data = await animation.text();
+  return new Promise((resolve) => {
+    const renderConfig = { devicePixelRatio: 1, autoResize: false, freezeOnOffscreen: false };
+    const player = new DotLottie({ canvas: surface, data, autoplay: false, renderConfig });
+    player.addEventListener('load', () => resolve(player));
+    player.addEventListener('loadError', () => resolve(null));
+  });
+}
+
+const frameAt = (player, progress) => (player.totalFrames - 1) * progress;
+
+function draw() {
+  nextFrame = requestAnimationFrame(draw);
+  const now = performance.now();
+  if (now - drawnAt < (moving.size > CROWD ? CROWDED_FRAME_MS : FRAME_MS) - SLACK_MS) return;
+  drawnAt = now;
+  for (const [picture, { player, since }] of moving) {
+    const played = (now - since) / 1000 / player.duration;
+    player.setFrame(frameAt(player, picture.loop ? played % 1 : Math.min(played, 1)));
+    if (played >= 1 && !picture.loop) moving.delete(picture);
+  }
+  if (moving.size === 0) {
+    cancelAnimationFrame(nextFrame);
+    nextFrame = 0;
+  }
+}

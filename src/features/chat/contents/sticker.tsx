@@ -1,0 +1,13 @@
+import { stickerBox } from '@/features/emoji/stickers/sticker-size';
+import { StickerView } from '@/features/emoji/stickers/sticker-view';
+import type { ContentProps, ContentView } from './view';
+
+export const stickerView: ContentView = {
+  Body: StickerBody,
+  height: ({ sticker }) => (sticker ? stickerBox(sticker).height : 0),
+  isBare: () => true,
+};
+
+function StickerBody({ row }: ContentProps) {
+  return row.sticker ? <StickerView sticker={row.sticker} /> : null;
+}

@@ -1,0 +1,117 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useThemeStore } from '@/store/theme-store';
+import { MovingPicture } from '@/ui/moving-picture';
+import { markAnimatedEmojiPlayed, useShouldPlayAnimatedEmoji } from '../emoji-plays';
+import { NOTO_ANIMATION_DURATIONS } from '../noto-animations';
+import { notoEmojiWebpUrl, splitNotoEmojiOnlyText } from '../noto-emoji';
+import { EMOJI_GAP, EMOJI_GAP_BY_MOUSE, emojiBox, emojiSize } from './emoji-size';
+import { useNotoEmojiOnceUri } from './once-animation';
+import { StaticNotoEmoji } from './static-emoji';
+
+/** The copy is loaded anew for each play. */
+const COPY_STARTS_MS = 500;
+const SERVICE_PICTURE_STARTS_MS = 80;
+
+interface EmojiMessageProps {
+  /** Without markup. */
+  text: string;
+  messageKey: string;
+  /** By mouse everything is a little larger. */
+  desktop: boolean;
+}
+
+/** A message of nothing but emoji. Those that can play once when the message comes into view, and now and then again. */
+export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMessageProps) {
+  const [plays, stop] = useShouldPlayAnimatedEmoji(messageKey);
+  const mayMove = useThemeStore((state) => state.animateEmoji);
+  const play = useRef({ hasStarted: false, finished: 0 });
+  const emojis = splitNotoEmojiOnlyText(text);
+  if (!emojis) return null;
+
+  const size = emojiSize(emojis.length, desktop);
+  const moving = emojis.filter((emoji) => NOTO_ANIMATION_DURATIONS[emoji]).length;
+  const onStarted = () => {
+    if (!play.current.hasStarted) markAnimatedEmojiPlayed(messageKey);
+    play.current.hasStarted = true;
+  };
+  const onFinished = () => {
+    play.current.finished += 1;
+    if (play.current.finished < moving) return;
+    play.current = { hasStarted: false, finished: 0 };
+    markAnimatedEmojiPlayed(messageKey); // it rests from the end of a play on
+    stop();
+  };
+  return (
+    <View style={[styles.line, { gap: desktop ? EMOJI_GAP_BY_MOUSE : EMOJI_GAP }]}>
+      {emojis.map((emoji, index) => {
+        const key = `${index} ${emoji}`;
+        return mayMove && NOTO_ANIMATION_DURATIONS[emoji] ? (
+          <AnimatedNotoEmoji key={key} {...{ emoji, size, onStarted, onFinished }} play={plays} />
+        ) : (
+          <StaticNotoEmoji key={key} emoji={emoji} size={emojiBox(emoji, size)} />
+        );
+      })}
+    </View>
+  );
+}
+
+interface AnimatedNotoEmojiProps {
+  emoji: string;
+  /** Of the emoji itself; it moves in a box of twice the size. */
+  size: number;
+  play: boolean;
+  onStarted(): void;
+  onFinished(): void;
+}
+
+function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: AnimatedNotoEmojiProps) {
+  const source = useNotoEmojiOnceUri(emoji, true);
+  const isCopy = source !== null && source !== notoEmojiWebpUrl(emoji);
+  const [isLoaded, setLoaded] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
+  const [run, setRun] = useState(0);
+  const [isMoving, setMoving] = useState(false);
+  const isReady = isLoaded && !hasFailed;
+  const start = useEffectEvent(onStarted);
+  const finish = useEffectEvent(onFinished);
+
+  useEffect(() => {
+    if (!play || !isReady) return;
+    start();
+    setMoving(true);
+    if (isCopy) setRun((last) => last + 1);
+    const lastsMs = NOTO_ANIMATION_DURATIONS[emoji]! + (isCopy ? COPY_STARTS_MS : SERVICE_PICTURE_STARTS_MS);
+    const timer = setTimeout(() => {
+      if (!isCopy) setMoving(false); // the copy rests by itself, as it has ended
+      finish();
+    }, lastsMs);
+    return () => clearTimeout(timer);
+  }, [emoji, play, isReady, isCopy]);
+
+  const box = { width: emojiBox(emoji, size), height: emojiBox(emoji, size) };
+  if (hasFailed) {
+    return (
+      <View style={[styles.words, box]}>
+        <Text style={{ fontSize: 0.9 * size, lineHeight: size }}>{emoji}</Text>
+      </View>
+    );
+  }
+  if (!source) return <View style={box} />;
+  return (
+    <MovingPicture
+      source={source}
+      playing={isMoving}
+      run={run}
+      label={emoji}
+      style={box}
+      onLoad={() => setLoaded(true)}
+      onError={() => setFailed(true)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
+  words: { alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,23 @@
+import { NOTO_ANIMATION_DURATIONS } from '../noto-animations';
+
+const SIZES = { one: 52, few: 26, many: 14 };
+const SIZES_BY_MOUSE = { one: 56, few: 30, many: 17 };
+
+export const EMOJI_GAP = 2;
+export const EMOJI_GAP_BY_MOUSE = 4;
+
+/** The fewer a message has, the larger they are. */
+export function emojiSize(count: number, desktop: boolean): number {
+  const { one, few, many } = desktop ? SIZES_BY_MOUSE : SIZES;
+  return count === 1 ? one : count <= 3 ? few : many;
+}
+
+/** What moves needs room around it. */
+export const emojiBox = (emoji: string, size: number): number =>
+  NOTO_ANIMATION_DURATIONS[emoji] ? 2 * size : size;
+
+/** They stand in one line in all but the narrowest windows. */
+export function emojiLineHeight(emojis: string[], desktop: boolean): number {
+  const size = emojiSize(emojis.length, desktop);
+  return Math.max(...emojis.map((emoji) => emojiBox(emoji, size)));
+}

@@ -1,0 +1,35 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { cachePath, fileExists, listFolder, readBytes, writeText } from '@/platform/files';
+import { buildOnceUri } from './once-animation';
+
+const PICTURE = readFileSync(path.resolve('server/demo/moving/emoji/1f600.webp'));
+const ADDRESS = 'https://emoji.example/s/e/notoemoji/latest/1f600/512.webp';
+const COPY = cachePath('noto-once-v2/1f600_512_webp_1_0.webp');
+
+afterEach(() => vi.unstubAllGlobals());
+
+function serve(body: Uint8Array | string) {
+  const fetch = vi.fn(async () => new Response(body as BodyInit));
+  vi.stubGlobal('fetch', fetch);
+  return fetch;
+}
+
+test('a copy is made once, and a damaged one anew', async () => {
+  serve('<html>');
+  await expect(buildOnceUri(ADDRESS, 1, 0)).rejects.toThrow('Invalid WebP');
+  expect(fileExists(COPY)).toBe(false);
+
+  const fetch = serve(PICTURE);
+  const made = await buildOnceUri(ADDRESS, 1, 0);
+  expect(made.durationMs).toBeGreaterThan(500);
+  expect(await buildOnceUri(ADDRESS, 1, 0)).toEqual(made);
+  expect(fetch).toHaveBeenCalledTimes(1);
+
+  await writeText(COPY, 'half a pic');
+  expect(await buildOnceUri(ADDRESS, 1, 0)).toEqual(made);
+  expect(fetch).toHaveBeenCalledTimes(2);
+  expect((await readBytes(COPY))?.length).toBe(PICTURE.length);
+  expect(listFolder(cachePath('noto-once-v2'))).toEqual(['1f600_512_webp_1_0.webp']);
+});

@@ -1,0 +1,22 @@
+import { Image } from 'expo-image';
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { notoEmojiWebpUrl } from '../noto-emoji';
+import { LOCAL_NOTO_EMOJI } from '../noto-pictures';
+
+export function StaticNotoEmoji({ emoji, size = 30 }: { emoji: string; size?: number }) {
+  const [hasFailed, setFailed] = useState(false);
+  if (hasFailed) return <Text style={{ fontSize: 0.82 * size, lineHeight: size }}>{emoji}</Text>;
+  return (
+    <Image
+      source={LOCAL_NOTO_EMOJI[emoji] ?? notoEmojiWebpUrl(emoji)}
+      style={{ width: size, height: size }}
+      contentFit="contain"
+      cachePolicy="memory-disk"
+      transition={180}
+      autoplay={false}
+      accessibilityLabel={emoji}
+      onError={() => setFailed(true)}
+    />
+  );
+}

@@ -1,0 +1,17 @@
+import { cachePath, fileExists, moveFile, writeText } from '@/platform/files';
+import type { LottieAnimation } from '@/ui/lottie-player-props';
+import { openLottie } from './lottie-repair';
+
+/** A file in the cache, which the player reads by itself. What is there needs no network. */
+export async function lottieFile(
+  address: string,
+  download: (address: string) => Promise<Uint8Array>,
+): Promise<LottieAnimation> {
+  const path = cachePath(`stickers/${address.replace(/\W+/g, '_')}.json`);
+  if (!fileExists(path)) {
+    const unfinished = `${path}.part`;
+    await writeText(unfinished, openLottie(await download(address)));
+    await moveFile(unfinished, path);
+  }
+  return path;
+}

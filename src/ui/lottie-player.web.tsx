@@ -1,0 +1,21 @@
+import { type ComponentRef, useEffect, useEffectEvent, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { type DrawnAnimation, drawAnimation } from './lottie-drawing';
+import type { LottiePlayerProps } from './lottie-player-props';
+
+export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
+  const box = useRef<ComponentRef<typeof View>>(null);
+  const drawn = useRef<DrawnAnimation | null>(null);
+  const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
+  useEffect(() => {
+    const element = box.current as unknown as HTMLElement;
+    const drawing = drawAnimation(element, animation as Blob, (isDrawn) => tell(isDrawn));
+    drawn.current = drawing;
+    return () => drawing.end();
+  }, [animation]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another animation is to be shown in the same way
+  useEffect(() => {
+    drawn.current?.show({ playing, loop, progress });
+  }, [animation, playing, loop, progress]);
+  return <View ref={box} style={StyleSheet.absoluteFill} />;
+}
