@@ -50,8 +50,11 @@ export interface ChatViewState {
   /** The question whether the recording may be lost, with what happens then. */
   discardRequest: { onDiscard(): void } | null;
   attachMenuOpen: boolean;
+  emojiPanelOpen: boolean;
   /** The composer stands over the timeline, which runs on below it. 0 where there is none. */
   composerHeight: number;
+  /** The part of it that the open emoji panel takes. */
+  panelHeight: number;
 
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;

@@ -1,12 +1,26 @@
+import { useLayoutEffect, useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
-import type { ChatView } from '../contract';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useChatView } from '../contract';
 
 /** The next chat keeps as much room free from its first frame on. */
 let lastHeight = 0;
 export const lastComposerHeight = () => lastHeight;
 
-/** Suggestions that float above the composer do not count: the messages stay where they are. */
-export function measureComposer({ store }: ChatView, { nativeEvent }: LayoutChangeEvent) {
-  lastHeight = Math.round(nativeEvent.layout.height);
-  store.setState({ composerHeight: lastHeight });
+/**
+ * Keeps the messages clear of the composer's bar and of the emoji panel below it, which is 0 high while it is closed.
+ * Suggestions that float above the bar do not count: the messages stay where they are.
+ */
+export function useComposerHeight(panelHeight: number) {
+  const { store } = useChatView();
+  const { bottom } = useSafeAreaInsets();
+  const [barHeight, setBarHeight] = useState(0);
+  useLayoutEffect(() => {
+    if (barHeight === 0) return;
+    lastHeight = barHeight + bottom;
+    store.setState({ panelHeight, composerHeight: barHeight + Math.max(bottom, panelHeight) });
+  }, [store, barHeight, panelHeight, bottom]);
+  const measureBar = ({ nativeEvent }: LayoutChangeEvent) =>
+    setBarHeight(Math.round(nativeEvent.layout.height));
+  return { barHeight, measureBar };
 }

@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
 import { isStyleActive, linkAt } from '@/model/rich-text-editing';
@@ -16,10 +16,12 @@ interface FormatMenuProps {
   onFormat(action: FormatAction): void;
   /** The system's own menu over the selection would lie over this one. */
   onSystemMenu(shown: boolean): void;
+  /** Stands in its place while no text is selected. */
+  children?: ReactNode;
 }
 
 /** Offers styles while text is selected. */
-export function FormatMenu({ message, focused, onFormat, onSystemMenu }: FormatMenuProps) {
+export function FormatMenu({ message, focused, onFormat, onSystemMenu, children }: FormatMenuProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [open, setOpen] = useState(false);
@@ -32,7 +34,7 @@ export function FormatMenu({ message, focused, onFormat, onSystemMenu }: FormatM
   }, [offered]);
   if (!offered) {
     if (open) setOpen(false);
-    return null;
+    return children;
   }
   const choose = (action: FormatAction) => {
     setOpen(false);

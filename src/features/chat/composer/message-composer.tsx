@@ -1,8 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
-import { Pressable, View } from 'react-native';
-import { KeyboardStickyView } from 'react-native-keyboard-controller';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Keyboard, Pressable, View } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
@@ -13,18 +11,22 @@ import { sendComposedText } from '../sends/send-message';
 import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
-import { measureComposer } from './composer-height';
+import { useComposerHeight } from './composer-height';
+import { EmojiPanel, fetchEmojiPanel, setPanelOpen, usePanelState } from './emoji-panel';
+import { EmojiPanelButton } from './emoji-panel-button';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
 import { FormatMenu } from './format-menu';
+import { KeyboardSpace, usePanelHeight } from './keyboard-space';
+import type { KeyboardSpaceHandle } from './keyboard-space-props';
 import { Microphone } from './microphone';
 import { RecordingRow } from './recording-row';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
 import { StagedFiles } from './staged-files';
-import { useWordEmojis } from './suggestions/emoji-word-bar';
 import { FloatingSuggestions } from './suggestions/floating-suggestions';
 import { SuggestionPanel } from './suggestions/suggestion-panel';
+import { useWordEmojis } from './suggestions/use-word-emojis';
 import { useDraftAndTyping } from './use-typing-notices';
 import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 
@@ -36,8 +38,8 @@ interface MessageComposerProps {
 export function MessageComposer({ initialText, isEditing }: MessageComposerProps) {
   const styles = useStyles();
   const view = useChatView();
-  const { bottom } = useSafeAreaInsets();
   const input = useRef<RichTextInputHandle>(null);
+  const space = useRef<KeyboardSpaceHandle>(null);
   const [message] = useState(() => new ComposerDocument(initialText));
   const [focused, setFocused] = useState(false);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
@@ -47,6 +49,9 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
   const wordEmojis = useWordEmojis(message);
+  const panel = usePanelState();
+  const panelHeight = usePanelHeight();
+  const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
   const reportChange = useEffectEvent(() => report(message.markup));
   useEffect(() => {
@@ -87,7 +92,23 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const send = (text = message.finishedMarkup) => {
     if (!text && stagedIn(view.store.getState()).length === 0) return;
     if (!isEditing) message.replace('');
+    setPanelOpen(view, false);
     void sendComposedText(view, text);
+  };
+
+  const changeFocus = (isFocused: boolean) => {
+    setFocused(isFocused);
+    // A keyboard on the screen takes the panel's place.
+    if (isFocused && !isMouseDevice()) setPanelOpen(view, false);
+  };
+  const switchPanel = () => {
+    setPanelOpen(view, !panel.isOpen);
+    if (panel.isOpen) {
+      setFocused(true); // the room is held for the keyboard from this moment on
+      input.current?.focus();
+    } else if (!isMouseDevice()) {
+      input.current?.blur();
+    }
   };
 
   const format = (action: FormatAction) => {
@@ -96,29 +117,30 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   };
 
   return (
-    <KeyboardStickyView pointerEvents="box-none" offset={{ closed: 0, opened: bottom }}>
+    <View pointerEvents="box-none">
       <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
-      <View
-        style={[styles.composer, { paddingBottom: bottom + 8 }]}
-        onLayout={(event) => measureComposer(view, event)}
-      >
+      <View style={styles.composer} onLayout={measureBar}>
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
           <ReplyBar />
           <StagedFiles />
           <SuggestionPanel message={message} />
-          <View style={styles.row}>
+          <View style={styles.row} onTouchStart={() => space.current?.noteInputTouch()}>
             <FormatMenu
               message={message}
               focused={focused && wordEmojis.length === 0}
               onFormat={format}
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
-            />
+            >
+              {mayAttach && !isRecording ? (
+                <EmojiPanelButton isOpen={panel.isOpen} onPressIn={fetchEmojiPanel} onPress={switchPanel} />
+              ) : null}
+            </FormatMenu>
             <RichTextInput
               ref={input}
               document={message}
               placeholder="Сообщение"
-              onFocusChange={setFocused}
+              onFocusChange={changeFocus}
               onFormat={format}
               onSubmit={() => send()}
               onPasteFiles={(files) => void pasteFiles(view, files)}
@@ -127,6 +149,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
             {isRecording ? <RecordingRow voice={voice} /> : null}
             <RightButton
               message={message}
+              panel={panel}
               voice={voice}
               mayRecord={mayAttach}
               isEditing={isEditing}
@@ -135,6 +158,18 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
           </View>
         </View>
       </View>
+      <KeyboardSpace
+        ref={space}
+        barHeight={barHeight}
+        panelHeight={panelHeight}
+        isInputFocused={focused}
+        isPanelOpen={panel.isOpen}
+        isExpanded={panel.isExpanded}
+        onKeyboardGone={() => input.current?.blur()}
+        onReturn={() => panel.setExpanded(false)}
+      >
+        <EmojiPanel message={message} isExpanded={panel.isExpanded} onExpand={panel.setExpanded} />
+      </KeyboardSpace>
       {linkFor ? (
         <FormatLinkSheet
           message={message}
@@ -145,7 +180,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
           }}
         />
       ) : null}
-    </KeyboardStickyView>
+    </View>
   );
 }
 
@@ -167,14 +202,15 @@ function AttachButton() {
 
 interface RightButtonProps {
   message: ComposerDocument;
+  panel: ReturnType<typeof usePanelState>;
   voice: Voice;
   mayRecord: boolean;
   isEditing: boolean;
   onSend(): void;
 }
 
-/** Sends what there is; with nothing to send it is the microphone. */
-function RightButton({ message, voice, mayRecord, isEditing, onSend }: RightButtonProps) {
+/** Sends what there is; with nothing to send it is the microphone, or changes the size of the emoji panel. */
+function RightButton({ message, panel, voice, mayRecord, isEditing, onSend }: RightButtonProps) {
   const styles = useStyles();
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const hasFiles = useChatState((state) => stagedIn(state).length > 0);
@@ -182,6 +218,16 @@ function RightButton({ message, voice, mayRecord, isEditing, onSend }: RightButt
   const isEmpty = isBlank && !hasFiles;
   if (useIsLocked(voice)) {
     return <RoundButton icon="check" label="Отправить" onPress={() => void voice.stopRecording(true)} />;
+  }
+  if (panel.isExpanded) {
+    const collapse = () => {
+      Keyboard.dismiss();
+      panel.setExpanded(false);
+    };
+    return <RoundButton icon="chevron-down" label="Свернуть" onPress={collapse} />;
+  }
+  if (panel.isOpen && isEmpty && !isEditing) {
+    return <RoundButton icon="chevron-up" label="Развернуть" onPress={() => panel.setExpanded(true)} />;
   }
   if (isRecording || (isEmpty && mayRecord)) {
     return (
@@ -226,7 +272,7 @@ function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  composer: { paddingHorizontal: 8, paddingTop: 6 },
+  composer: { paddingHorizontal: 8, paddingTop: 6, paddingBottom: 8 },
   bar: {
     width: '100%',
     maxWidth: 900,

@@ -1,9 +1,13 @@
+import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { makeVideoThumbs } from '@/features/media/picking/previews';
 import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-link';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
+import type { GifResult } from '@/model/types/stickers';
+import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
 import { type NewMessage, sendInCurrentThread } from './send-message';
@@ -92,6 +96,29 @@ export function handleSendVideoNote(
       durationSeconds, // the recorder knows it better
     };
     return { text: '', replyToMessageId, attachments: [note] };
+  });
+}
+
+/** As a link where everybody's app will take it for one, else as a picture of its own. */
+export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
+  recordRecentGif(gif);
+  const replyToMessageId = takeReply(view);
+  const { id, title, gifUrl, previewUrl, width, height } = gif;
+  const url = gifUrl || previewUrl;
+  return sendOrTell(view, 'Не удалось отправить GIF', async () => {
+    if (isAllowedGifLinkUrl(url) && width > 0 && height > 0) {
+      return { text: encodeGifLinkMessage({ id, url, width, height, title }), replyToMessageId };
+    }
+    const type = gifUrl ? 'gif' : 'webp';
+    const picture: OutgoingAttachment = {
+      localUri: gifMediaUrl(url), // fetched before it is sealed
+      name: `gif-${id}.${type}`,
+      mime: `image/${type}`,
+      kind: 'image',
+      width,
+      height,
+    };
+    return { text: '', replyToMessageId, attachments: [picture] };
   });
 }
 

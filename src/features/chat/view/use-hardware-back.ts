@@ -12,11 +12,12 @@ export function useHardwareBack(origin: ChatOrigin) {
   const focused = useIsFocused();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { selectedIds, menu, attachMenuOpen, discardRequest } = view.store.getState();
+    const { selectedIds, menu, attachMenuOpen, emojiPanelOpen, discardRequest } = view.store.getState();
     if (discardRequest) view.store.setState({ discardRequest: null });
     else if (attachMenuOpen) view.store.setState({ attachMenuOpen: false });
     else if (menu) view.store.setState({ menu: null });
     else if (selectedIds) view.store.setState({ selectedIds: null });
+    else if (emojiPanelOpen) view.store.setState({ emojiPanelOpen: false });
     else return false;
     return true;
   });

@@ -1,0 +1,55 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { fetchedLater } from '@/ui/fetched-later';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { handleSendGif, handleSendSticker } from '../sends/send-media';
+import type { ComposerDocument } from './composer-document';
+
+const EmojiPicker = fetchedLater(() =>
+  import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
+);
+export const fetchEmojiPanel = () => void EmojiPicker.fetch();
+
+export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
+  store.setState((state) => (state.emojiPanelOpen === emojiPanelOpen ? state : { emojiPanelOpen }));
+
+/** Whether the panel is open, and whether it has grown over the messages. It opens small each time. */
+export function usePanelState() {
+  const isOpen = useChatState((state) => state.emojiPanelOpen);
+  const isInFront = useIsFocused();
+  const [isExpanded, setExpanded] = useState(false);
+  useEffect(() => {
+    if (!isOpen || !isInFront) setExpanded(false);
+  }, [isOpen, isInFront]);
+  return { isOpen, isExpanded: isOpen && isExpanded, setExpanded };
+}
+
+interface EmojiPanelProps {
+  message: ComposerDocument;
+  isExpanded: boolean;
+  onExpand(isExpanded: boolean): void;
+}
+
+/** Writes into the message; GIFs and stickers are sent at once. */
+export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
+  const view = useChatView();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <EmojiPicker
+      onSelect={(emoji) => message.insertText(emoji)}
+      onBackspace={() => message.deleteBackward()}
+      onSelectGif={(gif) => {
+        setPanelOpen(view, false);
+        void handleSendGif(view, gif);
+      }}
+      onSelectSticker={(sticker) => {
+        setPanelOpen(view, false);
+        void handleSendSticker(view, sticker);
+      }}
+      bottomInset={bottom}
+      gifExpanded={isExpanded}
+      onGifSearchFocusChange={onExpand}
+    />
+  );
+}

@@ -1,0 +1,173 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import { useWindowDimensions } from 'react-native';
+import {
+  KeyboardEvents,
+  useKeyboardHandler,
+  useKeyboardState,
+  useReanimatedKeyboardAnimation,
+} from 'react-native-keyboard-controller';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { getImeHeight } from '@/platform/ime-height';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+
+const GROW_MS = 260;
+/** A touch of the input opens the keyboard within this time. */
+const TOUCH_MS = 700;
+/** What the system says of the keyboard right after a return to the app is not to be trusted. */
+const RETURN_MS = 700;
+const LOOKS_AFTER_RETURN_MS = [0, 150, 400, 800, 1500];
+/** The panel's room is held until the keyboard stands in it. */
+const KEYBOARD_STANDS_MS = 350;
+/** A phone with keys of its own shows none. */
+const NO_KEYBOARD_MS = 1000;
+
+/** The panel stands where the highest keyboard of this run stood. */
+let highestKeyboard = 0;
+
+export function usePanelHeight(): number {
+  const window = useWindowDimensions();
+  const keyboard = useKeyboardState((state) => state.height);
+  useEffect(() => {
+    highestKeyboard = Math.max(highestKeyboard, keyboard);
+  }, [keyboard]);
+  return Math.max(highestKeyboard, keyboard) || firstPanelHeight(window.height);
+}
+
+/** Below the composer's bar: lifts it with the keyboard, frame by frame, and holds the emoji panel. */
+export function KeyboardSpace(props: KeyboardSpaceProps) {
+  const { ref, barHeight, panelHeight, isInputFocused, isPanelOpen, isExpanded, children } = props;
+  const styles = useStyles();
+  const window = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const { height: keyboardOffset } = useReanimatedKeyboardAnimation();
+  const isHeld = useSwitchToKeyboard(isPanelOpen, isInputFocused) || isPanelOpen;
+  const { isStale, trustAgain } = useReturns(props, keyboardOffset);
+  useKeyboardGone(isInputFocused, props.onKeyboardGone);
+
+  // The focus is told of only after the keyboard has begun to move.
+  const touchedAt = useSharedValue(0);
+  const opensForInput = useSharedValue(false);
+  useKeyboardHandler({
+    onStart: ({ height }) => {
+      'worklet';
+      opensForInput.set(height > 0 && Date.now() - touchedAt.get() < TOUCH_MS);
+    },
+    onEnd: () => {
+      'worklet';
+      opensForInput.set(false);
+    },
+  });
+  useImperativeHandle(ref, () => ({
+    noteInputTouch() {
+      touchedAt.set(Date.now());
+      trustAgain();
+    },
+  }));
+
+  const growth = useSharedValue(0);
+  useEffect(() => {
+    growth.set(isPanelOpen ? withTiming(isExpanded ? 1 : 0, { duration: GROW_MS }) : 0);
+  }, [growth, isPanelOpen, isExpanded]);
+
+  const expanded = expandedPanelHeight(window.height, top, barHeight);
+  const space = useAnimatedStyle(() => {
+    const keyboard = -keyboardOffset.get();
+    const follows = (isInputFocused || opensForInput.get()) && !isStale;
+    const held = isHeld ? Math.max(keyboard, panelHeight) : follows ? keyboard : 0;
+    return { height: Math.max(bottom, held + growth.get() * Math.max(0, expanded - held)) };
+  });
+  return (
+    <Animated.View style={[isHeld && styles.held, space]}>{isPanelOpen ? children : null}</Animated.View>
+  );
+}
+
+/** True from when the panel closes for the keyboard until that one stands in its place. */
+function useSwitchToKeyboard(isPanelOpen: boolean, isInputFocused: boolean): boolean {
+  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  const [wasOpen, setWasOpen] = useState(isPanelOpen);
+  const [isSwitching, setSwitching] = useState(false);
+  if (wasOpen !== isPanelOpen) {
+    setWasOpen(isPanelOpen);
+    setSwitching(!isPanelOpen && isInputFocused);
+  }
+  useEffect(() => {
+    if (!isSwitching) return;
+    const timer = setTimeout(() => setSwitching(false), hasKeyboard ? KEYBOARD_STANDS_MS : NO_KEYBOARD_MS);
+    return () => clearTimeout(timer);
+  }, [isSwitching, hasKeyboard]);
+  return isSwitching || (wasOpen && !isPanelOpen && isInputFocused);
+}
+
+/** The way back puts the keyboard away and leaves the focus in the input. */
+function useKeyboardGone(isInputFocused: boolean, onKeyboardGone: () => void) {
+  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  const hadKeyboard = useRef(false);
+  const tell = useEffectEvent(onKeyboardGone);
+  useEffect(() => {
+    if (isInputFocused && hadKeyboard.current && !hasKeyboard && getAppState() === 'active') tell();
+    hadKeyboard.current = isInputFocused && hasKeyboard;
+  }, [isInputFocused, hasKeyboard]);
+}
+
+type KeyboardOffset = ReturnType<typeof useReanimatedKeyboardAnimation>['height'];
+
+/** While the app is away the system may put the keyboard away and tell nobody. */
+function useReturns({ isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProps, offset: KeyboardOffset) {
+  const [isStale, setStale] = useState(false);
+  const returnedAt = useRef(0);
+  const trustAgain = () => {
+    if (Date.now() - returnedAt.current > RETURN_MS) setStale(false);
+  };
+  const trustFocus = useEffectEvent(trustAgain);
+  useEffect(() => {
+    if (isInputFocused) trustFocus();
+  }, [isInputFocused]);
+
+  const noteReturn = useEffectEvent(onReturn);
+  useEffect(() => {
+    let looks: ReturnType<typeof setTimeout>[] = [];
+    let isOver = false;
+    const stopLooking = () => {
+      for (const look of looks) clearTimeout(look);
+    };
+    const look = async (afterReturn: boolean) => {
+      const height = await getImeHeight();
+      if (isOver || height === null || getAppState() !== 'active') return;
+      if (height === 0 && offset.get() === 0) return;
+      offset.set(-height);
+      if (height > 0) setStale(false);
+      else if (afterReturn) setStale(true);
+    };
+    const stops = [
+      onAppStateChange((state) => {
+        stopLooking();
+        if (state !== 'active') return;
+        returnedAt.current = Date.now();
+        noteReturn();
+        looks = LOOKS_AFTER_RETURN_MS.map((delay) => setTimeout(() => void look(true), delay));
+      }),
+      listen('keyboardDidShow', () => setStale(false)),
+      listen('keyboardDidHide', () => {
+        if (!isPanelOpen && getAppState() === 'active') void look(false);
+      }),
+    ];
+    return () => {
+      isOver = true;
+      stopLooking();
+      for (const stop of stops) stop();
+    };
+  }, [isPanelOpen, offset]);
+  return { isStale, trustAgain };
+}
+
+function listen(event: 'keyboardDidShow' | 'keyboardDidHide', listener: () => void) {
+  const subscription = KeyboardEvents.addListener(event, listener);
+  return () => subscription.remove();
+}
+
+const useStyles = makeStyles((colors) => ({
+  held: { backgroundColor: colors.background },
+}));

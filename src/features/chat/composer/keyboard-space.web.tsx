@@ -1,0 +1,21 @@
+import { useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+
+export const usePanelHeight = () => firstPanelHeight(useWindowDimensions().height);
+
+/** Browsers make the page itself smaller for a keyboard: only the emoji panel needs room. */
+export function KeyboardSpace(props: KeyboardSpaceProps) {
+  const { barHeight, panelHeight, isPanelOpen, isExpanded, children } = props;
+  const { height } = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  if (!isPanelOpen) return <View style={{ height: bottom }} />;
+  const grown = Math.max(panelHeight, expandedPanelHeight(height, top, barHeight));
+  return (
+    <View key="panel" style={[GROWING, { height: isExpanded ? grown : panelHeight }]}>
+      {children}
+    </View>
+  );
+}
+
+const GROWING = { transitionProperty: 'height', transitionDuration: '260ms' } as ViewStyle;
