@@ -7,13 +7,11 @@ import { useTheme } from '@/ui/theme/use-theme';
 
 interface EmojiPanelButtonProps {
   isOpen: boolean;
-  /** Before the press is over. */
-  onPressIn(): void;
   onPress(): void;
 }
 
 /** Changes between the emoji panel and the keyboard. */
-export function EmojiPanelButton({ isOpen, onPressIn, onPress }: EmojiPanelButtonProps) {
+export function EmojiPanelButton({ isOpen, onPress }: EmojiPanelButtonProps) {
   const { textSecondary } = useTheme().colors;
   return (
     <Pressable
@@ -22,7 +20,6 @@ export function EmojiPanelButton({ isOpen, onPressIn, onPress }: EmojiPanelButto
       accessibilityLabel={isOpen ? 'Клавиатура' : 'Эмодзи, GIF и стикеры'}
       aria-expanded={isOpen}
       style={{ width: 36, height: 36, alignItems: 'center', justifyContent: 'center' }}
-      onPressIn={onPressIn}
       onPress={onPress}
     >
       {isOpen ? (

@@ -9,7 +9,8 @@ import type { ComposerDocument } from './composer-document';
 const EmojiPicker = fetchedLater(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
-export const fetchEmojiPanel = () => void EmojiPicker.fetch();
+/** The panel's script is fetched once the chat stands: the first press is to find it. */
+const FETCH_AFTER_MS = 1000;
 
 export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
   store.setState((state) => (state.emojiPanelOpen === emojiPanelOpen ? state : { emojiPanelOpen }));
@@ -22,6 +23,10 @@ export function usePanelState() {
   useEffect(() => {
     if (!isOpen || !isInFront) setExpanded(false);
   }, [isOpen, isInFront]);
+  useEffect(() => {
+    const timer = setTimeout(() => void EmojiPicker.fetch(), FETCH_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
   return { isOpen, isExpanded: isOpen && isExpanded, setExpanded };
 }
 

@@ -12,7 +12,7 @@ import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
 import { useComposerHeight } from './composer-height';
-import { EmojiPanel, fetchEmojiPanel, setPanelOpen, usePanelState } from './emoji-panel';
+import { EmojiPanel, setPanelOpen, usePanelState } from './emoji-panel';
 import { EmojiPanelButton } from './emoji-panel-button';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
@@ -118,7 +118,9 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
 
   return (
     <View pointerEvents="box-none">
-      <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
+      {panel.isExpanded ? null : (
+        <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
+      )}
       <View style={styles.composer} onLayout={measureBar}>
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
@@ -133,7 +135,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
             >
               {mayAttach && !isRecording ? (
-                <EmojiPanelButton isOpen={panel.isOpen} onPressIn={fetchEmojiPanel} onPress={switchPanel} />
+                <EmojiPanelButton isOpen={panel.isOpen} onPress={switchPanel} />
               ) : null}
             </FormatMenu>
             <RichTextInput

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react';
+import { memo } from 'react';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import type { EmojiRowProps } from './emoji-row-props';
 import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sheet';
@@ -6,18 +6,21 @@ import './emoji-row.css';
 
 const PICTURE_SIZE = 32;
 
-const SHEET: CSSProperties = {
-  backgroundImage: `url(${EMOJI_SHEET.uri})`,
-  backgroundSize: `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
-};
+document.body.style.setProperty('--emoji-sheet', `url(${EMOJI_SHEET.uri})`);
+document.body.style.setProperty(
+  '--emoji-sheet-size',
+  `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
+);
+new Image().src = EMOJI_SHEET.uri; // on its way before the first emoji is drawn
+
 /** Each emoji's place in the common picture. */
 const places = new Map(
   SHEET_EMOJIS.trim()
     .split(/\s+/)
-    .map((emoji, index): [string, CSSProperties] => {
+    .map((emoji, index): [string, string] => {
       const x = (index % SHEET_COLUMNS) * PICTURE_SIZE;
       const y = Math.floor(index / SHEET_COLUMNS) * PICTURE_SIZE;
-      return [emoji, { ...SHEET, backgroundPosition: `-${x}px -${y}px` }];
+      return [emoji, `-${x}px -${y}px`];
     }),
 );
 
@@ -30,12 +33,16 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
           key={emoji}
           type="button"
           aria-label={emoji}
-          className="emoji-cell"
-          style={{ width: cellSize }}
+          className={places.has(emoji) ? 'emoji-cell emoji-picture' : 'emoji-cell'}
+          style={{
+            width: cellSize,
+            paddingInline: (cellSize - PICTURE_SIZE) / 2,
+            backgroundPosition: places.get(emoji),
+          }}
           onClick={() => onSelect(emoji)}
           {...keepFocusOnPress}
         >
-          {places.has(emoji) ? <span className="emoji-picture" style={places.get(emoji)} /> : emoji}
+          {places.has(emoji) ? null : emoji}
         </button>
       ))}
     </div>

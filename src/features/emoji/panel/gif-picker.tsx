@@ -88,7 +88,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
         />
       </View>
       <PanelBottomFade bottomInset={bottomInset} />
-      <GifAttribution bottomInset={bottomInset} />
+      <GifAttribution bottomInset={bottomInset} width={width} />
     </View>
   );
 }

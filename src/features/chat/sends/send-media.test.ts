@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { gifMediaUrl } from '@/api/gifs-api';
+import { parseGifLinkMessage } from '@/model/contents/gif-link';
+import { settings } from '@/settings';
+import { useMessageStore } from '@/store/message-store';
+import { loadRecentGifs } from '@/store/recent-gifs';
+import type { ChatView } from '../contract';
+import { handleSendGif } from './send-media';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const sendMessage = vi.fn(async () => 'local');
+const site = `https://${settings.gifHosts[0]}`;
+const gif = {
+  id: 'g1',
+  title: 'Кот',
+  previewUrl: `${site}/cat.webp`,
+  gifUrl: `${site}/cat.gif`,
+  width: 4,
+  height: 3,
+};
+const openChat = () =>
+  ({
+    context: () => ({ conversationId: 'chat' }),
+    store: createStore(() => ({ errorLine: 'old', replyTarget: { messageId: 'm1' } })),
+  }) as unknown as ChatView;
+
+beforeEach(() => {
+  sendMessage.mockClear();
+  useMessageStore.setState({ sendMessage });
+});
+
+test('a GIF of the service goes out as a link and answers what was to be answered', async () => {
+  await handleSendGif(openChat(), gif);
+  const [, text, replyTo, , files] = sendMessage.mock.calls[0] as unknown as [
+    object,
+    string,
+    string,
+    null,
+    unknown,
+  ];
+  expect(parseGifLinkMessage(text)).toEqual({ id: 'g1', url: gif.gifUrl, width: 4, height: 3, title: 'Кот' });
+  expect([replyTo, files]).toEqual(['m1', undefined]);
+});
+
+test.each([
+  ['without a size', { ...gif, width: 0 }, 'gif-g1.gif', 'image/gif', gif.gifUrl],
+  [
+    'from elsewhere',
+    { ...gif, gifUrl: 'https://example.com/a.gif' },
+    'gif-g1.gif',
+    'image/gif',
+    'https://example.com/a.gif',
+  ],
+  [
+    'without a size, with a preview only',
+    { ...gif, gifUrl: null, width: 0 },
+    'gif-g1.webp',
+    'image/webp',
+    gif.previewUrl,
+  ],
+])('a GIF %s goes out as a file', async (_, sent, name, mime, url) => {
+  await handleSendGif(openChat(), sent);
+  expect(sendMessage.mock.calls[0]).toMatchObject([
+    {},
+    '',
+    'm1',
+    null,
+    [{ localUri: gifMediaUrl(url), name, mime, kind: 'image' }],
+  ]);
+});
+
+test('a GIF counts as used also when its message finds no place', async () => {
+  sendMessage.mockRejectedValueOnce(new Error('disk full'));
+  const view = openChat();
+  await handleSendGif(view, { ...gif, id: 'g2' });
+  expect(view.store.getState()).toEqual({
+    errorLine: 'Не удалось отправить GIF: disk full',
+    replyTarget: null,
+  });
+  expect((await loadRecentGifs())[0]?.id).toBe('g2');
+});

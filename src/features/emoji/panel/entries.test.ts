@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import type { StickerLink } from '@/model/contents/sticker';
+import type { Sticker, StickerPack } from '@/model/types/stickers';
+import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis } from './emoji-entries';
+import { browsedStickers, foundStickers, type StickerListEntry } from './sticker-entries';
+
+test.each([
+  [50, 1],
+  [392, 8],
+])('a list %d wide has %d columns of emoji', (width, columns) => {
+  expect(emojiColumns(width)).toBe(columns);
+});
+
+const emojiLine = (entry: EmojiEntry | undefined) =>
+  entry && ('heading' in entry ? entry.heading : entry.emojis.join(''));
+
+test('frequent emoji stand first, in two rows at most, and no key comes twice', () => {
+  const frequent = ['🔥', 'a', '😀', '😂', '👍', '🎉'];
+  const entries = browsedEmojis(2, frequent);
+  expect(entries.slice(0, 4).map(emojiLine)).toEqual(['Часто используемые', '🔥😀', '😂👍', 'Смайлы и люди']);
+  expect(new Set(entries.map(({ key }) => key)).size).toBe(entries.length);
+  expect(emojiLine(browsedEmojis(2, [])[0])).toBe('Смайлы и люди');
+});
+
+test('an emoji of two categories is found once', () => {
+  const found = foundEmojis(100, 'cat').flatMap((entry) => ('emojis' in entry ? entry.emojis : []));
+  expect(found).toContain('😻');
+  expect(new Set(found).size).toBe(found.length);
+});
+
+const links = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({ id: `${index}` }) as StickerLink);
+const pack = (id: string, count: number): StickerPack => ({
+  id,
+  title: `pack ${id}`,
+  stickers: links(count) as unknown as Sticker[],
+  stickerCount: count,
+  isOwn: false,
+});
+const stickerLine = (entry: StickerListEntry) => {
+  if (entry.kind === 'row') return `${entry.create ? '+' : ''}${entry.stickers.length}`;
+  if (entry.kind === 'header') return entry.title;
+  return 'text' in entry ? entry.text : entry.kind;
+};
+
+test.each([
+  [{ recent: 0 }, ['Недавние', '+0', 'Наборов пока нет — нажмите ⚙, чтобы добавить']],
+  [{ recent: 12, unavailable: true }, ['Недавние', '+4', '5']],
+  [{ recent: 4, loaded: false }, ['Недавние', '+4', 'skeleton']],
+  [
+    { recent: 0, packs: [pack('a', 6), pack('b', 0)] },
+    ['Недавние', '+0', 'pack a', '5', '1', 'pack b', 'В наборе пока нет стикеров'],
+  ],
+])('stickers to browse: %j', ({ recent, ...state }, expected) => {
+  const all = { packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
+  expect(browsedStickers(all).map(stickerLine)).toEqual(expected);
+});
+
+test.each([
+  [6, 1, true, ['spinner', 'Результаты поиска', '5', '1', 'Результаты глобального поиска', '1']],
+  [0, 0, true, ['spinner']],
+  [0, 0, false, ['Ничего не нашли']],
+])('%d stickers and %d GIFs found, searching: %s', (own, gifs, isSearching, expected) => {
+  expect(foundStickers({ own: links(own), gifs: links(gifs) }, isSearching).map(stickerLine)).toEqual(
+    expected,
+  );
+});

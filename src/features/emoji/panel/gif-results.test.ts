@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fetchGifs } from '@/api/gifs-api';
+import type { GifPage, GifResult } from '@/model/types/stickers';
+import { createGifResults } from './gif-results';
+
+vi.mock('@/api/gifs-api', () => ({ fetchGifs: vi.fn() }));
+
+const page = (ids: string, next: string | null = null): GifPage => ({
+  results: [...ids].map((id) => ({ id }) as GifResult),
+  next,
+});
+let results: ReturnType<typeof createGifResults>;
+const shown = () => {
+  const { gifs, isLoading, hasFailed } = results.store.getState();
+  return `${gifs.map(({ id }) => id).join('')}${isLoading ? ' loading' : ''}${hasFailed ? ' failed' : ''}`;
+};
+beforeEach(() => {
+  vi.mocked(fetchGifs).mockReset();
+  results = createGifResults();
+});
+
+test('only the answer to the latest search counts', async () => {
+  let answerLate = (_: GifPage) => {};
+  vi.mocked(fetchGifs)
+    .mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+    .mockResolvedValueOnce(page('xy'));
+  const late = results.search('cat');
+  await results.search('cats');
+  answerLate(page('ab', 'more'));
+  await late;
+  expect(shown()).toBe('xy');
+});
+
+test('pages follow one another without repetition, and what failed is tried again', async () => {
+  vi.mocked(fetchGifs)
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce(page('ab', '2'))
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce(page('bc'));
+  await results.search('');
+  expect(shown()).toBe(' failed');
+  results.retry();
+  await vi.waitFor(() => expect(shown()).toBe('ab'));
+  results.more();
+  results.more(); // one page at a time
+  await vi.waitFor(() => expect(shown()).toBe('ab failed'));
+  results.retry();
+  await vi.waitFor(() => expect(shown()).toBe('abc'));
+  results.more();
+  expect(vi.mocked(fetchGifs).mock.calls.map(([, pos]) => pos)).toEqual([null, null, '2', '2']);
+});
