@@ -1,5 +1,96 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { Pressable, ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { pressFade } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
+import { EmojiChoice } from './packs/emoji-choice';
+import { PackChoice } from './packs/pack-choice';
+import { SectionHeading } from './packs/section-heading';
+import { useNewSticker } from './packs/use-new-sticker';
 
+const LARGEST_PREVIEW = 280;
+
+/** Makes a sticker of a photo. */
 export function CreateStickerScreen() {
-  return <UnbuiltScreen area="emoji" title="Новый стикер" />;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const sticker = useNewSticker();
+  return (
+    <DetailPopupFrame>
+      <View style={styles.screen}>
+        <PhoneScreenHeader title="Новый стикер" />
+        <ScrollView
+          contentContainerStyle={[styles.content, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
+          keyboardShouldPersistTaps="handled"
+        >
+          <Text style={styles.hint}>Выберите эмодзи, которые соответствуют стикеру</Text>
+          <View style={styles.inset}>
+            <EmojiChoice chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
+          </View>
+          <Preview picture={sticker.picture} onPress={() => void sticker.pickPicture()} />
+          <SectionHeading text="Добавить в набор" />
+          <View style={styles.inset}>
+            <PackChoice
+              target={sticker.target}
+              onChoose={sticker.setTarget}
+              title={sticker.title}
+              onChangeTitle={sticker.setTitle}
+            />
+          </View>
+        </ScrollView>
+        <BottomBar>
+          <WideButton
+            label="Сохранить стикер"
+            disabled={!sticker.picture || sticker.isSaving}
+            busy={sticker.isSaving}
+            onPress={sticker.save}
+          />
+        </BottomBar>
+        <BottomNavScrim />
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+function Preview({ picture, onPress }: { picture: string | null; onPress(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const side = Math.min(useWindowDimensions().width - 96, LARGEST_PREVIEW);
+  return (
+    <Pressable style={pressFade(styles.preview)} onPress={onPress} accessibilityRole="button">
+      <View style={[styles.square, { width: side, height: side }]}>
+        {picture ? (
+          // The square that will be sent: in a browser, where nobody chooses one, the middle.
+          <Image source={picture} style={styles.picture} contentFit="cover" />
+        ) : (
+          <Feather name="image" size={40} color={colors.textSecondary} />
+        )}
+      </View>
+      <Text style={styles.other}>Выбрать другое фото</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  content: { paddingTop: 16 },
+  inset: { paddingHorizontal: 16 },
+  hint: { marginBottom: 8, color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  preview: { alignSelf: 'center', alignItems: 'center', gap: 10, marginTop: 20 },
+  square: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 16,
+    backgroundColor: colors.fillSubtle,
+  },
+  picture: { width: '100%', height: '100%' },
+  other: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '500' },
+}));

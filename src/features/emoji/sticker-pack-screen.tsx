@@ -1,5 +1,156 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
+import type { StickerPack } from '@/model/types/stickers';
+import { useStickersStore } from '@/store/stickers-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
+import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { shareStickerPack } from './pack-links';
+import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
+import { stickerCountText, tellChangeFailed } from './packs/pack-texts';
+import { StickerImage } from './stickers/sticker-image';
+import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
+const GRID_MARGIN = 12;
+const COLUMNS = 5;
+const WIDEST_GRID = 640;
+
+/** All stickers of one pack, which a link may have led to. */
 export function StickerPackScreen() {
-  return <UnbuiltScreen area="emoji" title="Набор стикеров" />;
+  const { packId } = useLocalSearchParams<{ packId: string }>();
+  return <PackById key={packId} packId={packId} />;
 }
+
+function PackById({ packId }: { packId: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { pack, isMissing } = usePack(packId);
+  return (
+    <DetailPopupFrame>
+      <View style={styles.screen}>
+        <PhoneScreenHeader
+          title={pack?.title ?? 'Набор стикеров'}
+          right={
+            pack ? (
+              <HeaderButton
+                icon="share"
+                label="Поделиться"
+                onPress={() => shareStickerPack(pack.id, pack.title)}
+              />
+            ) : null
+          }
+        />
+        {pack ? (
+          <>
+            <StickerGrid pack={pack} />
+            <Footer pack={pack} />
+          </>
+        ) : isMissing ? (
+          <Text style={styles.note}>Набор не найден или ссылка устарела</Text>
+        ) : (
+          <ActivityIndicator style={styles.loading} color={colors.accent} />
+        )}
+        <BottomNavScrim />
+      </View>
+    </DetailPopupFrame>
+  );
+}
+
+function usePack(packId: string) {
+  const [pack, setPack] = useState<StickerPack | null>(null);
+  const [isMissing, setMissing] = useState(false);
+  useEffect(() => {
+    void useStickersStore.getState().refresh(true);
+    fetchPack(packId).then(setPack, () => setMissing(true));
+  }, [packId]);
+  return { pack, isMissing };
+}
+
+function StickerGrid({ pack }: { pack: StickerPack }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { width } = useWindowDimensions();
+  const isCard = useDetailPopupLayout();
+  const visibility = useStickerVisibilityController();
+  const side = Math.floor((Math.min(width, WIDEST_GRID) - 2 * GRID_MARGIN) / COLUMNS);
+  const room = (isCard ? DETAIL_POPUP_MAX_WIDTH : width) - 2 * GRID_MARGIN;
+  return (
+    <StickerVisibilityContext value={visibility.ctx}>
+      <ScrollView
+        contentContainerStyle={[styles.grid, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
+        showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
+        scrollEventThrottle={100}
+        onScroll={visibility.notify}
+        onContentSizeChange={visibility.notify}
+      >
+        <View style={[styles.cells, { width: Math.min(COLUMNS, Math.floor(room / side)) * side }]}>
+          {pack.stickers.map(({ id, mime }) => (
+            <View key={id} style={[styles.cell, { width: side, height: side }]}>
+              <StickerImage uri={stickerFileUrl(id)} mime={mime} style={styles.sticker} />
+            </View>
+          ))}
+        </View>
+      </ScrollView>
+    </StickerVisibilityContext>
+  );
+}
+
+function Footer({ pack }: { pack: StickerPack }) {
+  const styles = useStyles();
+  const isInstalled = useStickersStore((state) => state.packs.some(({ id }) => id === pack.id));
+  const [isBusy, setBusy] = useState(false);
+  const count = stickerCountText(pack.stickerCount);
+
+  const toggle = async () => {
+    const { install, uninstall } = useStickersStore.getState();
+    setBusy(true);
+    await (isInstalled ? uninstall(pack.id) : install(pack)).catch(tellChangeFailed);
+    setBusy(false);
+  };
+  return (
+    <BottomBar>
+      {pack.isOwn ? (
+        <Text style={styles.own}>Это ваш набор · {count}</Text>
+      ) : (
+        <WideButton
+          label={`${isInstalled ? 'Удалить' : 'Добавить'} ${count}`}
+          destructive={isInstalled}
+          busy={isBusy}
+          onPress={toggle}
+        />
+      )}
+    </BottomBar>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  loading: { paddingVertical: 48 },
+  note: {
+    paddingHorizontal: 32,
+    paddingVertical: 48,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+  grid: { alignItems: 'center', paddingTop: GRID_MARGIN },
+  cells: { flexDirection: 'row', flexWrap: 'wrap' },
+  cell: { padding: 4 },
+  sticker: { flex: 1 },
+  own: {
+    paddingVertical: 12,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+}));

@@ -1,5 +1,183 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useEffect, useState } from 'react';
+import { type NativeScrollEvent, Pressable, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { StickerPack } from '@/model/types/stickers';
+import { appAlert } from '@/store/alert-store';
+import { useStickersStore } from '@/store/stickers-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { hitArea } from '@/ui/hit-area';
+import { ListSearchField } from '@/ui/list-search-field';
+import { pressFade } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { copyStickerPackLink, shareStickerPack } from './pack-links';
+import { CatalogEntry, CatalogPlaceholder } from './packs/catalog-entry';
+import { InstalledPacks } from './packs/installed-packs';
+import { tellChangeFailed } from './packs/pack-texts';
+import { SectionHeading } from './packs/section-heading';
+import { useCatalog } from './packs/use-catalog';
+import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
+const CATALOG_STEP = 10;
+/** More packs are drawn before the end of the others is in view. */
+const ROOM_BELOW = 900;
+const PLACEHOLDERS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+
+/** The person's sticker packs, and where to find more. */
 export function StickerPacksScreen() {
-  return <UnbuiltScreen area="emoji" title="Стикеры" />;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const packs = useStickersStore((state) => state.packs);
+  const [search, setSearch] = useState('');
+  const [menuPack, setMenuPack] = useState<StickerPack | null>(null);
+  const [isReordering, setReordering] = useState(false);
+  const [shown, setShown] = useState(CATALOG_STEP);
+  const { busyId, run } = useBusyPack();
+  const { catalog, hasFailed } = useCatalog(search);
+  const visibility = useStickerVisibilityController();
+  useEffect(() => void useStickersStore.getState().refresh(true), []);
+
+  const offered = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
+  const isLoading = !catalog && !hasFailed;
+  const onScroll = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
+    visibility.notify();
+    const seenTo = contentOffset.y + layoutMeasurement.height;
+    if (seenTo > contentSize.height - ROOM_BELOW) setShown((count) => count + CATALOG_STEP);
+  };
+
+  return (
+    <DetailPopupFrame>
+      <View style={styles.screen}>
+        <PhoneScreenHeader title="Наборы стикеров" />
+        <StickerVisibilityContext value={visibility.ctx}>
+          <ScrollView
+            contentContainerStyle={{ paddingBottom: bottom + 24 }}
+            keyboardShouldPersistTaps="handled"
+            showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
+            scrollEnabled={!isLoading}
+            scrollEventThrottle={100}
+            onScroll={({ nativeEvent }) => onScroll(nativeEvent)}
+            onContentSizeChange={visibility.notify}
+          >
+            <ListSearchField value={search} onChangeText={setSearch} placeholder="Поиск наборов" />
+            {!search && packs.length > 0 ? (
+              <>
+                <SectionHeading text="Мои наборы">
+                  {isReordering ? <DoneButton onPress={() => setReordering(false)} /> : null}
+                </SectionHeading>
+                <InstalledPacks
+                  packs={packs}
+                  busyId={busyId}
+                  isReordering={isReordering}
+                  onMenu={setMenuPack}
+                />
+              </>
+            ) : null}
+            <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
+            {isLoading ? PLACEHOLDERS.map((place) => <CatalogPlaceholder key={place} />) : null}
+            {hasFailed ? <Note text="Не удалось загрузить — проверьте соединение" /> : null}
+            {offered?.length === 0 ? (
+              <Note text={search ? 'Ничего не нашли' : 'Новых наборов пока нет'} />
+            ) : null}
+            {offered?.slice(0, shown).map((pack) => (
+              <CatalogEntry
+                key={pack.id}
+                pack={pack}
+                isBusy={pack.id === busyId}
+                onAdd={() => run(pack.id, () => useStickersStore.getState().install(pack))}
+              />
+            ))}
+          </ScrollView>
+        </StickerVisibilityContext>
+        <BottomNavScrim />
+        {menuPack ? (
+          <PackMenu
+            pack={menuPack}
+            onClose={() => setMenuPack(null)}
+            onReorder={packs.length > 1 ? () => setReordering(true) : null}
+            onRemove={() => removePack(menuPack, run)}
+          />
+        ) : null}
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+type Run = (packId: string, change: () => Promise<void>) => Promise<void>;
+
+/** The pack whose change is under way. */
+function useBusyPack(): { busyId: string | null; run: Run } {
+  const [busyId, setBusyId] = useState<string | null>(null);
+  return {
+    busyId,
+    async run(packId, change) {
+      setBusyId(packId);
+      await change().catch(tellChangeFailed);
+      setBusyId(null);
+    },
+  };
+}
+
+/** Own packs go for everybody, so the person is asked first. */
+function removePack({ id, title, isOwn }: StickerPack, run: Run) {
+  const { uninstall, deletePack } = useStickersStore.getState();
+  if (!isOwn) return void run(id, () => uninstall(id));
+  appAlert('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Удалить', style: 'destructive', onPress: () => void run(id, () => deletePack(id)) },
+  ]);
+}
+
+interface PackMenuProps {
+  pack: StickerPack;
+  onClose(): void;
+  /** Null: there is nothing to put in order. */
+  onReorder: (() => void) | null;
+  onRemove(): void;
+}
+
+function PackMenu({ pack, onClose, onReorder, onRemove }: PackMenuProps) {
+  const items: ActionMenuItem[] = [
+    { icon: 'link', label: 'Копировать ссылку', onPress: () => copyStickerPackLink(pack.id) },
+    { icon: 'share', label: 'Поделиться', onPress: () => shareStickerPack(pack.id, pack.title) },
+    { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: onRemove },
+  ];
+  if (onReorder) items.splice(1, 0, { icon: 'menu', label: 'Изменить порядок', onPress: onReorder });
+  const closing = items.map((item) => ({
+    ...item,
+    onPress() {
+      onClose();
+      item.onPress();
+    },
+  }));
+  return <ActionMenu title={pack.title} items={closing} onClose={onClose} />;
+}
+
+function DoneButton({ onPress }: { onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable style={pressFade(null)} {...hitArea(10)} onPress={onPress} accessibilityRole="button">
+      <Text style={styles.done}>Готово</Text>
+    </Pressable>
+  );
+}
+
+function Note({ text }: { text: string }) {
+  return <Text style={useStyles().note}>{text}</Text>;
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  done: { color: colors.accent, fontSize: 14, lineHeight: 20, fontWeight: '600' },
+  note: {
+    paddingHorizontal: 16,
+    paddingVertical: 24,
+    color: colors.textSecondary,
+    fontSize: 14,
+    lineHeight: 20,
+    textAlign: 'center',
+  },
+}));

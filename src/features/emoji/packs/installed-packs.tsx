@@ -1,0 +1,132 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { Fragment, type ReactNode } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { stickerFileUrl } from '@/api/stickers-api';
+import type { StickerPack } from '@/model/types/stickers';
+import { useStickersStore } from '@/store/stickers-store';
+import { Card, CardDivider } from '@/ui/cards';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { StickerImage } from '../stickers/sticker-image';
+import { stickerCountText, tellChangeFailed } from './pack-texts';
+
+interface InstalledPacksProps {
+  packs: StickerPack[];
+  busyId: string | null;
+  isReordering: boolean;
+  onMenu(pack: StickerPack): void;
+}
+
+/** The person's packs in the order of the panel. */
+export function InstalledPacks({ packs, busyId, isReordering, onMenu }: InstalledPacksProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const controls = (pack: StickerPack, place: number) => {
+    if (pack.id === busyId) return <ActivityIndicator size="small" color={colors.accent} />;
+    if (!isReordering) return <RowButton icon="more-vertical" label="Ещё" onPress={() => onMenu(pack)} />;
+    return (
+      <>
+        <RowButton
+          icon="chevron-up"
+          label="Выше"
+          disabled={place === 0}
+          onPress={() => movePack(packs, place, -1)}
+        />
+        <RowButton
+          icon="chevron-down"
+          label="Ниже"
+          disabled={place === packs.length - 1}
+          onPress={() => movePack(packs, place, 1)}
+        />
+      </>
+    );
+  };
+  return (
+    <View style={styles.card}>
+      <Card>
+        {packs.map((pack, place) => (
+          <Fragment key={pack.id}>
+            {place > 0 ? <CardDivider /> : null}
+            <PackRow pack={pack}>{controls(pack, place)}</PackRow>
+          </Fragment>
+        ))}
+      </Card>
+    </View>
+  );
+}
+
+function movePack(packs: StickerPack[], place: number, step: 1 | -1) {
+  const ids = packs.map(({ id }) => id);
+  const [moved] = ids.splice(place, 1);
+  ids.splice(place + step, 0, moved!);
+  useStickersStore.getState().reorder(ids).catch(tellChangeFailed);
+}
+
+function PackRow({ pack, children }: { pack: StickerPack; children: ReactNode }) {
+  const styles = useStyles();
+  const router = useRouter();
+  const [icon] = pack.stickers;
+  return (
+    <View style={styles.row}>
+      {icon ? (
+        <StickerImage uri={stickerFileUrl(icon.id)} mime={icon.mime} autoPlay={false} style={styles.icon} />
+      ) : (
+        <View style={[styles.icon, styles.noIcon]} />
+      )}
+      <Pressable
+        style={pressFade(styles.texts)}
+        onPress={() => router.push(`/stickers/pack/${encodeURIComponent(pack.id)}`)}
+        accessibilityRole="button"
+      >
+        <Text style={styles.title} numberOfLines={1}>
+          {pack.title}
+        </Text>
+        <Text style={styles.count}>
+          {stickerCountText(pack.stickerCount)}
+          {pack.isOwn ? ' · мой набор' : ''}
+        </Text>
+      </Pressable>
+      {children}
+    </View>
+  );
+}
+
+interface RowButtonProps {
+  icon: GlyphName;
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+}
+
+function RowButton({ icon, label, disabled = false, onPress }: RowButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade([styles.button, disabled && styles.disabled])}
+      {...hitArea(4)}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      <Feather name={icon} size={20} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { paddingHorizontal: 16 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 10 },
+  icon: { width: 40, height: 40 },
+  noIcon: { borderRadius: 8, backgroundColor: colors.fillSubtle },
+  texts: { flex: 1, minWidth: 0 },
+  title: { color: colors.text, fontSize: 16, lineHeight: 22, fontWeight: '500' },
+  count: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  button: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },
+  disabled: { opacity: 0.3 },
+}));

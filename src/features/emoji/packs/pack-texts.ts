@@ -1,0 +1,9 @@
+import { pluralWord } from '@/model/plural';
+import { appAlert } from '@/store/alert-store';
+
+export const stickerCountText = (count: number): string =>
+  `${count} ${pluralWord(count, 'стикер', 'стикера', 'стикеров')}`;
+
+export function tellChangeFailed() {
+  appAlert('Не получилось', 'Проверьте соединение и попробуйте ещё раз');
+}

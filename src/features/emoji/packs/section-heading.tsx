@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+/** Above a card or a list; what it can do stands at its right end. */
+export function SectionHeading({ text, children }: { text: string; children?: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.row}>
+      <Text style={styles.text} accessibilityRole="header">
+        {text}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    paddingHorizontal: 16,
+    paddingTop: 18,
+    paddingBottom: 8,
+  },
+  text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, fontWeight: '600' },
+}));

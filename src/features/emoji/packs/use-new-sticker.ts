@@ -1,0 +1,77 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { pickSquarePicture } from '@/platform/pickers';
+import { encodeSquareAsText } from '@/platform/pictures';
+import { appAlert } from '@/store/alert-store';
+import { useStickersStore } from '@/store/stickers-store';
+import { useGoBack } from '@/ui/back-button';
+import { toggleEmoji } from './sticker-emojis';
+
+/** The target of a sticker for which a pack is made. */
+export const NEW_PACK = 'new';
+
+const STICKER_SIDE = 512;
+
+const firstOwnPack = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
+
+/** The picture, the emoji and the pack of a sticker that is being made. */
+export function useNewSticker() {
+  const goBack = useGoBack();
+  const [picture, setPicture] = useState<string | null>(null);
+  const [emojis, setEmojis] = useState<string[]>([]);
+  const [target, setTarget] = useState(firstOwnPack);
+  const [title, setTitle] = useState('');
+  const [isSaving, setSaving] = useState(false);
+
+  const pickPicture = async () => {
+    const picked = await pickSquarePicture().catch(() => null); // what cannot be read counts as not chosen
+    if (picked) setPicture(picked.uri);
+    return picked !== null;
+  };
+  const begin = useEffectEvent(async () => {
+    if (!(await pickPicture())) goBack();
+  });
+  useEffect(() => {
+    void useStickersStore.getState().refresh();
+    void begin();
+  }, []);
+
+  async function targetId(): Promise<string> {
+    if (target !== NEW_PACK) return target;
+    const { id } = await useStickersStore.getState().createPack(title.trim());
+    setTarget(id); // should the sticker fail, the next try finds its pack
+    return id;
+  }
+
+  async function save() {
+    if (!picture) return;
+    if (emojis.length === 0) {
+      return appAlert('Выберите эмодзи', 'Хотя бы один — по нему стикер найдётся в поиске.');
+    }
+    if (target === NEW_PACK && !title.trim()) {
+      return appAlert('Название набора', 'Введите название нового набора.');
+    }
+    setSaving(true);
+    try {
+      const image = await encodeSquareAsText(picture, STICKER_SIDE);
+      if (!image) throw new Error('the picture has no content');
+      await useStickersStore.getState().addSticker(await targetId(), image, emojis.join(''));
+      goBack();
+    } catch {
+      appAlert('Не удалось сохранить', 'Проверьте соединение и попробуйте ещё раз.');
+    }
+    setSaving(false);
+  }
+
+  return {
+    picture,
+    pickPicture,
+    emojis,
+    toggleEmoji: (emoji: string) => setEmojis((chosen) => toggleEmoji(chosen, emoji)),
+    target,
+    setTarget,
+    title,
+    setTitle,
+    isSaving,
+    save,
+  };
+}
