@@ -111,11 +111,13 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
       await cacheReading;
       if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return;
       try {
+        let packs: StickerPack[];
         let changesBefore: number;
         do {
           changesBefore = confirmedChanges;
-          confirmed = await fetchMyPacks();
+          packs = await fetchMyPacks();
         } while (changesBefore !== confirmedChanges);
+        confirmed = packs;
       } catch (error) {
         set({ loaded: true, unavailable: error instanceof ApiError && error.status === 404 });
         return;
