@@ -33,6 +33,25 @@ test('a reaction is given, replaced and taken back', async ({ browser }) => {
   await expect(pill('❤️')).toHaveCount(0);
 });
 
+test('a reaction found among all bursts once for the other, too', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await send(igor, 'Мы едем!');
+  await message(marina, 'Мы едем!').tap();
+  await marina.getByRole('button', { name: 'Все реакции' }).tap();
+  await marina.getByLabel('Поиск реакций').fill('огонь');
+  await expect(marina.getByRole('button', { name: 'Реакция 🔥', exact: true })).toHaveCount(2); // one is in the quick row
+  await marina.getByLabel('Поиск реакций').fill('праздник');
+  await marina.getByRole('button', { name: 'Реакция 🎉', exact: true }).tap();
+  const stars = log(igor).getByText('✳');
+  await expect(stars).toHaveCount(3);
+  await expect(stars).toHaveCount(0);
+  await message(igor, 'Привет!').hover();
+  await igor.mouse.wheel(0, -200);
+  await igor.waitForTimeout(1000);
+  await expect(stars).toHaveCount(0);
+  await expect(log(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
+});
+
 test('selected words are quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, 'Берём палатку и котелок');

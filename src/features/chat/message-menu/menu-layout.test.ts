@@ -7,9 +7,9 @@ const WIDE = { width: 840, top: 70, bottom: 700 };
 test.each([
   ['below a press in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
   ['above a press near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
-  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 134],
+  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 182],
   ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
-  ['in the middle without a press', { x: null, y: null }, 4, PHONE, 425],
+  ['in the middle without a press', { x: null, y: null }, 4, PHONE, 449],
 ])('the menu stands %s', (_name, press, items, space, top) => {
   const content = { items, extraHeight: 0, canReact: true, hasReaders: true };
   const { card, wideCard, pill } = layoutMenu(press, content, space);

@@ -1,6 +1,12 @@
+import {
+  REACTION_ROW_HEIGHT,
+  REACTION_SEARCH_BLOCK_HEIGHT,
+} from '@/features/emoji/reactions/picker-measures';
+
 const SIDE = 12;
 const GAP = 8;
 const PILL_ROOM = 64;
+const GRID_HEIGHTS = { least: 160, most: 260 };
 const PILL_WIDTH = 322;
 const CARD_WIDTH = 240;
 /** Where a list of readers can open beside them the items take less. */
@@ -32,6 +38,8 @@ export interface MenuLayout {
   /** The card while it shows the readers. */
   wideCard: { left: number; width: number };
   pill: { left: number; top: number; width: number };
+  /** What the pill grows by when all reactions are shown. */
+  gridHeight: number;
 }
 
 /** Puts the menu beside the press, where there is more room, and the reactions above it. */
@@ -40,7 +48,7 @@ export function layoutMenu(
   { items, extraHeight, canReact, hasReaders }: MenuContent,
   { width, top, bottom }: MenuSpace,
 ): MenuLayout {
-  const highest = top + (canReact ? PILL_ROOM : 0);
+  const highest = top + (canReact ? PILL_ROOM + REACTION_SEARCH_BLOCK_HEIGHT : 0);
   const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
   const wanted = slots * ITEM_HEIGHT + CARD_PADDING + extraHeight;
   const height = Math.min(wanted, Math.max(0, bottom - highest));
@@ -56,10 +64,12 @@ export function layoutMenu(
     width: cardWidth,
   });
   const itemsWidth = Math.min(hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE);
+  const pillTop = cardTop - PILL_ROOM;
   return {
     card: { ...centred(itemsWidth), top: cardTop, maxHeight: height },
     wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE)),
-    pill: { left: pillLeft, top: cardTop - PILL_ROOM, width: pillWidth },
+    pill: { left: pillLeft, top: pillTop, width: pillWidth },
+    gridHeight: clamp(bottom - pillTop - REACTION_ROW_HEIGHT, GRID_HEIGHTS.least, GRID_HEIGHTS.most),
   };
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { Keyboard, Pressable, View } from 'react-native';
+import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { rightClick } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -14,6 +15,7 @@ import { ReactionPill } from './reaction-pill';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
 import { useKeyboardTop } from './use-keyboard-top';
+import { type PickerGrowth, usePickerGrowth } from './use-picker-growth';
 
 /** Room kept for the composer. */
 const BOTTOM_ROOM = 72;
@@ -35,6 +37,8 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
   const styles = useStyles();
   const view = useChatView();
   const [frame, setFrame] = useState<Frame | null>(null);
+  const growth = usePickerGrowth();
+  const leave = () => (growth.isOpen ? growth.toggle() : closeMessageMenu(view));
   return (
     <View
       style={styles.layer}
@@ -48,15 +52,21 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
         style={styles.outside}
         accessibilityRole="button"
         accessibilityLabel="Закрыть меню"
-        onPress={() => closeMessageMenu(view)}
-        {...rightClick(() => closeMessageMenu(view))}
+        onPress={leave}
+        {...rightClick(leave)}
       />
-      {frame ? <PlacedMenu target={target} frame={frame} /> : null}
+      {frame ? <PlacedMenu target={target} frame={frame} growth={growth} /> : null}
     </View>
   );
 }
 
-function PlacedMenu({ target, frame }: { target: MessageMenuTarget; frame: Frame }) {
+interface PlacedMenuProps {
+  target: MessageMenuTarget;
+  frame: Frame;
+  growth: PickerGrowth;
+}
+
+function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   const view = useChatView();
   const insets = useSafeAreaInsets();
   const keyboardTop = useKeyboardTop();
@@ -80,15 +90,20 @@ function PlacedMenu({ target, frame }: { target: MessageMenuTarget; frame: Frame
   const free = layoutAbove(frame.height - insets.bottom - BOTTOM_ROOM);
   const layout = keyboardTop === null ? free : layoutAbove(keyboardTop - frame.y);
 
-  const isCramped = layout.card.maxHeight < free.card.maxHeight;
+  // Over the open picker the keyboard is wanted.
+  const isCramped = !growth.isOpen && layout.card.maxHeight < free.card.maxHeight;
   useEffect(() => {
     if (isCramped) Keyboard.dismiss();
   }, [isCramped]);
 
+  const { isOpen, progress } = growth;
+  const fade = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }));
   return (
     <>
-      {canReact ? <ReactionPill row={row} place={layout.pill} /> : null}
-      <MenuCard items={items} readers={readers} readTime={readTime} layout={layout} />
+      {canReact ? <ReactionPill row={row} layout={layout} growth={growth} /> : null}
+      <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents={isOpen ? 'none' : 'box-none'}>
+        <MenuCard items={items} readers={readers} readTime={readTime} layout={layout} />
+      </Animated.View>
     </>
   );
 }

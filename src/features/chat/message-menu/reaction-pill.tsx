@@ -1,51 +1,90 @@
-import { Pressable, Text, View } from 'react-native';
+import { useEffect, useState } from 'react';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import {
+  REACTION_ROW_HEIGHT,
+  REACTION_SEARCH_BLOCK_HEIGHT,
+} from '@/features/emoji/reactions/picker-measures';
+import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
+import { quickReactionRow, REACTION_EMOJI } from '@/features/emoji/reactions/vocabulary';
 import type { MessageRow } from '@/model/types/timeline';
+import { getFrequentlyUsedReactions } from '@/storage/reaction-usage';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { closeMessageMenu } from '../actions/open-menu';
-import { ownReaction, QUICK_REACTIONS, toggleReaction } from '../actions/react';
+import { ownReaction, toggleReaction } from '../actions/react';
 import { useChatView } from '../contract';
 import type { MenuLayout } from './menu-layout';
+import type { PickerGrowth } from './use-picker-growth';
 
-export function ReactionPill({ row, place }: { row: MessageRow; place: MenuLayout['pill'] }) {
+const QUICK_REACTIONS = 6;
+/** Some of them are no reactions any more, or never were. */
+const LOOKED_AT = 24;
+
+interface ReactionPillProps {
+  row: MessageRow;
+  layout: MenuLayout;
+  growth: PickerGrowth;
+}
+
+export function ReactionPill({ row, layout: { pill, gridHeight }, growth }: ReactionPillProps) {
   const styles = useStyles();
   const view = useChatView();
-  const own = ownReaction(row);
+  const { isOpen, hasGrid, progress, toggle } = growth;
   const react = (emoji: string) => {
     closeMessageMenu(view);
     void toggleReaction(view, row, emoji);
   };
+  const rise = useAnimatedStyle(() => ({
+    transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
+  }));
+  const search = useAnimatedStyle(() => ({
+    height: REACTION_SEARCH_BLOCK_HEIGHT * progress.get(),
+    opacity: progress.get(),
+  }));
+  const content = useAnimatedStyle(() => ({ height: REACTION_ROW_HEIGHT + gridHeight * progress.get() }));
   return (
-    <View style={[styles.pill, place]}>
-      {QUICK_REACTIONS.map((emoji) => (
-        <Pressable
-          key={emoji}
-          accessibilityRole="button"
-          accessibilityLabel={`Реакция ${emoji}`}
-          accessibilityState={{ selected: emoji === own }}
-          aria-pressed={emoji === own}
-          style={({ pressed }) => [styles.reaction, (pressed || emoji === own) && styles.chosen]}
-          onPress={() => react(emoji)}
-        >
-          <Text style={styles.emoji}>{emoji}</Text>
-        </Pressable>
-      ))}
-    </View>
+    <Animated.View style={[styles.pill, pill, rise]}>
+      <ReactionEmojiPicker
+        onSelect={react}
+        topRow={{
+          emojis: useQuickReactions(),
+          ownReactionEmoji: ownReaction(row),
+          onReactTopRow: react,
+          expanded: isOpen,
+          showExpandedContent: hasGrid,
+          onToggleExpand: toggle,
+          searchAnimatedStyle: search,
+          expandedContentAnimatedStyle: content,
+        }}
+      />
+    </Animated.View>
   );
+}
+
+/** What the user reacts with most, as soon as that is known. */
+function useQuickReactions(): readonly string[] {
+  const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
+  useEffect(() => {
+    let isClosed = false;
+    getFrequentlyUsedReactions(LOOKED_AT).then(
+      (frequent) => {
+        const offered = quickReactionRow(frequent, [], QUICK_REACTIONS);
+        if (!isClosed) setEmojis(quickReactionRow(offered, REACTION_EMOJI, QUICK_REACTIONS));
+      },
+      () => {}, // the usual ones stay
+    );
+    return () => {
+      isClosed = true;
+    };
+  }, []);
+  return emojis;
 }
 
 const useStyles = makeStyles((colors) => ({
   pill: {
     position: 'absolute',
-    height: 56,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-around',
-    paddingHorizontal: 8,
-    borderRadius: 28,
+    zIndex: 1, // grows over the card
+    borderRadius: REACTION_ROW_HEIGHT / 2,
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
   },
-  reaction: { width: 42, height: 42, alignItems: 'center', justifyContent: 'center', borderRadius: 21 },
-  chosen: { backgroundColor: colors.fillSubtle },
-  emoji: { fontSize: 26, lineHeight: 32 },
 }));

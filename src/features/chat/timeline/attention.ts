@@ -19,10 +19,15 @@ export interface AttentionInputs {
   unseenReactions: ReadonlySet<string>;
 }
 
-/** Everything others reacted with; votes of a poll are no reactions. */
+/** Votes of a poll are no reactions. */
+export function reactionsOfOthers(row: MessageRow, ownId: string | null) {
+  return row.reactions.filter(
+    ({ userId, attachmentId }) => userId !== ownId && !attachmentId?.startsWith('poll:'),
+  );
+}
+
 function reactionSignature(row: MessageRow, ownId: string | null): string {
-  return row.reactions
-    .filter(({ userId, attachmentId }) => userId !== ownId && !attachmentId?.startsWith('poll:'))
+  return reactionsOfOthers(row, ownId)
     .map(({ userId, emoji }) => userId + emoji)
     .sort()
     .join(',');

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
+import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
@@ -89,9 +90,11 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions);
   const reading = useReading(rows, timeline, start, (place) => list.current?.place(place));
   const jump = useJumps(list, reading.hold);
-  const attention = useAttention(rows, start.readTo, jump);
-  const datePill = useDatePill();
   const lastReport = useRef<ViewReport | null>(null);
+  const isInView = (messageId: string) =>
+    Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
+  const attention = useAttention(rows, start.readTo, jump, isInView);
+  const datePill = useDatePill();
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
   const letEmojisPlay = () =>
@@ -151,6 +154,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
     setEdge(seen.toStart <= EDGE_PX ? 'start' : seen.toEnd <= EDGE_PX ? 'end' : null);
     rememberPosition(chatId, seen, atLiveEnd);
     reading.noticeView(seen);
+    noteReactionScrollActivity();
     attention.see(seen.visible.map(({ entry }) => entry.row));
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen);

@@ -2,13 +2,20 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/api/conversations-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { queueReactionEffectsUntilSettled } from '@/features/emoji/reactions/effects';
 import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
-import { type AttentionInputs, type AttentionRows, ChatAttention, mentionsUser } from './attention';
+import {
+  type AttentionInputs,
+  type AttentionRows,
+  ChatAttention,
+  mentionsUser,
+  reactionsOfOthers,
+} from './attention';
 
 const log = createDevLogger('attention');
 const NOTHING: AttentionRows = { mentions: [], reactions: [], comments: [] };
@@ -28,6 +35,7 @@ export function useAttention(
   rows: MessageRow[],
   readBefore: bigint,
   jump: (messageId: string) => Promise<boolean>,
+  isInView: (messageId: string) => boolean,
 ) {
   const { chatId } = useChatView();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
@@ -85,7 +93,19 @@ export function useAttention(
     const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
     if (changed) setFound(attentionOf(chatId).find(rows, inputs()));
+    for (const row of seen) {
+      const { messageId } = row;
+      if (!messageId || !reacted.includes(messageId)) continue;
+      const emojis = new Set(reactionsOfOthers(row, ownId).map(({ emoji }) => emoji));
+      queueReactionEffectsUntilSettled(messageId, [...emojis], () => isInView(messageId));
+    }
   };
+  // What comes to a message in view is seen at once, also where nothing moves.
+  const seeInView = useEffectEvent(() =>
+    see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a row changes with its reactions
+  useEffect(() => seeInView(), [rows]);
   const goTo = (row: MessageRow | undefined) => {
     if (!row?.messageId) return;
     see([row]);

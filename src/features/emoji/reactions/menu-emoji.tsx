@@ -18,7 +18,7 @@ export function ReactionMenuEmoji({ emoji, size = 26, textStyle }: ReactionMenuE
   const still = useFetchedValue(stillPictures)?.[emoji];
   const moves = mayMove && moving !== undefined;
   return (
-    <PictureOrText source={moves ? moving : still} playing={moves} label={emoji} size={size}>
+    <PictureOrText source={moves ? moving : still} moves={moves} playing={moves} label={emoji} size={size}>
       <Text style={textStyle}>{emoji}</Text>
     </PictureOrText>
   );

@@ -5,8 +5,12 @@ import { MovingPicture } from '@/ui/moving-picture';
 /** What was drawn once is there at once the next time. */
 const drawnBefore = new Set<number>();
 
+/** Moving pictures have this much room on each side of the emoji, as a share of it. */
+const MOTION_ROOM = 12 / 128;
+
 interface PictureOrTextProps {
   source: number | undefined;
+  moves: boolean;
   playing: boolean;
   run?: number;
   label: string;
@@ -15,10 +19,11 @@ interface PictureOrTextProps {
   children: ReactNode;
 }
 
-export function PictureOrText({ source, playing, run, label, size, children }: PictureOrTextProps) {
+export function PictureOrText({ source, moves, playing, run, label, size, children }: PictureOrTextProps) {
   const [failed, setFailed] = useState<number>();
   const [isDrawn, setDrawn] = useState(() => source !== undefined && drawnBefore.has(source));
   const isPicture = source !== undefined && source !== failed;
+  const edge = moves ? -size * MOTION_ROOM : 0;
   return (
     <View style={{ width: size, height: size }}>
       {isPicture && isDrawn ? null : <View style={styles.text}>{children}</View>}
@@ -28,7 +33,7 @@ export function PictureOrText({ source, playing, run, label, size, children }: P
           playing={playing}
           run={run}
           label={label}
-          style={StyleSheet.absoluteFill}
+          style={{ position: 'absolute', top: edge, right: edge, bottom: edge, left: edge }}
           onLoad={() => {
             drawnBefore.add(source);
             setDrawn(true);

@@ -14,6 +14,7 @@ import { MovingPicture } from '@/ui/moving-picture';
 import { useReactionEffectRun } from './effects';
 import { PictureOrText } from './picture-or-text';
 import { reactionPictures } from './pictures';
+import type { ReactionEffectSpec } from './reaction-pictures';
 
 const UniversalReactionEffect = fetchedLater(() =>
   import('./universal-effect').then((file) => file.UniversalReactionEffect),
@@ -44,6 +45,7 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
     <View>
       <PictureOrText
         source={run > 0 ? moving?.pill : moving?.menu}
+        moves
         playing={run > 0}
         run={run}
         label={emoji}
@@ -58,14 +60,16 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   );
 }
 
-interface OwnEffect {
-  effect?: number;
-  effectDurationMs: number;
-  effectSize?: number;
-}
-
 /** Over the pill, until it has played. */
-function ReactionEffect({ emoji, own, side }: { emoji: string; own: OwnEffect | undefined; side: number }) {
+function ReactionEffect({
+  emoji,
+  own,
+  side,
+}: {
+  emoji: string;
+  own: ReactionEffectSpec | undefined;
+  side: number;
+}) {
   const [isOver, setOver] = useState(false);
   const duration = own?.effectDurationMs ?? UNIVERSAL_EFFECT_MS;
   useEffect(() => {
@@ -73,7 +77,7 @@ function ReactionEffect({ emoji, own, side }: { emoji: string; own: OwnEffect | 
     return () => clearTimeout(timer);
   }, [duration]);
   if (isOver) return null;
-  if (own?.effect === undefined) return <UniversalReactionEffect emoji={emoji} />;
+  if (!own) return <UniversalReactionEffect emoji={emoji} />;
 
   const { effect, effectSize = EFFECT_SIZE } = own;
   const edge = (side - effectSize) / 2;

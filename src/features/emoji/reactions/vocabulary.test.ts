@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { burstKind } from './burst-kind';
-import { quickReactionRow, REACTION_EMOJI, REACTION_EMOJIS } from './vocabulary';
+import { quickReactionRow, REACTION_EMOJI, REACTION_EMOJIS, reactionsBeside } from './vocabulary';
 
 test.each([
   [['🐱', '👍', '😘'], REACTION_EMOJI, '👍 😘 🙂 👎 🔥 ❤️'],
@@ -9,6 +9,12 @@ test.each([
   [REACTION_EMOJIS, [], '🔥 👍 🙏 👌 😳 😂'],
 ])('with %j used often and %j besides the quick row is %s', (frequent, defaults, row) => {
   expect(quickReactionRow(frequent, defaults, 6).join(' ')).toBe(row);
+});
+
+test('all reactions are offered once beside the quick row', () => {
+  const { next, grid } = reactionsBeside(REACTION_EMOJI.slice(0, 6));
+  expect([next, grid.length]).toEqual(['🙏', 56]);
+  expect(reactionsBeside(REACTION_EMOJIS)).toEqual({ next: '🔥', grid: [] });
 });
 
 test('what moves with a reaction suits it', () => {

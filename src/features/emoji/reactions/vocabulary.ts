@@ -21,3 +21,9 @@ export function quickReactionRow(
   const missing = defaults.filter((emoji) => !row.includes(emoji));
   return [...row, ...missing.slice(0, count - row.length)];
 }
+
+/** Browsing offers each reaction once: in the quick row, as the cell that follows it, or in the grid. */
+export function reactionsBeside(quickRow: readonly string[]): { next: string; grid: readonly string[] } {
+  const [next = '🔥', ...grid] = REACTION_EMOJIS.filter((emoji) => !quickRow.includes(emoji));
+  return { next, grid };
+}

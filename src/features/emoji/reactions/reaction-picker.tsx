@@ -1,0 +1,273 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Pressable, ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import Animated, {
+  type AnimatedStyle,
+  type SharedValue,
+  useAnimatedRef,
+  useAnimatedScrollHandler,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { useFetchedValue, valueFetchedLater } from '@/ui/fetched-later';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ReactionMenuEmoji } from './menu-emoji';
+import { REACTION_ROW_HEIGHT } from './picker-measures';
+import { ReactionSearchField } from './search-field';
+import { isReactionEmoji, REACTION_EMOJIS, reactionsBeside } from './vocabulary';
+
+const CELL_SIZE = 42;
+const CELLS_PER_ROW = 7;
+/** The quick row above the grid; its cells stand where they stood before. */
+const TOP_ROW_HEIGHT = 49;
+
+/** The words of all emoji. */
+const emojiSearch = valueFetchedLater(() => import('../emoji-search'));
+
+/** The quick row, which opens into the whole picker. Its owner keeps the state and moves the parts. */
+export interface ReactionPickerTopRow {
+  emojis: readonly string[];
+  ownReactionEmoji?: string | null;
+  onReactTopRow(emoji: string): void;
+  expanded: boolean;
+  /** Search and grid are there; they stay until the row has closed. */
+  showExpandedContent: boolean;
+  onToggleExpand(): void;
+  /** Grows the search from nothing. */
+  searchAnimatedStyle: StyleProp<AnimatedStyle<ViewStyle>>;
+  /** Grows the quick row by the grid. */
+  expandedContentAnimatedStyle: StyleProp<AnimatedStyle<ViewStyle>>;
+}
+
+interface ReactionEmojiPickerProps {
+  /** For the reactions of the grid. */
+  onSelect(emoji: string): void;
+  topRow?: ReactionPickerTopRow;
+}
+
+export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerProps) {
+  return topRow ? <GrowingPicker onSelect={onSelect} topRow={topRow} /> : <WholePicker onSelect={onSelect} />;
+}
+
+/** The reactions that the text finds; null where nothing is looked for. */
+function useFound(text: string): string[] | null {
+  const search = useFetchedValue(emojiSearch);
+  if (!search || !text.trim()) return null;
+  return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
+}
+
+function WholePicker({ onSelect }: { onSelect(emoji: string): void }) {
+  const styles = useStyles();
+  const [text, setText] = useState('');
+  const emojis = useFound(text) ?? REACTION_EMOJIS;
+  return (
+    <ScrollView style={styles.whole} keyboardShouldPersistTaps="always" nestedScrollEnabled>
+      <ReactionSearchField value={text} onChangeText={setText} style={styles.wholeSearch} />
+      {emojis.length === 0 ? <NothingFound /> : null}
+      <View style={styles.wrapped}>
+        {emojis.map((emoji) => (
+          <ReactionCell key={emoji} emoji={emoji} onPress={onSelect} />
+        ))}
+      </View>
+    </ScrollView>
+  );
+}
+
+type GrowingPickerProps = Required<ReactionEmojiPickerProps>;
+
+function GrowingPicker({ onSelect, topRow }: GrowingPickerProps) {
+  const styles = useStyles();
+  const [text, setText] = useState('');
+  const { emojis, ownReactionEmoji, expanded, showExpandedContent, onReactTopRow } = topRow;
+  const { next, grid } = reactionsBeside(emojis);
+
+  const list = useAnimatedRef<Animated.ScrollView>();
+  const scrollY = useSharedValue(0);
+  const viewportHeight = useSharedValue(0);
+  const onScroll = useAnimatedScrollHandler(({ contentOffset }) => scrollY.set(contentOffset.y));
+  useEffect(() => {
+    if (!expanded) list.current?.scrollTo({ y: 0, animated: false });
+  }, [expanded, list]);
+
+  return (
+    <>
+      {showExpandedContent ? (
+        <Animated.View style={[styles.search, topRow.searchAnimatedStyle]}>
+          <ReactionSearchField value={text} onChangeText={setText} style={styles.searchField} />
+        </Animated.View>
+      ) : null}
+      <Animated.View style={[styles.box, showExpandedContent && topRow.expandedContentAnimatedStyle]}>
+        <Animated.ScrollView
+          ref={list}
+          scrollEnabled={expanded}
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="always"
+          nestedScrollEnabled
+          scrollEventThrottle={16}
+          onScroll={onScroll}
+          onLayout={({ nativeEvent }) => viewportHeight.set(nativeEvent.layout.height)}
+        >
+          <View style={styles.topRow}>
+            {emojis.map((emoji) => (
+              <ReactionCell
+                key={emoji}
+                emoji={emoji}
+                isOwn={emoji === ownReactionEmoji}
+                onPress={onReactTopRow}
+              />
+            ))}
+            {expanded ? (
+              <ReactionCell emoji={next} onPress={onReactTopRow} />
+            ) : (
+              <ExpandButton onPress={topRow.onToggleExpand} />
+            )}
+          </View>
+          {showExpandedContent ? (
+            <TiltedGrid
+              emojis={grid}
+              text={text}
+              onSelect={onSelect}
+              scrollY={scrollY}
+              viewportHeight={viewportHeight}
+            />
+          ) : null}
+        </Animated.ScrollView>
+      </Animated.View>
+    </>
+  );
+}
+
+interface TiltedGridProps {
+  emojis: readonly string[];
+  text: string;
+  onSelect(emoji: string): void;
+  scrollY: SharedValue<number>;
+  viewportHeight: SharedValue<number>;
+}
+
+function TiltedGrid({ emojis, text, onSelect, scrollY, viewportHeight }: TiltedGridProps) {
+  const styles = useStyles();
+  const shown = useFound(text) ?? emojis;
+  if (shown.length === 0) return <NothingFound />;
+  const starts = shown.flatMap((_emoji, index) => (index % CELLS_PER_ROW === 0 ? [index] : []));
+  return starts.map((start, row) => (
+    <TiltRow
+      key={start}
+      top={TOP_ROW_HEIGHT + CELL_SIZE * row}
+      scrollY={scrollY}
+      viewportHeight={viewportHeight}
+      style={styles.gridRow}
+    >
+      {shown.slice(start, start + CELLS_PER_ROW).map((emoji) => (
+        <ReactionCell key={emoji} emoji={emoji} onPress={onSelect} />
+      ))}
+    </TiltRow>
+  ));
+}
+
+interface TiltRowProps {
+  /** Within what is scrolled. */
+  top: number;
+  scrollY: SharedValue<number>;
+  viewportHeight: SharedValue<number>;
+  style: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** Lies back below the edge of the view and stands up as it comes in. */
+export function TiltRow({ top, scrollY, viewportHeight, style, children }: TiltRowProps) {
+  const tilt = useAnimatedStyle(() => {
+    const visible = scrollY.get() + viewportHeight.get() - top;
+    const t = Math.min(1, Math.max(0, visible / CELL_SIZE));
+    return {
+      opacity: 0.25 + 0.75 * t,
+      transform: [
+        { perspective: 420 },
+        { translateY: (1 - t) * -6 },
+        { rotateX: `${-(1 - t) * 58}deg` },
+        { scale: 0.88 + 0.12 * t },
+      ],
+    };
+  });
+  return <Animated.View style={[style, tilt]}>{children}</Animated.View>;
+}
+
+interface ReactionCellProps {
+  emoji: string;
+  isOwn?: boolean;
+  onPress(emoji: string): void;
+}
+
+function ReactionCell({ emoji, isOwn = false, onPress }: ReactionCellProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...hitArea(2)}
+      accessibilityRole="button"
+      accessibilityLabel={`Реакция ${emoji}`}
+      accessibilityState={{ selected: isOwn }}
+      aria-pressed={isOwn}
+      style={({ pressed }) => [styles.cell, isOwn && styles.ownCell, pressed && styles.pressed]}
+      onPress={() => onPress(emoji)}
+    >
+      <ReactionMenuEmoji emoji={emoji} textStyle={styles.emoji} />
+    </Pressable>
+  );
+}
+
+function ExpandButton({ onPress }: { onPress(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(2)}
+      accessibilityRole="button"
+      accessibilityLabel="Все реакции"
+      style={({ pressed }) => [styles.cell, pressed && styles.pressed]}
+      onPress={onPress}
+    >
+      <Feather name="chevron-down" size={18} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+function NothingFound() {
+  const styles = useStyles();
+  return <Text style={styles.nothing}>Ничего не нашли</Text>;
+}
+
+const useStyles = makeStyles((colors) => ({
+  whole: { flex: 1, marginTop: 4 },
+  wholeSearch: { marginBottom: 6 },
+  wrapped: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    paddingHorizontal: 8,
+    paddingTop: 4,
+  },
+  search: { height: 0, overflow: 'hidden' },
+  searchField: { marginTop: 8 },
+  box: { height: REACTION_ROW_HEIGHT, overflow: 'hidden' },
+  topRow: {
+    flexDirection: 'row',
+    justifyContent: 'center',
+    height: TOP_ROW_HEIGHT,
+    paddingTop: TOP_ROW_HEIGHT - CELL_SIZE,
+  },
+  gridRow: { flexDirection: 'row', justifyContent: 'center', height: CELL_SIZE, paddingHorizontal: 8 },
+  cell: {
+    width: CELL_SIZE,
+    height: CELL_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: CELL_SIZE / 2,
+  },
+  // The raised surface is white on white in light themes.
+  ownCell: { backgroundColor: colors.fillSubtle },
+  pressed: { opacity: 0.6 },
+  emoji: { fontSize: 26, lineHeight: 32 },
+  nothing: { paddingVertical: 24, color: colors.textSecondary, fontSize: 13, textAlign: 'center' },
+}));
