@@ -14,6 +14,7 @@ import {
   slowest,
   times,
 } from './steps.ts';
+import { movingStickers } from './stickers.ts';
 import { textOf } from './world.ts';
 
 const FRAME_MS = 17;
@@ -121,6 +122,39 @@ async function send(bench: Bench): Promise<Figure[]> {
     { name: 'the own bubble', values: own, unit: 'ms', target: FRAME_MS },
     { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30 },
   ];
+}
+
+/** Each further letter, and the emoji that is then found first. */
+const BOOM = [
+  ['b', '😁'],
+  ['o', '🤠'],
+  ['o', '👻'],
+  ['m', '💥'],
+] as const;
+
+async function emojiSearch(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  await reload(bench);
+  await openChat(page, world.short);
+  await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
+  const field = page.getByPlaceholder('Поиск эмодзи');
+  await field.click();
+  const values: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    for (const [letter, emoji] of BOOM) {
+      await page.evaluate(() => window.meter.still());
+      await page.evaluate(() => window.meter.forgetEvents());
+      const first = `.emoji-row:first-child > [aria-label="${emoji}"]:first-child`;
+      const [took] = await Promise.all([
+        page.evaluate((selector) => window.meter.painted(selector, '', 'keydown'), first),
+        page.keyboard.press(letter),
+      ]);
+      values.push(took);
+    }
+    await field.fill('');
+  }
+  await goBack(page);
+  return [{ name: 'a letter in the emoji search', values, unit: 'ms', target: 33 }];
 }
 
 /** What came while the app was closed: until the list is at rest, and the longest task on the way. */
@@ -257,6 +291,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   open,
   type,
+  'emoji-search': emojiSearch,
   send,
   scroll,
   weight,
@@ -266,5 +301,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   photo,
   upload,
   album,
+  stickers: movingStickers,
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };
