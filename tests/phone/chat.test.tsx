@@ -22,6 +22,13 @@ test('what is typed is shown and reaches the server', async () => {
   await waitFor(() => expect(sent()).toEqual([expect.objectContaining({ messageId: expect.any(String) })]));
 });
 
+test('a message gets any of the reactions', async () => {
+  await user.press(screen.getByText(TEXT));
+  await user.press(await screen.findByLabelText('Все реакции'));
+  await user.press(await screen.findByLabelText('Реакция 🎉'));
+  await screen.findByLabelText('Реакция 🎉, 1');
+});
+
 test('a message that is pressed shows its menu, and the menu answers it', async () => {
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Ответить'));
