@@ -124,6 +124,35 @@ async function send(bench: Bench): Promise<Figure[]> {
   ];
 }
 
+/** All emoji are drawn in one frame: any of them stands for all. */
+async function panel(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  const button = page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' });
+  const open = async () => {
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate(() => window.meter.painted('.emoji-cell', '', 'click')),
+      button.click(),
+    ]);
+    await page.getByRole('button', { name: 'Клавиатура' }).click();
+    return took;
+  };
+  const first: number[] = [];
+  const again: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    await reload(bench);
+    await openChat(page, world.short);
+    first.push(await open());
+    again.push(await open(), await open());
+    await goBack(page);
+  }
+  return [
+    { name: 'the emoji panel, the first time', values: first, unit: 'ms', target: 250 },
+    { name: 'the emoji panel again', values: again, unit: 'ms', target: 100 },
+  ];
+}
+
 /** Each further letter, and the emoji that is then found first. */
 const BOOM = [
   ['b', '😁'],
@@ -291,6 +320,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   open,
   type,
+  panel,
   'emoji-search': emojiSearch,
   send,
   scroll,

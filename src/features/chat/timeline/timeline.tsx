@@ -9,6 +9,7 @@ import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { hasSenderLines } from '../bubble/sender-line';
+import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
@@ -169,7 +170,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   }, [isOnline]);
 
   return (
-    <View style={styles.timeline}>
+    <View style={styles.timeline} onTouchStart={() => setPanelOpen(view, false)}>
       <TimelineList
         ref={list}
         entries={entries}

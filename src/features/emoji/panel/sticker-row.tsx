@@ -5,6 +5,7 @@ import { Pressable, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { endPressWithoutClick } from '@/ui/without-click';
 import { StickerImage } from '../stickers/sticker-image';
 
 const HOLD_MS = 300;
@@ -38,7 +39,10 @@ export const StickerRow = memo(function StickerRow(props: StickerRowProps) {
           style={[styles.cell, size]}
           delayLongPress={HOLD_MS}
           onPress={() => onSelect(sticker)}
-          onLongPress={() => onPreview(sticker)}
+          onLongPress={() => {
+            endPressWithoutClick(); // it would close the preview again
+            onPreview(sticker);
+          }}
         >
           <StickerImage uri={sticker.url} mime={sticker.mime} style={styles.picture} />
         </Pressable>
