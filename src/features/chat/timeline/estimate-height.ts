@@ -16,7 +16,9 @@ function bodyHeight(row: MessageRow, width: number): number {
 
 /** Around the body: the row's margins, the time, and the bubble's edge where there is one. */
 const FRAME_HEIGHT = 38;
-const BARE_FRAME_HEIGHT = 31;
+const BARE_FRAME_HEIGHT = 27;
+/** What the ticks of an own message add. */
+const TICKS_HEIGHT = 4;
 const QUOTE_HEIGHT = 44;
 
 /** A guess that is near enough for the scroll bar; the real height replaces it once a row is drawn. */
@@ -26,10 +28,11 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0);
   const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;
+  const ticks = row.isOwn ? TICKS_HEIGHT : 0;
   const sender = hasSenders && !row.isOwn ? 19 : 0;
   const reactions = row.reactions.length > 0 ? 32 : 0;
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
   // What a bare message answers stands beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
-  return above + sender + content + reactions;
+  return above + sender + content + ticks + reactions;
 }

@@ -1,0 +1,65 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import type { Page } from 'playwright-core';
+import { addSticker, createPack } from '../server/families/stickers-store.ts';
+import { type Bench, type Figure, slowest } from './steps.ts';
+
+const STICKERS = 24;
+const WATCHED_MS = 4000;
+const LASTS_S = 10;
+const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/moving/stickers');
+
+/** A pack whose stickers all fit into the window and move while they are watched. */
+async function createMovingPack({ core }: Bench['world']['server']): Promise<string> {
+  const { id: packId } = createPack(core, 'Движение', null);
+  const files = readdirSync(ANIMATIONS).filter((name) => name.endsWith('.tgs'));
+  for (let index = 0; index < STICKERS; index += 1) {
+    const file = readFileSync(path.join(ANIMATIONS, files[index % files.length]!));
+    const animation = JSON.parse(gunzipSync(file).toString());
+    const slow = { ...animation, fr: (animation.op - animation.ip) / LASTS_S };
+    const look = { packId, width: 512, height: 512, emojis: '⭐', mime: 'application/x-tgsticker' };
+    await addSticker(core, look, Buffer.from(JSON.stringify(slow)));
+  }
+  return packId;
+}
+
+export async function movingStickers({ page, url, world }: Bench): Promise<Figure[]> {
+  await page.goto(`${url}/stickers/pack/${await createMovingPack(world.server)}`);
+  return watchStickers(page);
+}
+
+/** The page and its stickers, which workers draw. */
+export async function watchStickers(page: Page): Promise<Figure[]> {
+  await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
+  await page.waitForTimeout(1000);
+  const workers = page.workers().filter((worker) => worker.url().endsWith('/sticker-worker.js'));
+  const [frames, ...gaps] = await Promise.all([
+    page.evaluate(async (forMs) => {
+      const { stop } = window.meter.watchFrames();
+      await new Promise((resolve) => setTimeout(resolve, forMs));
+      return stop();
+    }, WATCHED_MS),
+    ...workers.map((worker) =>
+      worker.evaluate(async (forMs) => {
+        const drawnAt = new Map<object, number>();
+        const gaps: number[] = [];
+        const context = OffscreenCanvasRenderingContext2D.prototype;
+        const { putImageData } = context;
+        context.putImageData = function (this: object, ...picture: unknown[]) {
+          const now = performance.now();
+          const last = drawnAt.get(this);
+          if (last) gaps.push(now - last);
+          drawnAt.set(this, now);
+          Reflect.apply(putImageData, this, picture);
+        };
+        await new Promise((resolve) => setTimeout(resolve, forMs));
+        return gaps;
+      }, WATCHED_MS),
+    ),
+  ]);
+  return [
+    { name: '24 move: 99 of 100 frames of the page', values: [slowest(frames)], unit: 'ms', target: 20 },
+    { name: '24 move: between two pictures of one', values: gaps.flat(), unit: 'ms', target: 34 },
+  ];
+}
