@@ -19,20 +19,22 @@ interface ListSearchFieldProps {
   icon?: ReactNode;
   /** Within the field, after the text: a way to clear it, or a sign that something is going on. */
   trailing?: ReactNode;
+  /** Stands out from a ground in the background's colour. */
+  raised?: boolean;
   onFocus?: () => void;
   onBlur?: () => void;
 }
 
 /** The pill above a list in which one looks for something. */
 export function ListSearchField(props: ListSearchFieldProps) {
-  const { ref, value, onChangeText, placeholder, leading, icon, trailing, onFocus, onBlur } = props;
+  const { ref, value, onChangeText, placeholder, leading, icon, trailing, raised, onFocus, onBlur } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const [compact] = useState(isMouseDevice);
   return (
     <View style={[styles.row, compact && styles.compactRow]}>
       {leading}
-      <View style={[styles.pill, compact && styles.compactPill]}>
+      <View style={[styles.pill, compact && styles.compactPill, raised && styles.raisedPill]}>
         {icon ?? <Feather name="search" size={16} color={colors.textSecondary} />}
         <TextInput
           ref={ref}
@@ -92,6 +94,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.searchField,
   },
   compactPill: { borderRadius: 18 },
+  raisedPill: { backgroundColor: colors.surfaceElevated },
   input: {
     flex: 1,
     minWidth: 0,

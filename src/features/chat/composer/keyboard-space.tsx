@@ -98,7 +98,7 @@ function useSwitchToKeyboard(isPanelOpen: boolean, isInputFocused: boolean): boo
     const timer = setTimeout(() => setSwitching(false), hasKeyboard ? KEYBOARD_STANDS_MS : NO_KEYBOARD_MS);
     return () => clearTimeout(timer);
   }, [isSwitching, hasKeyboard]);
-  return isSwitching || (wasOpen && !isPanelOpen && isInputFocused);
+  return isSwitching;
 }
 
 /** The way back puts the keyboard away and leaves the focus in the input. */

@@ -60,6 +60,7 @@ export function EmojiTab(props: EmojiTabProps) {
         value={query}
         onChangeText={setQuery}
         placeholder="Поиск эмодзи"
+        raised
         trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
         onFocus={() => onSearchFocusChange?.(true)}
         onBlur={() => onSearchFocusChange?.(false)}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
 import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis } from './emoji-entries';
-import { browsedStickers, foundStickers, type StickerListEntry } from './sticker-entries';
+import { browsedStickers, foundStickers, type StickerListEntry, stickerGrid } from './sticker-entries';
 
 test.each([
   [50, 1],
@@ -26,6 +26,13 @@ test('an emoji of two categories is found once', () => {
   const found = foundEmojis(100, 'cat').flatMap((entry) => ('emojis' in entry ? entry.emojis : []));
   expect(found).toContain('😻');
   expect(new Set(found).size).toBe(found.length);
+});
+
+test.each([
+  [392, { columns: 5, cell: 76 }],
+  [840, { columns: 8, cell: 103 }],
+])('a list %d wide has stickers of a fitting size', (width, grid) => {
+  expect(stickerGrid(width)).toEqual(grid);
 });
 
 const links = (count: number) =>
@@ -52,7 +59,7 @@ test.each([
     ['Недавние', '+0', 'pack a', '5', '1', 'pack b', 'В наборе пока нет стикеров'],
   ],
 ])('stickers to browse: %j', ({ recent, ...state }, expected) => {
-  const all = { packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
+  const all = { columns: 5, packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
   expect(browsedStickers(all).map(stickerLine)).toEqual(expected);
 });
 
@@ -61,7 +68,7 @@ test.each([
   [0, 0, true, ['spinner']],
   [0, 0, false, ['Ничего не нашли']],
 ])('%d stickers and %d GIFs found, searching: %s', (own, gifs, isSearching, expected) => {
-  expect(foundStickers({ own: links(own), gifs: links(gifs) }, isSearching).map(stickerLine)).toEqual(
+  expect(foundStickers({ own: links(own), gifs: links(gifs) }, isSearching, 5).map(stickerLine)).toEqual(
     expected,
   );
 });

@@ -59,6 +59,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
         value={text}
         onChangeText={setText}
         placeholder="Поиск GIF"
+        raised
         trailing={text ? <ClearSearchButton onPress={() => setText('')} /> : null}
         onFocus={() => onSearchFocusChange(true)}
       />

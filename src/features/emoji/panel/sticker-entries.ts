@@ -2,10 +2,25 @@ import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
 
-export const COLUMNS = 5;
+/** Left and right of the list. */
+export const SIDE_PAD = 6;
+const LEAST_COLUMNS = 5;
+/** Wide windows get more columns instead of larger stickers. */
+const MOST_CELL = 110;
+const MOST_RECENT = 9;
 export const SKELETON_ROWS = 3;
-/** Beside the tile that makes a sticker, and in the row below it. */
-const RECENT_ROWS = [4, 5];
+
+export interface StickerGrid {
+  columns: number;
+  /** The side of a cell. */
+  cell: number;
+}
+
+export function stickerGrid(listWidth: number): StickerGrid {
+  const width = listWidth - 2 * SIDE_PAD;
+  const columns = Math.max(LEAST_COLUMNS, Math.ceil(width / MOST_CELL));
+  return { columns, cell: Math.floor(width / columns) };
+}
 
 /** A line of the sticker list. Those with a `section` tell where the reader is. */
 export type StickerListEntry = { key: string; section?: string } & (
@@ -26,28 +41,27 @@ export function entryHeight({ kind }: StickerListEntry, cell: number): number {
 }
 
 interface Browsed {
+  columns: number;
   recent: StickerLink[];
   packs: StickerPack[];
   loaded: boolean;
   unavailable: boolean;
 }
 
-export function browsedStickers({ recent, packs, loaded, unavailable }: Browsed): StickerListEntry[] {
+export function browsedStickers(browsed: Browsed): StickerListEntry[] {
+  const { columns, recent, packs, loaded, unavailable } = browsed;
   const entries: StickerListEntry[] = [
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
   ];
-  let shown = 0;
-  for (const room of RECENT_ROWS) {
-    const stickers = recent.slice(shown, shown + room);
-    const create = shown === 0;
-    if (create || stickers.length > 0) {
-      entries.push({ kind: 'row', key: `recent-${shown}`, section: 'recent', stickers, create });
-    }
-    shown += room;
-  }
+  // The first row begins with the tile that makes a sticker.
+  const beside = recent.slice(0, Math.min(columns - 1, MOST_RECENT));
+  entries.push(
+    { kind: 'row', key: 'create', section: 'recent', stickers: beside, create: true },
+    ...rows('recent', 'recent', recent.slice(beside.length, MOST_RECENT), columns),
+  );
   for (const { id, title, stickers } of packs) {
     entries.push({ kind: 'header', key: id, section: id, title });
-    if (stickers.length > 0) entries.push(...rows(id, id, stickers.map(stickerToLink)));
+    if (stickers.length > 0) entries.push(...rows(id, id, stickers.map(stickerToLink), columns));
     else entries.push({ kind: 'text', key: `${id}-empty`, section: id, text: 'В наборе пока нет стикеров' });
   }
   if (!loaded) entries.push({ kind: 'skeleton', key: 'skeleton' });
@@ -64,27 +78,31 @@ export interface FoundStickers {
   gifs: StickerLink[];
 }
 
-export function foundStickers({ own, gifs }: FoundStickers, isSearching: boolean): StickerListEntry[] {
+export function foundStickers(found: FoundStickers, isSearching: boolean, columns: number) {
+  const { own, gifs } = found;
   const entries: StickerListEntry[] = [];
   if (isSearching) entries.push({ kind: 'spinner', key: 'spinner' });
   if (own.length > 0) {
-    entries.push({ kind: 'label', key: 'own', text: 'Результаты поиска' }, ...rows('own', 'search', own));
+    entries.push(
+      { kind: 'label', key: 'own', text: 'Результаты поиска' },
+      ...rows('own', 'search', own, columns),
+    );
   }
   if (gifs.length > 0) {
     entries.push(
       { kind: 'label', key: 'gifs', text: 'Результаты глобального поиска' },
-      ...rows('gifs', 'search', gifs),
+      ...rows('gifs', 'search', gifs, columns),
     );
   }
   if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: 'Ничего не нашли' });
   return entries;
 }
 
-function rows(key: string, section: string, stickers: StickerLink[]): StickerListEntry[] {
-  return Array.from({ length: Math.ceil(stickers.length / COLUMNS) }, (_, row) => ({
+function rows(key: string, section: string, stickers: StickerLink[], columns: number): StickerListEntry[] {
+  return Array.from({ length: Math.ceil(stickers.length / columns) }, (_, row) => ({
     kind: 'row',
     key: `${key}-row-${row}`,
     section,
-    stickers: stickers.slice(row * COLUMNS, (row + 1) * COLUMNS),
+    stickers: stickers.slice(row * columns, (row + 1) * columns),
   }));
 }

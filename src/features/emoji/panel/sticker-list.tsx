@@ -1,15 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import {
-  ActivityIndicator,
-  FlatList,
-  type ListViewToken,
-  Pressable,
-  Text,
-  useWindowDimensions,
-  View,
-} from 'react-native';
+import { ActivityIndicator, FlatList, type ListViewToken, Pressable, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { hitArea } from '@/ui/hit-area';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
@@ -18,13 +10,15 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { StickerSkeleton } from '../stickers/sticker-skeleton';
 import { StickerVisibilityContext, useStickerVisibilityController } from '../stickers/sticker-visibility';
 import { type ListDragListeners, useListDrags } from './list-drags';
-import { useMeasuredWidth } from './measured-width';
 import { PanelNote } from './panel-note';
-import { COLUMNS, entryHeight, SKELETON_ROWS, type StickerListEntry } from './sticker-entries';
+import {
+  entryHeight,
+  SIDE_PAD,
+  SKELETON_ROWS,
+  type StickerGrid,
+  type StickerListEntry,
+} from './sticker-entries';
 import { StickerRow } from './sticker-row';
-
-/** Left and right of the list. */
-const SIDE_PAD = 6;
 
 export interface StickerListHandle {
   jumpTo(section: string): void;
@@ -33,6 +27,7 @@ export interface StickerListHandle {
 interface StickerListProps extends ListDragListeners {
   ref: Ref<StickerListHandle>;
   entries: StickerListEntry[];
+  grid: StickerGrid;
   bottomPad?: number;
   onSelect(sticker: StickerLink): void;
   onPreview(sticker: StickerLink): void;
@@ -43,11 +38,19 @@ interface StickerListProps extends ListDragListeners {
 }
 
 export function StickerList(props: StickerListProps) {
-  const { ref, entries, bottomPad = 0, onSelect, onPreview, onScrollY, onSection, onClearRecent } = props;
+  const {
+    ref,
+    entries,
+    grid,
+    bottomPad = 0,
+    onSelect,
+    onPreview,
+    onScrollY,
+    onSection,
+    onClearRecent,
+  } = props;
   const list = useRef<FlatList<StickerListEntry>>(null);
-  const { width, measured } = useMeasuredWidth();
-  const window = useWindowDimensions();
-  const cell = Math.floor((Math.round(width || window.width) - 2 * SIDE_PAD) / COLUMNS);
+  const { cell } = grid;
   const visibility = useStickerVisibilityController();
   const drags = useListDrags(props);
   const offsets = entryOffsets(entries, cell);
@@ -66,7 +69,6 @@ export function StickerList(props: StickerListProps) {
 
   return (
     <StickerVisibilityContext value={visibility.ctx}>
-      <View {...measured} />
       <FlatList
         {...drags}
         ref={list}
@@ -83,7 +85,7 @@ export function StickerList(props: StickerListProps) {
             />
           ) : (
             <View style={{ height: entryHeight(item, cell), justifyContent: 'center' }}>
-              <Line entry={item} cell={cell} onClearRecent={onClearRecent} />
+              <Line entry={item} grid={grid} onClearRecent={onClearRecent} />
             </View>
           )
         }
@@ -125,11 +127,11 @@ function entryOffsets(entries: StickerListEntry[], cell: number): number[] {
 
 interface LineProps {
   entry: Exclude<StickerListEntry, { kind: 'row' }>;
-  cell: number;
+  grid: StickerGrid;
   onClearRecent(): void;
 }
 
-function Line({ entry, cell, onClearRecent }: LineProps) {
+function Line({ entry, grid, onClearRecent }: LineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();
@@ -166,9 +168,9 @@ function Line({ entry, cell, onClearRecent }: LineProps) {
     case 'skeleton':
       return (
         <View style={styles.skeleton}>
-          {Array.from({ length: SKELETON_ROWS * COLUMNS }, (_, index) => (
+          {Array.from({ length: SKELETON_ROWS * grid.columns }, (_, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
-            <View key={index} style={{ width: cell, height: cell }}>
+            <View key={index} style={{ width: grid.cell, height: grid.cell }}>
               <StickerSkeleton />
             </View>
           ))}

@@ -1,14 +1,15 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Keyboard, Pressable, View } from 'react-native';
+import { Keyboard, Pressable, useWindowDimensions, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
 import { hitArea } from '@/ui/hit-area';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import type { PanelTabBody } from './panel-tab-body';
-import { browsedStickers, foundStickers } from './sticker-entries';
+import { browsedStickers, foundStickers, stickerGrid } from './sticker-entries';
 import { StickerList, type StickerListHandle } from './sticker-list';
 import { StickerPreview } from './sticker-preview';
 import { StickerQuickFilters } from './sticker-quick-filters';
@@ -36,9 +37,13 @@ export function StickerPicker(props: StickerPickerProps) {
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? typed;
   const { found, isSearching } = useStickerSearch(query);
+  const { width, measured } = useMeasuredWidth();
+  const window = useWindowDimensions();
+  const grid = stickerGrid(Math.round(width || window.width));
+  const { columns } = grid;
   const entries = query
-    ? foundStickers(found, isSearching)
-    : browsedStickers({ recent, packs, loaded, unavailable });
+    ? foundStickers(found, isSearching, columns)
+    : browsedStickers({ columns, recent, packs, loaded, unavailable });
 
   useEffect(() => void refresh(), [refresh]);
   useEffect(() => {
@@ -59,7 +64,7 @@ export function StickerPicker(props: StickerPickerProps) {
     onSelect(sticker);
   };
   return (
-    <View style={{ flex: 1 }}>
+    <View style={{ flex: 1 }} {...measured}>
       {query || expanded ? null : (
         <StickerStrip packs={packs} current={section} onJump={(target) => list.current?.jumpTo(target)} />
       )}
@@ -70,6 +75,7 @@ export function StickerPicker(props: StickerPickerProps) {
           setFilter(null);
         }}
         placeholder="Поиск"
+        raised
         icon={
           query ? (
             <Pressable
@@ -95,6 +101,7 @@ export function StickerPicker(props: StickerPickerProps) {
         {...props}
         ref={list}
         entries={entries}
+        grid={grid}
         onSelect={select}
         onPreview={setPreviewed}
         onSection={setSection}

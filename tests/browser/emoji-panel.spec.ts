@@ -1,0 +1,49 @@
+import { expect, type Page, test } from '@playwright/test';
+import { composer, openFriends } from './people.ts';
+
+const openPanel = (page: Page) => page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
+const log = (page: Page) => page.getByRole('log');
+
+test('emoji, a GIF and a sticker are found in the panel and sent', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await composer(igor).pressSequentially('Ура ');
+  await openPanel(igor);
+  await igor.getByRole('button', { name: '😂', exact: true }).click();
+  await igor.getByRole('button', { name: '❤️', exact: true }).click();
+  await igor.getByRole('button', { name: 'Стереть' }).click();
+  await igor.getByPlaceholder('Поиск эмодзи').fill('fire');
+  await igor.getByRole('button', { name: '🔥', exact: true }).click();
+  await composer(igor).press('Enter');
+  await expect(log(marina).getByText('Ура 😂🔥')).toBeVisible();
+
+  await openPanel(marina);
+  await marina.getByRole('tab', { name: 'GIF' }).click();
+  await marina.getByPlaceholder('Поиск GIF').fill('hooray');
+  await marina.getByRole('button', { name: 'Ура', exact: true }).click();
+  await expect(log(igor).getByText('GIF')).toBeVisible();
+
+  // The next panel opens where the last one was left, and knows what was used.
+  await openPanel(marina);
+  await expect(marina.getByText('Недавние')).toBeVisible();
+  await marina.getByRole('tab', { name: 'Стикеры' }).click();
+  await marina.getByRole('button', { name: '👍', exact: true }).click();
+  await marina
+    .getByRole('button', { name: /^Стикер/ })
+    .first()
+    .click();
+  await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
+});
+
+test('without a connection the panel opens, and asks for GIFs again when told to', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then
+  await marina.context().setOffline(true);
+  await openPanel(marina);
+  await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
+  await marina.getByRole('tab', { name: 'GIF' }).click();
+  const retry = marina.getByText('Не удалось загрузить — нажмите, чтобы повторить');
+  await expect(retry).toBeVisible();
+  await marina.context().setOffline(false);
+  await retry.click();
+  await expect(marina.getByRole('button', { name: 'Ура', exact: true })).toBeVisible();
+});
