@@ -1,0 +1,59 @@
+import { expect, type Page, test } from '@playwright/test';
+import { composer, openFriends } from './people.ts';
+
+/** A photo that is wider than high. */
+const drawPhoto = async (page: Page) =>
+  Buffer.from(
+    await page.evaluate(async () => {
+      const canvas = new OffscreenCanvas(900, 600);
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = 'tomato';
+      context.fillRect(150, 0, 600, 600);
+      const photo = await canvas.convertToBlob();
+      return Array.from(new Uint8Array(await photo.arrayBuffer()));
+    }),
+  );
+
+test('a photo becomes a sticker of a new pack, whose link adds it for somebody else', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await marina.goto('/stickers/create');
+  const choosing = marina.waitForEvent('filechooser');
+  await marina.getByRole('button', { name: 'Выбрать другое фото' }).click();
+  await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await drawPhoto(marina) });
+  await marina.getByRole('button', { name: '🔥', exact: true }).click();
+  await marina.getByPlaceholder('Название набора').fill('Пожар');
+
+  // The upload fails once: the next try must not make a second pack.
+  await marina.route('**/stickers/packs/*/stickers', (route) => route.abort(), { times: 1 });
+  const save = marina.getByRole('button', { name: 'Сохранить стикер' });
+  await save.click();
+  await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
+  await marina.getByRole('button', { name: 'ОК' }).click();
+  const added = marina.waitForResponse('**/stickers/packs/*/stickers');
+  await save.click();
+  const sticker = await (await added).json();
+  expect(sticker).toMatchObject({ width: 512, height: 512, emojis: '🔥', mime: 'image/png' });
+  await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
+
+  await marina.goto('/stickers/settings');
+  await expect(marina.getByText('1 стикер · мой набор')).toHaveCount(1);
+  await marina.goto('/');
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
+  await expect(composer(marina)).toBeVisible();
+  await composer(marina).fill(`${new URL(marina.url()).origin}/getstickers/${sticker.packId}`);
+  await marina.getByRole('button', { name: 'Отправить', exact: true }).click();
+
+  await igor
+    .getByRole('log')
+    .getByText(/getstickers/)
+    .click();
+  const pack = igor.getByRole('dialog');
+  await expect(pack.getByText('Пожар')).toBeVisible();
+  await pack.getByRole('button', { name: 'Добавить 1 стикер' }).click();
+  await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
+
+  await igor.context().setOffline(true);
+  await pack.getByRole('button', { name: 'Удалить 1 стикер' }).click();
+  await expect(igor.getByText('Не получилось')).toBeVisible();
+  await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
+});
