@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import {
   FlatList,
+  type ListViewToken,
   type NativeScrollEvent,
   type NativeSyntheticEvent,
   Pressable,
@@ -72,6 +73,8 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
   const [width, setWidth] = useState(0);
   const cell = Math.floor((width - 2 * (BORDER + GRID_PADDING)) / SUGGESTION_COLUMNS);
   const { list, rows, onScroll } = useExpansion(emoji, stickers.length, cell);
+  const [viewport, setViewport] = useState<{ viewableItems: ListViewToken[] } | null>(null);
+  const inView = viewport && new Set(viewport.viewableItems.map(({ item }) => item.id));
 
   const height = useSharedValue(0);
   const target = width > 0 ? rows * cell + 2 * (BORDER + GRID_PADDING) : 0;
@@ -98,9 +101,10 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
           numColumns={SUGGESTION_COLUMNS}
           contentContainerStyle={styles.grid}
           keyboardShouldPersistTaps="always"
-          // Stickers move while they are drawn: those far from view are not.
           initialNumToRender={ROWS + 1}
           windowSize={2}
+          extraData={viewport}
+          onViewableItemsChanged={setViewport}
           scrollEventThrottle={16}
           onScroll={onScroll}
           renderItem={({ item }) => (
@@ -110,7 +114,12 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
               style={({ pressed }) => [styles.cell, { width: cell, height: cell }, pressed && styles.pressed]}
               onPress={() => onSend(item)}
             >
-              <StickerImage uri={item.url} mime={item.mime} style={styles.sticker} />
+              <StickerImage
+                uri={item.url}
+                mime={item.mime}
+                style={styles.sticker}
+                autoPlay={!inView || inView.has(item.id)}
+              />
             </Pressable>
           )}
         />

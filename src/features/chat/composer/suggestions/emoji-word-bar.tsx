@@ -2,8 +2,6 @@ import { Pressable, ScrollView, Text } from 'react-native';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-export { useWordEmojis } from './use-word-emojis';
-
 interface EmojiWordBarProps {
   emojis: string[];
   onChoose(emoji: string): void;

@@ -8,6 +8,7 @@ import { useChatState, useChatView } from '../../contract';
 import { handleSendSticker } from '../../sends/send-media';
 import { takesFiles } from '../../sends/staging';
 import type { ComposerDocument } from '../composer-document';
+import { setPanelOpen } from '../emoji-panel';
 import { EmojiWordBar } from './emoji-word-bar';
 import { typedWord } from './typed';
 
@@ -44,6 +45,7 @@ export function FloatingSuggestions(props: FloatingSuggestionsProps) {
         emoji={emoji}
         onSend={(sticker) => {
           message.replace('');
+          setPanelOpen(view, false);
           void handleSendSticker(view, sticker);
         }}
       />
