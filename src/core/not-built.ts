@@ -3,7 +3,6 @@
  * for it. With the last name this file goes.
  */
 export type NotBuilt =
-  | 'emoji' // the panel, stickers, GIFs, reactions that move
   | 'chat search'
   | 'polls'
   | 'contact cards'

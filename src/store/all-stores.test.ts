@@ -11,7 +11,9 @@ const OF_THE_DEVICE = [
   'useAppUpdateStore',
   'useAuthStore',
   'useConnectionStore',
+  'useEmojiPanelTabStore',
   'useMediaToastStore',
+  'useStickerSuggestionsOpen',
   'useThemeStore',
   'useWideListWidthStore',
 ];
