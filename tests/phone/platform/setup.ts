@@ -29,6 +29,13 @@ jest.doMock('expo-router/_ctx', () => {
 jest.doMock('react-native-worklets', () => require('react-native-worklets/src/mock'));
 jest.doMock('react-native-keyboard-controller', () => require('react-native-keyboard-controller/jest'));
 
+// What a view of the phone's own is told to do, such as to play.
+jest.doMock('react-native/Libraries/Utilities/codegenNativeCommands', () => ({
+  __esModule: true,
+  default: ({ supportedCommands }: { supportedCommands: string[] }) =>
+    Object.fromEntries(supportedCommands.map((name) => [name, () => {}])),
+}));
+
 // Development logs of the app and of its packages.
 console.log = () => {};
 // The app works on by itself all the time, not only while a test does something.

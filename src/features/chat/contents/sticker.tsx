@@ -1,5 +1,7 @@
+import { View } from 'react-native';
 import { stickerBox } from '@/features/emoji/stickers/sticker-size';
 import { StickerView } from '@/features/emoji/stickers/sticker-view';
+import { useChatState } from '../contract';
 import type { ContentProps, ContentView } from './view';
 
 export const stickerView: ContentView = {
@@ -9,5 +11,10 @@ export const stickerView: ContentView = {
 };
 
 function StickerBody({ row }: ContentProps) {
-  return row.sticker ? <StickerView sticker={row.sticker} /> : null;
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return row.sticker ? (
+    <View pointerEvents={selecting ? 'none' : 'auto'}>
+      <StickerView sticker={row.sticker} />
+    </View>
+  ) : null;
 }
