@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { settings } from '../src/settings.ts';
 
 interface WebFile {
   content: Buffer;
@@ -148,7 +149,7 @@ function contentPolicy(page: string, apiUrl: string) {
     "default-src 'self'",
     `script-src 'self' 'wasm-unsafe-eval' ${inlineScripts.join(' ')}`.trim(),
     "worker-src 'self' blob:",
-    `connect-src 'self' blob: data: ${apiUrl} ${channelUrl}`,
+    `connect-src 'self' blob: data: ${apiUrl} ${channelUrl} ${new URL(settings.emojiAnimationSite).origin}`,
     `img-src 'self' blob: data: https: ${apiUrl}`,
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",

@@ -1,4 +1,4 @@
-import { LOCAL_SERVER_VALUES } from './local-server-values';
+import { LOCAL_SERVER_VALUES } from './local-server-values.ts';
 
 const listOf = (text: string) => text.split(',');
 

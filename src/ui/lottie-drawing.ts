@@ -26,7 +26,7 @@ function begin(index: number): Worker {
   return worker;
 }
 
-/** Fills the box as it is now with a picture that `show` brings to life. */
+/** Fills the box with a picture that `show` brings to life. */
 export function drawAnimation(
   box: HTMLElement,
   animation: Blob,
@@ -34,21 +34,34 @@ export function drawAnimation(
 ): DrawnAnimation {
   lastId += 1;
   const id = lastId;
-  const worker = workers[id % WORKERS] ?? begin(id % WORKERS);
+  let worker: Worker | undefined;
+  let wish = {};
   const canvas = document.createElement('canvas');
-  const scale = Math.min(window.devicePixelRatio, MOST_PIXELS_PER_POINT);
-  canvas.width = Math.max(1, Math.round(box.clientWidth * scale));
-  canvas.height = Math.max(1, Math.round(box.clientHeight * scale));
   canvas.style.cssText = 'width: 100%; height: 100%; object-fit: contain';
-  box.append(canvas);
-  listeners.set(id, onChange);
-  const surface = canvas.transferControlToOffscreen();
-  worker.postMessage({ id, surface, animation }, [surface]);
+  // On a screen that lies below another one the box has no size yet.
+  const sizes = new ResizeObserver(() => {
+    if (box.clientWidth === 0) return;
+    sizes.disconnect();
+    const scale = Math.min(window.devicePixelRatio, MOST_PIXELS_PER_POINT);
+    canvas.width = Math.round(box.clientWidth * scale);
+    canvas.height = Math.max(1, Math.round(box.clientHeight * scale));
+    box.append(canvas);
+    listeners.set(id, onChange);
+    const surface = canvas.transferControlToOffscreen();
+    worker = workers[id % WORKERS] ?? begin(id % WORKERS);
+    worker.postMessage({ id, surface, animation }, [surface]);
+    worker.postMessage({ id, ...wish });
+  });
+  sizes.observe(box);
   return {
-    show: (wish) => worker.postMessage({ id, ...wish }),
+    show(next) {
+      wish = next;
+      worker?.postMessage({ id, ...wish });
+    },
     end() {
+      sizes.disconnect();
       listeners.delete(id);
-      worker.postMessage({ id, isOver: true });
+      worker?.postMessage({ id, isOver: true });
       canvas.remove();
     },
   };
