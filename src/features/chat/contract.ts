@@ -1,4 +1,4 @@
-import { createContext, use } from 'react';
+import { createContext, type ReactElement, use } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { MemberTag } from '@/features/groups/member-tags';
@@ -55,6 +55,9 @@ export interface ChatViewState {
   composerHeight: number;
   /** The part of it that the open emoji panel takes. */
   panelHeight: number;
+
+  /** What lies over the chat until it is done or left: a picker, a composer of polls. Null again closes it. */
+  sheet: ReactElement | null;
 
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;

@@ -94,10 +94,13 @@ function ShownChat({
       <MessageMenuLayer />
       <AttachMenu />
       <DiscardQuestion />
+      <ChatSheet />
       {isOver ? <DropHint /> : null}
     </View>
   );
 }
+
+const ChatSheet = () => useChatState((state) => state.sheet);
 
 /** The player lies over the messages: they stay where they are when a sound begins. */
 function ChatTop({ origin }: { origin: ChatOrigin }) {

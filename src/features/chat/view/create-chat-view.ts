@@ -32,6 +32,7 @@ export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
     emojiPanelOpen: false,
     composerHeight: lastComposerHeight(),
     panelHeight: 0,
+    sheet: null,
     menu: null,
     selectedIds: null,
     highlight: null,
