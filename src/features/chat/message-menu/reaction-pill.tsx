@@ -42,7 +42,7 @@ export function ReactionPill({ row, layout: { pill, gridHeight }, growth }: Reac
   }));
   const content = useAnimatedStyle(() => ({ height: REACTION_ROW_HEIGHT + gridHeight * progress.get() }));
   return (
-    <Animated.View style={[styles.pill, pill, rise]}>
+    <Animated.View style={[styles.pill, hasGrid && styles.open, pill, rise]}>
       <ReactionEmojiPicker
         onSelect={react}
         topRow={{
@@ -82,9 +82,9 @@ function useQuickReactions(): readonly string[] {
 const useStyles = makeStyles((colors) => ({
   pill: {
     position: 'absolute',
-    zIndex: 1, // grows over the card
     borderRadius: REACTION_ROW_HEIGHT / 2,
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
   },
+  open: { zIndex: 1 }, // over the card; before, its shadow would darken that
 }));
