@@ -7,6 +7,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import type { HistorySearchMatch } from '@/store/message-store';
 
 /**
  * One shown chat. The view creates it, every hook, component and action of the chat screen takes it
@@ -59,6 +60,9 @@ export interface ChatViewState {
   /** What lies over the chat until it is done or left: a picker, a composer of polls. Null again closes it. */
   sheet: ReactElement | null;
 
+  /** Null outside the search in this chat. */
+  search: ChatSearch | null;
+
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;
   /** Null outside selection mode. */
@@ -74,6 +78,18 @@ export interface ChatViewState {
   unreadAnchorKey: string | null;
   /** On the button that leads down. */
   unreadBelow: number;
+}
+
+export interface ChatSearch {
+  query: string;
+  /** The matches stand in place of the timeline, which otherwise shows one after the other. */
+  asList: boolean;
+  /** Newest first. */
+  matches: HistorySearchMatch[];
+  /** Place in `matches` of the one that is shown. */
+  active: number;
+  /** More may follow. */
+  isSearching: boolean;
 }
 
 export interface DiscussionParent {

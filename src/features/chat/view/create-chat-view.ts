@@ -33,6 +33,7 @@ export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
     composerHeight: lastComposerHeight(),
     panelHeight: 0,
     sheet: null,
+    search: null,
     menu: null,
     selectedIds: null,
     highlight: null,
