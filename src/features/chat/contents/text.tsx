@@ -4,6 +4,9 @@ import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useChatState, useChatView } from '../contract';
+import { firstLinkOf } from '../text/first-link';
+import { openMessageLink } from '../text/open-link';
 import { stableKey } from '../timeline/entries';
 import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
@@ -11,6 +14,10 @@ import type { ContentProps, ContentView } from './view';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
+
+const LinkPreviewCard = fetchedLater(
+  async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
+);
 
 // It knows hundreds of pictures.
 const EmojiMessage = fetchedLater(
@@ -36,13 +43,29 @@ function emojiHeight(text: string): number {
 function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = emojiOnlyText(row);
-  if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
+  if (emoji === null) {
+    return (
+      <>
+        <TextLines row={row} ownSide={ownSide} />
+        <LinkCard row={row} ownSide={ownSide} />
+      </>
+    );
+  }
   if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.emoji, largeText()]}>{emoji}</Text>;
   return (
     <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
     </View>
   );
+}
+
+function LinkCard({ row, ownSide }: ContentProps) {
+  const { chatId } = useChatView();
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  const link = firstLinkOf(row.renderText ?? '');
+  if (!link) return null;
+  const open = (url: string) => openMessageLink(url, chatId);
+  return <LinkPreviewCard url={link} own={ownSide} disabled={selecting} onOpen={open} />;
 }
 
 const useStyles = makeStyles(() => ({ emoji: { flexShrink: 1 } }));

@@ -1,0 +1,28 @@
+import { ifToldOrNull, isText, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
+import { apiClient } from '@/session/api-client';
+
+/** What the server has found on the page behind a link. */
+export interface LinkPreview {
+  title?: string | null;
+  description?: string | null;
+  imageUrl?: string | null;
+  siteName?: string | null;
+  /** Told for videos only. */
+  videoProvider?: string | null;
+}
+
+export const readLinkPreview: ReadRecord<LinkPreview> = recordReader(
+  {},
+  {
+    title: ifToldOrNull(isText),
+    description: ifToldOrNull(isText),
+    imageUrl: ifToldOrNull(isText),
+    siteName: ifToldOrNull(isText),
+    videoProvider: ifToldOrNull(isText),
+  },
+);
+
+export async function fetchLinkPreview(link: string): Promise<LinkPreview> {
+  const answer = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, { auth: true });
+  return readOne(answer, readLinkPreview);
+}

@@ -1,0 +1,115 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { LinkPreview } from '@/api/link-previews-api';
+import {
+  getLinkPreview,
+  getStoredLinkPreview,
+  isUsefulPreview,
+  shownLinkPreview,
+} from '@/store/link-previews';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+/** Cards that only scroll by ask for nothing. */
+const ASK_AFTER_MS = 250;
+
+interface LinkPreviewCardProps {
+  url: string;
+  /** In the colours of the user's own messages. */
+  own: boolean;
+  onOpen(url: string): void;
+  disabled?: boolean;
+}
+
+/** What stands behind a link; nothing as long as that is not known. */
+export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardProps) {
+  const styles = useStyles();
+  const preview = useLinkPreview(url);
+  if (!preview || !isUsefulPreview(preview)) return null;
+  const { title, description, imageUrl, siteName, videoProvider } = preview;
+  return (
+    <Pressable
+      accessibilityRole="link"
+      accessibilityLabel={title || siteName || url}
+      pointerEvents={disabled ? 'none' : 'auto'}
+      style={({ pressed }) => [styles.card, own ? styles.own : styles.other, pressed && { opacity: 0.85 }]}
+      onPress={() => onOpen(url)}
+    >
+      {imageUrl ? (
+        <View style={styles.picture}>
+          <Image
+            source={imageUrl}
+            style={StyleSheet.absoluteFill}
+            contentFit="cover"
+            cachePolicy="memory-disk"
+            priority="low"
+            accessible={false}
+          />
+          {videoProvider ? (
+            <View style={styles.veil}>
+              <Feather name="play" size={20} color="#FFFFFF" />
+            </View>
+          ) : null}
+        </View>
+      ) : null}
+      <View style={styles.texts}>
+        {siteName ? (
+          <Text numberOfLines={1} style={[styles.site, own && styles.ownMeta]}>
+            {siteName}
+          </Text>
+        ) : null}
+        {title ? (
+          <Text numberOfLines={2} style={[styles.title, own && styles.ownTitle]}>
+            {title}
+          </Text>
+        ) : null}
+        {description ? (
+          <Text numberOfLines={3} style={[styles.description, own && styles.ownMeta]}>
+            {description}
+          </Text>
+        ) : null}
+      </View>
+    </Pressable>
+  );
+}
+
+function useLinkPreview(url: string): LinkPreview | undefined {
+  const [found, setFound] = useState<{ url: string; preview: LinkPreview }>();
+  const shown = shownLinkPreview(url);
+  const isKnown = shown !== undefined;
+  useEffect(() => {
+    if (isKnown) return;
+    let isOver = false;
+    let waiting: ReturnType<typeof setTimeout> | undefined;
+    const show = (preview: LinkPreview) => isOver || setFound({ url, preview });
+    void getStoredLinkPreview(url).then((stored) => {
+      if (stored) show(stored);
+      else if (!isOver) waiting = setTimeout(() => getLinkPreview(url).then(show, () => {}), ASK_AFTER_MS);
+    });
+    return () => {
+      isOver = true;
+      clearTimeout(waiting);
+    };
+  }, [url, isKnown]);
+  return shown ?? (found?.url === url ? found.preview : undefined);
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { marginTop: 6, borderLeftWidth: 3, borderRadius: 8, overflow: 'hidden' },
+  own: { borderLeftColor: colors.bubbleOwnQuoteBar, backgroundColor: colors.bubbleOwnFill },
+  other: { borderLeftColor: colors.accent, backgroundColor: colors.bubbleOtherQuoteFill },
+  picture: { width: '100%', aspectRatio: 1.9, backgroundColor: colors.surfaceElevated },
+  veil: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0,0,0,0.25)',
+  },
+  texts: { gap: 2, paddingHorizontal: 10, paddingVertical: 8 },
+  site: { color: colors.textSecondary, fontSize: 12, fontWeight: '600' },
+  title: { color: colors.text, fontSize: 14, fontWeight: '700' },
+  description: { color: colors.textSecondary, fontSize: 13 },
+  ownMeta: { color: colors.bubbleOwnMeta },
+  ownTitle: { color: colors.bubbleOwnText },
+}));

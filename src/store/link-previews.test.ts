@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { getLinkPreview, getStoredLinkPreview, linkPreviewFailed } from './link-previews';
+
+const asked: string[] = [];
+let answer: (link: string) => Promise<object>;
+vi.mock('@/session/api-client', () => ({
+  apiClient: {
+    get(path: string) {
+      const link = decodeURIComponent(path.split('url=')[1]!);
+      asked.push(link);
+      return answer(link);
+    },
+  },
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked.length = 0;
+  answer = async (link) => ({ title: link });
+  signInSomebodyNew();
+});
+
+test('a page is asked for once, and still known after a restart, but not to the next person', async () => {
+  const previews = await Promise.all([getLinkPreview('https://a'), getLinkPreview('https://a')]);
+  expect(previews).toEqual([{ title: 'https://a' }, { title: 'https://a' }]);
+  expect(asked).toEqual(['https://a']);
+  expect(await getStoredLinkPreview('https://a')).toEqual({ title: 'https://a' });
+  signInSomebodyNew();
+  expect(await getStoredLinkPreview('https://a')).toBeUndefined();
+});
+
+test('no more than three pages are asked for at once', async () => {
+  const letGo: (() => void)[] = [];
+  answer = () => new Promise((resolve) => letGo.push(() => resolve({ title: 'да' })));
+  const all = ['1', '2', '3', '4'].map(getLinkPreview);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked).toEqual(['1', '2', '3']);
+  letGo[1]!();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked).toEqual(['1', '2', '3', '4']);
+  for (const go of letGo) go();
+  await Promise.all(all);
+});
+
+test('a page that cannot be had is tried twice, then left alone for half a minute', async () => {
+  answer = () => Promise.reject(new Error('offline'));
+  const asking = getLinkPreview('https://a').catch((error) => error.message);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(await asking).toBe('offline');
+  expect(asked).toHaveLength(2);
+  await expect(getLinkPreview('https://a')).rejects.toThrow('failed earlier');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(linkPreviewFailed('https://a')).toBe(false);
+});
