@@ -3,7 +3,6 @@ import { ActivityIndicator, type FlatList, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { listLocalArchivedConversations } from '@/storage/conversations';
-import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -16,6 +15,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatListItem, rowPlaces } from './chat-row';
 import { ChatRowMenuLayer } from './chat-row-menu';
+import { hasNameLike } from './chat-texts';
 import { ListNotice } from './list-notice';
 import { Separator } from './space-chat-list';
 import { useFolder } from './use-folder';
@@ -111,20 +111,12 @@ interface FoundChatsProps {
 function FoundChats({ folder, query, header, list }: FoundChatsProps) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
-  const wanted = query.trim().toLowerCase();
-  const matches = (chat: LocalConversationRecord) =>
-    [
-      contacts[chat.participantId ?? '']?.displayAlias,
-      chat.isSaved ? 'Избранное' : null,
-      chat.decryptedTitle,
-      chat.title,
-      chat.participantDisplayName,
-      chat.participantUsername,
-    ].some((name) => name?.toLowerCase().includes(wanted));
   return (
     <Animated.FlatList
       ref={list as never}
-      data={(folder.chats ?? []).filter((chat) => !wanted || matches(chat))}
+      data={(folder.chats ?? []).filter((chat) =>
+        hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query),
+      )}
       keyExtractor={(chat) => chat.conversationId}
       renderItem={({ item }) => (
         <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />

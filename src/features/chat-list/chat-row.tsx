@@ -65,6 +65,8 @@ interface ChatListItemProps {
   /** `pageY` is where on the page the menu belongs. */
   onLongPress?: (chat: LocalConversationRecord, pageY: number) => void;
   selected?: boolean;
+  /** One of several that are being chosen. */
+  checked?: boolean;
   searchHit?: ChatRowSearchHit;
   /** Instead of the last message. */
   subtitleOverride?: string | null;
@@ -83,7 +85,8 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
 });
 
 function Row(props: ChatListItemProps) {
-  const { conversation: chat, onPress, onLongPress, selected } = props;
+  const { conversation: chat, onPress, onLongPress, checked } = props;
+  const selected = props.selected || checked;
   const styles = useStyles();
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
   return (
@@ -126,7 +129,9 @@ function Row(props: ChatListItemProps) {
 const useAlias = (userId: string | null) =>
   useContactsStore((state) => (userId ? state.contactsById[userId]?.displayAlias : null));
 
-function ChatAvatar({ conversation: chat, avatarSize = CHAT_LIST_AVATAR_SIZE, spaceId }: ChatListItemProps) {
+function ChatAvatar(props: ChatListItemProps) {
+  const { conversation: chat, avatarSize = CHAT_LIST_AVATAR_SIZE, spaceId, checked } = props;
+  const styles = useStyles();
   const { colors } = useTheme();
   const person = participantOf(chat);
   const photo = useContactsStore((state) => (person ? state.contactsById[person.id]?.customPhotoUri : null));
@@ -147,6 +152,11 @@ function ChatAvatar({ conversation: chat, avatarSize = CHAT_LIST_AVATAR_SIZE, sp
         timerLabel={autoDeleteBadgeLabel(chat.autoDeleteSeconds)}
       />
       {spaceId === undefined ? null : <SpaceMark spaceId={spaceId} />}
+      {checked ? (
+        <View style={styles.check}>
+          <Feather name="check" size={13} color={colors.onAccent} />
+        </View>
+      ) : null}
     </View>
   );
 }
@@ -334,5 +344,18 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   reaction: { backgroundColor: colors.danger },
+  check: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.surface,
+    borderRadius: 11,
+    backgroundColor: colors.accent,
+  },
   badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
 }));

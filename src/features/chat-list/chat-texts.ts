@@ -31,6 +31,26 @@ export function chatName(chat: LocalConversationRecord, alias: string | null | u
   return chat.decryptedTitle ?? chat.title ?? 'Группа';
 }
 
+/** Whether one of the names by which a user may know the chat holds what he typed. */
+export function hasNameLike(
+  chat: LocalConversationRecord,
+  alias: string | null | undefined,
+  query: string,
+): boolean {
+  const wanted = query.trim().toLowerCase();
+  return (
+    !wanted ||
+    [
+      alias,
+      chat.isSaved ? 'Избранное' : null,
+      chat.decryptedTitle,
+      chat.title,
+      chat.participantDisplayName,
+      chat.participantUsername,
+    ].some((name) => name?.toLowerCase().includes(wanted))
+  );
+}
+
 /**
  * The last message of a chat, or what stands for it. `sender` is who wrote it, where that has to be said. Before the
  * list is complete nobody knows which chats are empty.

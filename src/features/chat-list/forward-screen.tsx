@@ -1,5 +1,68 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { ApiError } from '@/session/api-client';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { type SentToChats, sendToChats } from '@/store/send-to-chats';
+import { useGoBack } from '@/ui/back-button';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ChatPickerList } from './sharing/chat-picker-list';
+import { type ForwardRouteParams, itemsToForward } from './sharing/open-forward';
+import { SendBar } from './sharing/send-bar';
+import { useChatPicker } from './sharing/use-chat-picker';
 
+/** Chooses the chats that get the messages, after a caption if there is one. */
 export function ForwardScreen() {
-  return <UnbuiltScreen area="forwarding" title="Переслать" />;
+  const styles = useStyles();
+  const goBack = useGoBack();
+  const params = useLocalSearchParams<ForwardRouteParams>();
+  const [items] = useState(() => itemsToForward(params));
+  const [sent] = useState<SentToChats>(() => new Map());
+  const picker = useChatPicker('Переслать');
+  const [caption, setCaption] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const confirmForward = async () => {
+    setBusy(true);
+    setError(null);
+    const [failure] = await sendToChats(picker.chosen, [{ text: caption.trim() }, ...items], sent);
+    setBusy(false);
+    if (failure) return setError(failureText(failure.error));
+    goBack();
+    useMediaToastStore.getState().show(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
+  };
+
+  return (
+    <DetailPopupFrame title={picker.title}>
+      <Stack.Screen options={{ title: picker.title }} />
+      <View style={styles.screen}>
+        <ChatPickerList picker={picker} busy={busy} error={error} emptyText="Нет чатов для пересылки" />
+        {picker.chosen.length > 0 ? (
+          <SendBar
+            text={caption}
+            onChangeText={setCaption}
+            placeholder="Добавить подпись"
+            busy={busy}
+            disabled={items.length === 0}
+            onSend={() => void confirmForward()}
+          />
+        ) : null}
+        <BottomNavScrim />
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+function failureText(error: unknown): string {
+  const text = 'Не удалось переслать сообщение';
+  if (error instanceof ApiError) {
+    const { message } = error.body ?? {};
+    return `${text} (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
+  }
+  return error instanceof Error && error.message ? `${text} (${error.message})` : text;
+}
+
+const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

@@ -21,6 +21,8 @@ import { removeRows, timelineOf, updateTimeline } from './timelines';
 export interface MessageSendOptions extends SendOptions {
   /** Chosen by the caller who must find the message again after a restart. */
   clientMessageId?: string;
+  /** Answer as soon as the device keeps the message, not after the first try to deliver it. */
+  isKeptEnough?: boolean;
 }
 
 let lastCreation = 0;
@@ -47,7 +49,7 @@ export async function sendMessage(
     return null;
   }
   const createdAt = creationTime();
-  const { threadId = null, clientMessageId = randomUuid(), ...kept } = options;
+  const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, ...kept } = options;
   const localPendingId = localPendingIdOf(clientMessageId);
   const record: PendingOutgoingMessage = {
     localPendingId,
@@ -86,7 +88,7 @@ export async function sendMessage(
   showUnsent(conversationId, row);
 
   if (attachments.length > 0) startUploads(record);
-  await firstTry;
+  if (!isKeptEnough) await firstTry;
   return localPendingId;
 }
 

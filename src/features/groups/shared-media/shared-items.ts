@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { standsInFor } from '@/core/not-built';
+import { openForward } from '@/features/chat-list/sharing/open-forward';
 import type { MessageAttachment } from '@/model/contents/attachments';
 
 /** A file or a link of a chat, as lists beside the chat show it. */
@@ -21,6 +21,11 @@ export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntr
   else router.dismissTo(route);
 }
 
-export function forwardSharedItems(_entries: SharedMediaEntry[]) {
-  standsInFor('forwarding');
+export function forwardSharedItems(entries: SharedMediaEntry[]) {
+  const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
+  openForward(
+    oldestFirst.flatMap(({ attachment, senderId }) =>
+      attachment ? { text: '', senderId: senderId ?? undefined, attachments: [attachment] } : [],
+    ),
+  );
 }

@@ -1,6 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import {
   forwardSharedItems,
   goToSharedMessage,
@@ -49,7 +48,7 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
           <Feather name="eye" size={20} color={colors.text} />
         </Control>
       ) : null}
-      {first && isBuilt('forwarding') ? (
+      {first ? (
         <Control
           label="Переслать"
           onPress={() => {

@@ -1,0 +1,73 @@
+import { FlatList, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ChatListItem, rowPlaces } from '../chat-row';
+import { ListNotice } from '../list-notice';
+import { Separator } from '../space-chat-list';
+import { SpaceSwitcherChips } from '../space-switcher-chips';
+import type { ChatPicker } from './use-chat-picker';
+
+const PLACES = rowPlaces(0);
+const ignorePress = () => {};
+
+interface ChatPickerListProps {
+  picker: ChatPicker;
+  /** The choice stands. */
+  busy: boolean;
+  error: string | null;
+  /** Where there is no chat at all. */
+  emptyText: string;
+}
+
+export function ChatPickerList({ picker, busy, error, emptyText }: ChatPickerListProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { hasCandidates, shown, chosenIds, toggle, query, setQuery, spaceId, setSpaceId } = picker;
+  const notice = !hasCandidates
+    ? emptyText
+    : query.trim()
+      ? 'Ничего не найдено'
+      : 'В этом пространстве нет чатов';
+  return (
+    <View style={styles.picker}>
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      {hasCandidates ? (
+        <>
+          <ListSearchField
+            value={query}
+            onChangeText={setQuery}
+            placeholder="Поиск чатов"
+            trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+          />
+          <SpaceSwitcherChips selectedId={spaceId} onSelect={setSpaceId} />
+        </>
+      ) : null}
+      <FlatList
+        data={shown}
+        extraData={chosenIds}
+        keyExtractor={(chat) => chat.conversationId}
+        renderItem={({ item }) => (
+          <ChatListItem
+            conversation={item}
+            checked={chosenIds.includes(item.conversationId)}
+            onPress={busy ? ignorePress : toggle}
+          />
+        )}
+        getItemLayout={PLACES}
+        ItemSeparatorComponent={Separator}
+        ListEmptyComponent={<ListNotice>{notice}</ListNotice>}
+        contentContainerStyle={{ paddingBottom: chosenIds.length > 0 ? 0 : bottom }}
+      />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  picker: { flex: 1 },
+  error: { paddingHorizontal: 16, paddingTop: 10, color: colors.danger, fontSize: 14, textAlign: 'center' },
+}));

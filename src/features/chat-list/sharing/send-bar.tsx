@@ -1,0 +1,94 @@
+import Feather from '@expo/vector-icons/Feather';
+import { ActivityIndicator, Pressable, TextInput, View } from 'react-native';
+import { KeyboardStickyView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+const MOST_LINES = 5;
+
+interface SendBarProps {
+  text: string;
+  onChangeText(text: string): void;
+  placeholder: string;
+  busy: boolean;
+  disabled: boolean;
+  onSend(): void;
+}
+
+/** Below the chosen chats, and above the keyboard. */
+export function SendBar({ text, onChangeText, placeholder, busy, disabled, onSend }: SendBarProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { ref, style, onContentSizeChange } = useAutoGrowInput(text, 2, MOST_LINES);
+  return (
+    <KeyboardStickyView offset={{ opened: bottom }}>
+      <View style={[styles.bar, { paddingBottom: bottom + 8 }]}>
+        <TextInput
+          ref={ref}
+          style={[styles.input, style]}
+          value={text}
+          onChangeText={onChangeText}
+          onContentSizeChange={onContentSizeChange}
+          placeholder={placeholder}
+          placeholderTextColor={colors.textSecondary}
+          accessibilityLabel={placeholder}
+          editable={!busy}
+          multiline
+        />
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Отправить"
+          disabled={busy || disabled}
+          style={pressFade([styles.send, disabled && styles.off])}
+          onPress={onSend}
+        >
+          {busy ? (
+            <ActivityIndicator color={colors.onAccent} />
+          ) : (
+            <Feather name="send" size={20} color={colors.onAccent} />
+          )}
+        </Pressable>
+      </View>
+    </KeyboardStickyView>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingTop: 8,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingHorizontal: 14,
+    paddingVertical: 11,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 22,
+    color: colors.text,
+    backgroundColor: colors.searchField,
+    fontSize: 15,
+    lineHeight: 20,
+    outlineWidth: 0,
+  },
+  send: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+    backgroundColor: colors.accent,
+  },
+  off: { opacity: 0.5 },
+}));

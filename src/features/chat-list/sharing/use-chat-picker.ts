@@ -1,0 +1,54 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { contextOfRecord } from '@/messaging/chat-context';
+import { pluralWord } from '@/model/plural';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { hasNameLike } from '../chat-texts';
+import { spaceOf } from '../space-chat-list';
+
+/** Chats that can be written to, of which the user chooses some. */
+export function useChatPicker(title: string) {
+  const conversations = useConversationListStore((state) => state.conversations);
+  const contacts = useContactsStore((state) => state.contactsById);
+  const [spaceId, setSpaceId] = useState(() => useSpacesStore.getState().activeSpaceId);
+  const [query, setQuery] = useState('');
+  const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
+  useFocusEffect(
+    useCallback(() => {
+      const { loadLocalFirst, syncFromServer } = useConversationListStore.getState();
+      void loadLocalFirst().then(() => syncFromServer());
+    }, []),
+  );
+
+  const candidates = conversations.filter(({ type }) => type !== 'system');
+  const matches = (chat: LocalConversationRecord) =>
+    spaceOf(chat) === spaceId && hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
+  const shown = candidates.filter(matches);
+  const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
+  return {
+    hasCandidates: candidates.length > 0,
+    /** The saved messages stand first. */
+    shown: [...shown.filter(({ isSaved }) => isSaved), ...shown.filter(({ isSaved }) => !isSaved)],
+    chosenIds,
+    /** In the order of the choice. */
+    chosen: chosen.map(contextOfRecord),
+    title: chosen.length > 0 ? countRecipients(chosen.length) : title,
+    toggle: useCallback(
+      ({ conversationId: id }: LocalConversationRecord) =>
+        setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),
+      [],
+    ),
+    query,
+    setQuery,
+    spaceId,
+    setSpaceId,
+  };
+}
+
+export type ChatPicker = ReturnType<typeof useChatPicker>;
+
+const countRecipients = (count: number) =>
+  `${count} ${pluralWord(count, 'получатель', 'получателя', 'получателей')}`;

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { forwardAttachment } from '@/api/attachments-api';
+import { contextOfDetail } from '@/messaging/chat-context';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { encodePollMessage } from '@/model/contents/poll';
+import { parseAttachmentMessage } from '@/model/message-content';
+import { useMessageStore } from './message-store';
+import { type MessageForChats, type SentToChats, sendToChats } from './send-to-chats';
+
+vi.mock('@/api/attachments-api', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('@/api/attachments-api')>()),
+  forwardAttachment: vi.fn(),
+}));
+
+const file = (attachmentId: string): MessageAttachment => ({
+  attachmentId,
+  keyB64: 'key',
+  name: 'a.png',
+  mime: 'image/png',
+  size: 1,
+  plainSize: 1,
+});
+const poll = {
+  question: 'Где?',
+  description: null,
+  options: [{ text: 'Тут', image: file('answer') }, { text: 'Там' }],
+  multiple: false,
+  showVoters: true,
+};
+const messages: MessageForChats[] = [
+  { text: 'Смотри' },
+  { text: ' LOC1 {"la":1,"lo":2}', senderId: 'anna' },
+  { text: 'Фото', senderId: 'anna', attachments: [file('photo')] },
+  { text: encodePollMessage(poll), senderId: 'boris' },
+];
+const chats = ['home', 'work'].map((id) => contextOfDetail({ id, type: 'direct' }));
+
+type Send = ReturnType<typeof useMessageStore.getState>['sendMessage'];
+const sendMessage = vi.fn<Send>();
+const sentTo = (id: string) => sendMessage.mock.calls.filter(([{ conversationId }]) => conversationId === id);
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  useMessageStore.setState({ sendMessage });
+  sendMessage.mockResolvedValue(null);
+  vi.mocked(forwardAttachment).mockImplementation(async (id, chat) => ({
+    attachmentId: `${id}-${chat}`,
+    size: 1,
+  }));
+});
+
+test('every chat gets all messages in their order, with copies of the files of its own', async () => {
+  expect(await sendToChats(chats, messages, new Map())).toEqual([]);
+  for (const id of ['home', 'work']) {
+    const sent = sentTo(id);
+    expect(sent.map(([, , , author]) => author)).toEqual([null, 'anna', 'anna', 'boris']);
+    const [caption, place, photo, question] = sent.map(([, text]) => parseAttachmentMessage(text));
+    expect(caption).toEqual({ caption: 'Смотри', attachments: [] });
+    expect(place).toMatchObject({ location: { latitude: 1, longitude: 2 } });
+    expect(photo).toEqual({ caption: 'Фото', attachments: [file(`photo-${id}`)] });
+    expect(question?.poll?.options).toEqual([{ text: 'Тут', image: file(`answer-${id}`) }, { text: 'Там' }]);
+  }
+});
+
+test('after a failure each chat goes on where it stopped', async () => {
+  const sent: SentToChats = new Map();
+  const refusal = new Error('no answer');
+  const copyFile = vi.mocked(forwardAttachment).getMockImplementation()!;
+  vi.mocked(forwardAttachment).mockImplementation((id, chat) =>
+    chat === 'work' ? Promise.reject(refusal) : copyFile(id, chat),
+  );
+  expect(await sendToChats(chats, messages, sent)).toEqual([{ conversationId: 'work', error: refusal }]);
+  expect([sentTo('home').length, sentTo('work').length]).toEqual([4, 2]);
+
+  vi.mocked(forwardAttachment).mockImplementation(copyFile);
+  sendMessage.mockRejectedValueOnce(refusal); // it may have left all the same
+  expect(await sendToChats(chats, messages, sent)).toHaveLength(1);
+  expect(await sendToChats(chats, messages, sent)).toEqual([]);
+  expect(sentTo('home')).toHaveLength(4);
+  const [, , tried, triedAgain, last] = sentTo('work').map(([, , , , , options]) => options?.clientMessageId);
+  expect(triedAgain).toBe(tried);
+  expect(last).not.toBe(tried);
+});
