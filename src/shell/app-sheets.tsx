@@ -3,10 +3,14 @@ import { useReportStore } from '@/features/people/report-store';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { useMessageStore } from '@/store/message-store';
+import { usePhoneMenuStore } from '@/store/phone-menu-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
 const ReportSheet = fetchedLater(() =>
   import('@/features/people/report-sheet').then((file) => file.ReportSheet),
+);
+const PhoneContextMenuHost = fetchedLater(() =>
+  import('@/features/chat/text/phone-menu').then((file) => file.PhoneContextMenuHost),
 );
 const AppReviewSheet = fetchedLater(() =>
   import('@/features/updates/app-review-sheet').then((file) => file.AppReviewSheet),
@@ -20,14 +24,18 @@ export function AppSheets() {
   const report = useReportStore((state) => state.request);
   const asksForReview = useAppReviewStore((state) => state.visible);
   const offersUpdate = useAppUpdateStore((state) => state.availableVersion !== null);
-  // Messages are what is reported, by a menu in which a wait would be seen.
+  const hasPhoneMenu = usePhoneMenuStore((state) => state.menu !== null);
+  // Messages are what is reported and pressed on, and a wait would be seen there.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
   useEffect(() => {
-    if (isChatOpen) void ReportSheet.fetch();
+    if (!isChatOpen) return;
+    void ReportSheet.fetch();
+    void PhoneContextMenuHost.fetch();
   }, [isChatOpen]);
   return (
     <>
       {report ? <ReportSheet key={report.id} request={report} /> : null}
+      {hasPhoneMenu ? <PhoneContextMenuHost /> : null}
       {asksForReview ? <AppReviewSheet /> : null}
       {offersUpdate ? <AppUpdateSheet /> : null}
     </>

@@ -7,7 +7,10 @@ import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { hapticTap } from '@/ui/haptics';
+import { type PhoneMenuKind, usePhoneMenuStore } from '@/store/phone-menu-store';
+import { hapticLongPress, hapticTap } from '@/ui/haptics';
+import type { PointerPlace } from '@/ui/pointer';
+import { textLongPress } from '@/ui/text-long-press';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isMessageTextSelected } from '../actions/selected-text';
 import { useChatState } from '../contract';
@@ -143,6 +146,7 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
         style={[styles.link, ...style]}
         role="link"
         onPress={() => openMessageLink(url, context.conversationId)}
+        onLongPress={getProfileLinkUsername(url) ? undefined : menuFor('link', url, url)}
       >
         {text}
       </Tappable>
@@ -183,6 +187,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           role="link"
           // Not every device has a program for it.
           onPress={() => openUrl(`mailto:${token.text}`).catch(() => {})}
+          onLongPress={menuFor('email', token.text)}
         >
           {token.text}
         </Tappable>
@@ -194,6 +199,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           style={styles.link}
           role="link"
           onPress={() => context.onPhonePress(token.number)}
+          onLongPress={menuFor('phone', token.text)}
         >
           {token.text}
         </Tappable>
@@ -206,6 +212,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           style={username ? styles.mention : styles.link}
           role="link"
           onPress={() => openMessageLink(token.url, context.conversationId)}
+          onLongPress={username ? undefined : menuFor('link', token.text, token.url)}
         >
           {username ? `@${username}` : token.text}
         </Tappable>
@@ -268,21 +275,30 @@ interface TappableProps {
   /** What copies itself has none: browsers keep a button in one piece, which breaks the sentence apart. */
   role?: 'link';
   onPress(): void;
+  onLongPress?(place: PointerPlace): void;
   children: string;
 }
 
-function Tappable({ isResting, style, role, onPress, children }: TappableProps) {
+function Tappable({ isResting, style, role, onPress, onLongPress, children }: TappableProps) {
   return (
     <Text
       style={style}
       accessibilityRole={role}
       suppressHighlighting
       onPress={isResting ? undefined : onPress}
+      {...textLongPress(isResting ? undefined : onLongPress)}
     >
       {children}
     </Text>
   );
 }
+
+const menuFor =
+  (kind: PhoneMenuKind, value: string, address?: string) =>
+  ({ pageX, pageY }: PointerPlace) => {
+    hapticLongPress();
+    usePhoneMenuStore.getState().openFor(kind, value, pageX, pageY, address);
+  };
 
 async function copy(text: string, done = 'Скопировано', failed?: string) {
   if (isMessageTextSelected()) return; // the mouse has picked a part of it

@@ -5,6 +5,7 @@ import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
 import { getProfileLinkUsername } from './text-tokens';
+import { webAddress } from './web-address';
 
 const ignore = () => {};
 
@@ -37,8 +38,8 @@ export function openMessageLink(link: string, conversationId?: string) {
 
 /** Asks first, unless links from this chat are trusted. Only web pages are opened. */
 export function confirmOpenExternalLink(link: string, conversationId?: string) {
-  const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(link) ? link : `https://${link}`;
-  if (!/^https?:\/\//i.test(address)) return;
+  const address = webAddress(link);
+  if (!address) return;
   const open = () => openUrl(address).catch(ignore);
   if (conversationId && trustedChats.has(conversationId)) return void open();
   appAlert(

@@ -54,7 +54,7 @@ export function splitTextTokens(text: string): TextToken[] {
       add({ kind: 'link', text: url, url: normalizeUrl(url) });
       plain = trailing;
     } else if (phone) {
-      if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialledNumber(phone) });
+      if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialableNumber(phone) });
       else plain += whole;
     } else if (token) {
       add({ kind: 'token', text: token });
@@ -91,7 +91,7 @@ export function isPhoneLike(text: string): boolean {
   return open === 0;
 }
 
-function dialledNumber(text: string): string {
+export function dialableNumber(text: string): string {
   return (text.trim().startsWith('+') ? '+' : '') + text.replace(/\D/g, '');
 }
 

@@ -1,0 +1,36 @@
+import type { GestureResponderEvent, TextProps } from 'react-native';
+import { isMouseDevice, type PointerPlace } from './pointer';
+import { endPressWithoutClick } from './without-click';
+
+const LONG_PRESS_MS = 500;
+const SLOP = 10;
+
+/** One finger presses at a time. */
+let press: (PointerPlace & { timer: ReturnType<typeof setTimeout> }) | undefined;
+const end = () => clearTimeout(press?.timer);
+
+/** Texts know no long press in browsers. The piece takes the touch, so that its surroundings do not answer, too. */
+export function textLongPress(handler: ((place: PointerPlace) => void) | undefined): Partial<TextProps> {
+  if (!handler || isMouseDevice()) return {};
+  const handlers = {
+    onStartShouldSetResponder: () => true,
+    onResponderGrant({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+      end();
+      const timer = setTimeout(() => {
+        endPressWithoutClick();
+        handler({ pageX, pageY });
+      }, LONG_PRESS_MS);
+      press = { pageX, pageY, timer };
+    },
+    onResponderMove({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+      if (press && Math.hypot(pageX - press.pageX, pageY - press.pageY) > SLOP) end();
+    },
+    onResponderRelease: end,
+    onResponderTerminate: end,
+    // The browser's own menu is called for by the same press.
+    onResponderTerminationRequest: ({ nativeEvent }: GestureResponderEvent) =>
+      (nativeEvent as unknown as Event).type !== 'contextmenu',
+    onContextMenu: (event: Event) => event.preventDefault(),
+  };
+  return handlers as unknown as Partial<TextProps>;
+}
