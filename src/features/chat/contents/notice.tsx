@@ -12,6 +12,7 @@ import { useBubbleMaxWidth } from '../bubble/bubble-width';
 import { RowFrame } from '../bubble/row-frame';
 import { MessageText } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
+import { LinkCard } from './link-card';
 import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
@@ -40,6 +41,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
   const { colors } = useTheme();
   const maxWidth = useBubbleMaxWidth(true);
   const context = useTextContext();
+  const text = row.renderText || getSystemNoticeText(payload);
   const author = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.authorDisplayName : null;
   return (
     <RowFrame row={row} ownSide={false} avatar={<NoticeAvatar payload={payload} />}>
@@ -52,11 +54,12 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
         <View style={styles.bubble}>
           <View {...messageTextMark(row)}>
             <MessageText
-              text={row.renderText || getSystemNoticeText(payload)}
+              text={text}
               style={{ color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21 }}
               context={context}
             />
           </View>
+          <LinkCard text={text} ownSide={false} onlyProfiles />
           <Text style={styles.time}>{formatClockTime(row.createdAt)}</Text>
         </View>
       </View>

@@ -4,20 +4,14 @@ import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState, useChatView } from '../contract';
-import { firstLinkOf } from '../text/first-link';
-import { openMessageLink } from '../text/open-link';
 import { stableKey } from '../timeline/entries';
 import { emojiOnlyText } from './emoji-only';
+import { LinkCard } from './link-card';
 import { TextLines, textLinesHeight } from './text-lines';
 import type { ContentProps, ContentView } from './view';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
-
-const LinkPreviewCard = fetchedLater(
-  async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
-);
 
 // It knows hundreds of pictures.
 const EmojiMessage = fetchedLater(
@@ -47,7 +41,7 @@ function TextBody({ row, ownSide }: ContentProps) {
     return (
       <>
         <TextLines row={row} ownSide={ownSide} />
-        <LinkCard row={row} ownSide={ownSide} />
+        <LinkCard text={row.renderText ?? ''} ownSide={ownSide} />
       </>
     );
   }
@@ -57,15 +51,6 @@ function TextBody({ row, ownSide }: ContentProps) {
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
     </View>
   );
-}
-
-function LinkCard({ row, ownSide }: ContentProps) {
-  const { chatId } = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
-  const link = firstLinkOf(row.renderText ?? '');
-  if (!link) return null;
-  const open = (url: string) => openMessageLink(url, chatId);
-  return <LinkPreviewCard url={link} own={ownSide} disabled={selecting} onOpen={open} />;
 }
 
 const useStyles = makeStyles(() => ({ emoji: { flexShrink: 1 } }));

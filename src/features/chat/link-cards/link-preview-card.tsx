@@ -10,9 +10,7 @@ import {
   shownLinkPreview,
 } from '@/store/link-previews';
 import { makeStyles } from '@/ui/theme/make-styles';
-
-/** Cards that only scroll by ask for nothing. */
-const ASK_AFTER_MS = 250;
+import { ASK_AFTER_MS, useCardFrame } from './link-card';
 
 interface LinkPreviewCardProps {
   url: string;
@@ -25,6 +23,7 @@ interface LinkPreviewCardProps {
 /** What stands behind a link; nothing as long as that is not known. */
 export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardProps) {
   const styles = useStyles();
+  const frame = useCardFrame(own);
   const preview = useLinkPreview(url);
   if (!preview || !isUsefulPreview(preview)) return null;
   const { title, description, imageUrl, siteName, videoProvider } = preview;
@@ -33,7 +32,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
       accessibilityRole="link"
       accessibilityLabel={title || siteName || url}
       pointerEvents={disabled ? 'none' : 'auto'}
-      style={({ pressed }) => [styles.card, own ? styles.own : styles.other, pressed && { opacity: 0.85 }]}
+      style={({ pressed }) => [frame, pressed && { opacity: 0.85 }]}
       onPress={() => onOpen(url)}
     >
       {imageUrl ? (
@@ -96,9 +95,6 @@ function useLinkPreview(url: string): LinkPreview | undefined {
 }
 
 const useStyles = makeStyles((colors) => ({
-  card: { marginTop: 6, borderLeftWidth: 3, borderRadius: 8, overflow: 'hidden' },
-  own: { borderLeftColor: colors.bubbleOwnQuoteBar, backgroundColor: colors.bubbleOwnFill },
-  other: { borderLeftColor: colors.accent, backgroundColor: colors.bubbleOtherQuoteFill },
   picture: { width: '100%', aspectRatio: 1.9, backgroundColor: colors.surfaceElevated },
   veil: {
     ...StyleSheet.absoluteFill,

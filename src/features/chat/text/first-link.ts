@@ -6,17 +6,19 @@ import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 /** An address that holds an access token must reach nobody else. */
 const HAS_TOKEN = new RegExp(`/(?:${settings.accessTokenPrefixes.join('|')})[A-Za-z0-9_-]{20,}(?:/|$)`);
 
-/** The first web page that a text leads to. Links to profiles are none. */
-export function firstLinkOf(markup: string): string | null {
+/** The link for which a message shows a card: the first to a profile, else the first to a web page. */
+export function cardLinkOf(markup: string): { username: string } | { page: string } | null {
   if (!/https?:|www\./i.test(markup)) return null;
+  let page: string | undefined;
   for (const { text, url } of segmentMarkup(parseMarkup(markup))) {
     const links = url
       ? [url]
       : splitTextTokens(text).flatMap((token) => (token.kind === 'link' ? token.url : []));
-    const page = links.find(
-      (link) => !getProfileLinkUsername(link) && !HAS_TOKEN.test(link) && /^https?:/i.test(link),
-    );
-    if (page) return page;
+    for (const link of links) {
+      const username = getProfileLinkUsername(link);
+      if (username) return { username };
+      if (!HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;
+    }
   }
-  return null;
+  return page ? { page } : null;
 }

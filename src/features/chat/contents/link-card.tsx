@@ -1,0 +1,49 @@
+import { ownUserId } from '@/core/this-account';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import { fetchedLater } from '@/ui/fetched-later';
+import { openSenderChat } from '../actions/open-sender';
+import { useChatState, useChatView } from '../contract';
+import { cardLinkOf } from '../text/first-link';
+import { openMessageLink, openProfile, openUsername } from '../text/open-link';
+
+const LinkPreviewCard = fetchedLater(
+  async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
+);
+const ProfileLinkCard = fetchedLater(
+  async () => (await import('../link-cards/profile-link-card')).ProfileLinkCard,
+);
+
+interface LinkCardProps {
+  /** Markup. */
+  text: string;
+  ownSide: boolean;
+  /** Notices show nothing of web pages. */
+  onlyProfiles?: boolean;
+}
+
+/** Shows under a text where its first link leads. */
+export function LinkCard({ text, ownSide, onlyProfiles }: LinkCardProps) {
+  const view = useChatView();
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  const link = cardLinkOf(text);
+  if (!link) return null;
+  if ('username' in link) {
+    return (
+      <ProfileLinkCard
+        username={link.username}
+        own={ownSide}
+        disabled={selecting}
+        onPress={({ id }) => openProfile(id)}
+        onWrite={({ id }) => {
+          if (id !== ownUserId()) void openSenderChat(view, id);
+        }}
+        onOpenChannel={(username, { id, isMember }) =>
+          isMember ? void openChatScreen(id) : openUsername(username)
+        }
+      />
+    );
+  }
+  if (onlyProfiles) return null;
+  const open = (url: string) => openMessageLink(url, view.chatId);
+  return <LinkPreviewCard url={link.page} own={ownSide} disabled={selecting} onOpen={open} />;
+}

@@ -1,0 +1,139 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { ConversationCard } from '@/model/types/chats';
+import type { PublicProfile } from '@/model/types/people';
+import { findLinkedProfile, knownLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
+import { Avatar, type AvatarProps } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ASK_AFTER_MS, useCardFrame } from './link-card';
+
+interface ProfileLinkCardProps {
+  username: string;
+  /** In the colours of the user's own messages. */
+  own: boolean;
+  onPress(profile: PublicProfile): void;
+  onWrite(profile: PublicProfile): void;
+  /** `username` is in lower case. */
+  onOpenChannel(username: string, channel: ConversationCard): void;
+  disabled?: boolean;
+}
+
+/** The person, bot or channel behind a link; nothing when there is none. */
+export function ProfileLinkCard(props: ProfileLinkCardProps) {
+  const { own, onPress, onWrite, onOpenChannel, disabled } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const frame = [...useCardFrame(own), styles.card];
+  const name = props.username.toLowerCase();
+  const found = useLinkedProfile(name);
+  if (found === null) return null;
+  if (!found) {
+    return (
+      <View style={[frame, styles.waiting]}>
+        <ActivityIndicator size="small" color={own ? colors.bubbleOwnAccent : colors.accent} />
+      </View>
+    );
+  }
+
+  const isChannel = 'channel' in found;
+  const open = () => (isChannel ? onOpenChannel(name, found.channel) : onPress(found.profile));
+  const act = () => (isChannel ? open() : onWrite(found.profile));
+  const { avatar, line, isText } = isChannel ? channelTexts(found, name) : personTexts(found.profile, name);
+  return (
+    <View style={frame} pointerEvents={disabled ? 'none' : 'auto'}>
+      <Pressable
+        accessibilityRole="link"
+        accessibilityLabel={avatar.name}
+        style={({ pressed }) => [styles.head, pressed && styles.pressed]}
+        onPress={open}
+      >
+        <Avatar size={44} {...avatar} />
+        <View style={styles.texts}>
+          <Text numberOfLines={1} style={[styles.name, own && styles.ownText]}>
+            {avatar.name}
+          </Text>
+          <Text numberOfLines={isText ? 2 : 1} style={[styles.line, own && styles.ownMeta]}>
+            {line}
+          </Text>
+        </View>
+      </Pressable>
+      <View style={[styles.divider, own && styles.ownDivider]} />
+      <Pressable
+        accessibilityRole="button"
+        style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+        onPress={act}
+      >
+        <Text style={[styles.label, own && styles.ownText]}>{isChannel ? 'ПЕРЕЙТИ' : 'НАПИСАТЬ'}</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+interface CardTexts {
+  avatar: AvatarProps;
+  line: string;
+  /** The line is a description, not a user name. */
+  isText?: boolean;
+}
+
+function personTexts(profile: PublicProfile, name: string): CardTexts {
+  return {
+    avatar: {
+      name: getDisplayName(profile),
+      color: getAvatarColor(profile.id),
+      uri: resolveAvatarUri(profile),
+    },
+    line: `@${profile.username || name}`,
+  };
+}
+
+function channelTexts(
+  { channel, title, description }: Extract<LinkedProfile, { channel: unknown }>,
+  name: string,
+): CardTexts {
+  return {
+    avatar: {
+      name: title,
+      color: getAvatarColor(channel.id),
+      uri: channel.avatarRef,
+      channelBadge: true,
+    },
+    line: description || `@${channel.channelUsername || name}`,
+    isText: Boolean(description),
+  };
+}
+
+/** Undefined until it is known who that is; null for nobody. */
+function useLinkedProfile(name: string): LinkedProfile | null | undefined {
+  const [answer, setAnswer] = useState<{ name: string; found: LinkedProfile | null }>();
+  useEffect(() => {
+    let isOver = false;
+    const waiting = setTimeout(async () => {
+      const found = await findLinkedProfile(name);
+      if (!isOver) setAnswer({ name, found });
+    }, ASK_AFTER_MS);
+    return () => {
+      isOver = true;
+      clearTimeout(waiting);
+    };
+  }, [name]);
+  return answer?.name === name ? answer.found : knownLinkedProfile(name);
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { minWidth: 220 },
+  waiting: { alignItems: 'center', paddingVertical: 12 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 10, paddingVertical: 8 },
+  pressed: { opacity: 0.85 },
+  texts: { flex: 1, gap: 2 },
+  name: { color: colors.text, fontSize: 15, fontWeight: '700' },
+  line: { color: colors.textSecondary, fontSize: 13 },
+  divider: { height: 1, backgroundColor: 'rgba(0,0,0,0.1)' },
+  button: { alignItems: 'center', paddingHorizontal: 10, paddingVertical: 10 },
+  label: { color: colors.accent, fontSize: 13, fontWeight: '700', letterSpacing: 0.3 },
+  ownText: { color: colors.bubbleOwnText },
+  ownMeta: { color: colors.bubbleOwnMeta },
+  ownDivider: { backgroundColor: colors.bubbleOwnTrack },
+}));

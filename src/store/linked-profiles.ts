@@ -1,0 +1,39 @@
+import { resolveChannelByUsername } from '@/api/conversations-api';
+import { getPublicProfileByUsername } from '@/api/users-api';
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import type { ConversationCard } from '@/model/types/chats';
+import type { PublicProfile } from '@/model/types/people';
+
+/** Who stands behind a user name: a person, a bot or a channel. */
+export type LinkedProfile =
+  { profile: PublicProfile } | { channel: ConversationCard; title: string; description: string | null };
+
+/** By user name in lower case. */
+const memory = perWorld(() => new Map<string, LinkedProfile>());
+
+export const knownLinkedProfile = (name: string): LinkedProfile | undefined => memory().get(name);
+
+/** Known people are asked for again, channels are not. Null when nobody answers to the name. */
+export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
+  const own = memory();
+  const known = own.get(name);
+  if (isDecoyMode() || (known && 'channel' in known)) return known ?? null;
+  const found = await getPublicProfileByUsername(name).then(
+    (profile) => ({ profile }),
+    () => known ?? findChannel(name).catch(() => null),
+  );
+  if (found) own.set(name, found);
+  return found;
+}
+
+async function findChannel(name: string): Promise<LinkedProfile> {
+  const channel = await resolveChannelByUsername(name);
+  const { id, titleCiphertext, descriptionCiphertext } = channel;
+  const [title, description] = await Promise.all([
+    titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : null,
+    descriptionCiphertext ? decryptGroupDescription(id, descriptionCiphertext) : null,
+  ]);
+  return { channel, title: title || name, description };
+}
