@@ -1,5 +1,6 @@
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
 import { isPlausiblePhone } from '@/model/phone';
 import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
 import { readAll, readOne } from '@/model/readers/reader';
@@ -124,6 +125,7 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
 
 /** Which of these numbers (digits only) belong to people of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
+  if (isDecoyMode()) throw new Error('Network request failed');
   const { matches } = await apiClient.post<{ matches: unknown }>('/users/match-phones', { phones }, AUTH);
   return readAll(matches, readPhoneMatch);
 }

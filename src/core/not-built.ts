@@ -5,7 +5,6 @@
 export type NotBuilt =
   | 'chat search'
   | 'polls'
-  | 'contact cards'
   | 'places'
   | 'scheduling'
   | 'forwarding'

@@ -57,5 +57,5 @@ export function parseContactMessage(text: string | null | undefined): ContactCar
 }
 
 function filledTexts(value: unknown): string[] {
-  return asList(value).filter((entry): entry is string => Boolean(asFilledText(entry)));
+  return [...new Set(asList(value).filter((entry): entry is string => Boolean(asFilledText(entry))))];
 }

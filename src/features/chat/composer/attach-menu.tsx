@@ -3,6 +3,7 @@ import { pickFile, pickImage } from '@/features/media/picking/sources';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import { ActionMenu } from '@/ui/action-menu';
 import { useChatState, useChatView } from '../contract';
+import { attachContact } from '../sends/attach-contact';
 import { stageFiles } from '../sends/staging';
 
 /** Where files for the message come from. Over the whole chat, beside the paperclip. */
@@ -24,6 +25,7 @@ export function AttachMenu() {
         items={[
           { icon: 'image', label: 'Галерея', onPress: () => void stageFrom(pickImage) },
           { icon: 'file', label: 'Файл', onPress: () => void stageFrom(pickFile) },
+          { icon: 'user', label: 'Контакт', onPress: () => attachContact(view) },
         ]}
         onClose={close}
         bottomOffset={composerHeight + 8}

@@ -1,5 +1,6 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
+import { contactView } from './contact';
 import { filesView } from './files';
 import { gifView } from './gif';
 import { noticeView } from './notice';
@@ -15,7 +16,7 @@ const VIEWS: Record<MessageKind, ContentView> = {
   attachments: filesView,
   poll: inWords('polls'),
   feedQuote: textView,
-  contact: inWords('contact cards'),
+  contact: contactView,
   gifLink: gifView,
   sticker: stickerView,
   location: inWords('places'),

@@ -3,6 +3,7 @@ import { prepareForSend } from '@/features/media/picking/prepare';
 import { makeVideoThumbs } from '@/features/media/picking/previews';
 import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
 import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-link';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
@@ -127,6 +128,14 @@ export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise
   const replyToMessageId = takeReply(view);
   return sendOrTell(view, 'Не удалось отправить стикер', async () => ({
     text: encodeStickerMessage(sticker),
+    replyToMessageId,
+  }));
+}
+
+export function handleSendContact(view: ChatView, card: ContactCard): Promise<void> {
+  const replyToMessageId = takeReply(view);
+  return sendOrTell(view, 'Не удалось отправить контакт', async () => ({
+    text: encodeContactMessage(card),
     replyToMessageId,
   }));
 }

@@ -1,0 +1,171 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ownUserId } from '@/core/this-account';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { ContactCard } from '@/model/contents/contact';
+import { getAvatarColor } from '@/model/people';
+import { openUrl } from '@/platform/links';
+import { appAlert } from '@/store/alert-store';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { findCardAccount } from './card-account';
+import { CONTACT_CARD, canSaveCard, canWriteToCard } from './contact-card-size';
+import { saveContactToPhone } from './save-contact';
+
+interface ContactCardViewProps {
+  card: ContactCard;
+  /** In the colours of the user's own bubbles. */
+  own: boolean;
+  disabled: boolean;
+}
+
+export function ContactCardView({ card, own, disabled }: ContactCardViewProps) {
+  const styles = useStyles();
+  const { name, username, organization, phones, emails, userId } = card;
+  const secondLine = username ? `@${username}` : organization;
+  const canWrite = canWriteToCard(card, ownUserId());
+  const canSave = canSaveCard(card);
+  const line = { own, disabled };
+  return (
+    <View style={styles.card}>
+      <View style={styles.head}>
+        <Avatar name={name} size={CONTACT_CARD.avatar} color={getAvatarColor(userId || name)} />
+        <View style={styles.texts}>
+          <Text style={[styles.name, own && styles.ownText]} numberOfLines={2}>
+            {name}
+          </Text>
+          {secondLine ? (
+            <Text style={[styles.second, own && styles.ownMeta]} numberOfLines={1}>
+              {secondLine}
+            </Text>
+          ) : null}
+        </View>
+      </View>
+      {phones.map((phone) => (
+        <AddressLine
+          key={phone}
+          {...line}
+          icon="phone"
+          text={phone}
+          address={`tel:${phone.replace(/[^\d+]/g, '')}`}
+        />
+      ))}
+      {emails.map((email) => (
+        <AddressLine key={email} {...line} icon="mail" text={email} address={`mailto:${email}`} />
+      ))}
+      {canWrite || canSave ? (
+        <View style={styles.actions}>
+          {canWrite ? <WriteButton card={card} {...line} /> : null}
+          {canSave ? (
+            <CardButton {...line} label="Сохранить" onPress={() => void saveContactToPhone(card)} />
+          ) : null}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+interface AddressLineProps {
+  icon: 'phone' | 'mail';
+  text: string;
+  address: string;
+  own: boolean;
+  disabled: boolean;
+}
+
+function AddressLine({ icon, text, address, own, disabled }: AddressLineProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  // A device without a dialler or mail program has nothing to open it with.
+  const open = () => void openUrl(address).catch(() => {});
+  return (
+    <Pressable style={styles.line} accessibilityRole="link" disabled={disabled} onPress={open}>
+      <Feather name={icon} size={15} color={own ? colors.bubbleOwnMeta : colors.bubbleOtherMeta} />
+      <Text style={[styles.address, own && styles.ownText]} numberOfLines={1}>
+        {text}
+      </Text>
+    </Pressable>
+  );
+}
+
+function WriteButton({ card, own, disabled }: ContactCardViewProps) {
+  const [isBusy, setIsBusy] = useState(false);
+  const write = async () => {
+    setIsBusy(true);
+    await writeToCardPerson(card);
+    setIsBusy(false);
+  };
+  return (
+    <CardButton own={own} disabled={disabled} isBusy={isBusy} label="Написать" onPress={() => void write()} />
+  );
+}
+
+async function writeToCardPerson(card: ContactCard): Promise<void> {
+  try {
+    const userId = await findCardAccount(card);
+    if (userId) return await openOrDraftDirectChat(userId);
+    appAlert('Не нашли в Kestrup', 'С этим номером в Kestrup никого нет, или человек скрыл поиск по номеру.');
+  } catch {
+    appAlert('Не получилось', 'Попробуйте ещё раз.');
+  }
+}
+
+interface CardButtonProps {
+  label: string;
+  own: boolean;
+  disabled: boolean;
+  /** A wheel stands in place of the label. */
+  isBusy?: boolean;
+  onPress(): void;
+}
+
+function CardButton({ label, own, disabled, isBusy = false, onPress }: CardButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const color = own ? colors.bubbleOwnAccent : colors.accent;
+  return (
+    <Pressable
+      style={styles.button}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityState={{ busy: isBusy }}
+      disabled={disabled || isBusy}
+      onPress={onPress}
+    >
+      {isBusy ? (
+        <ActivityIndicator size="small" color={color} />
+      ) : (
+        <Text style={[styles.label, { color }]}>{label}</Text>
+      )}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { minWidth: 220, maxWidth: 320, paddingBottom: CONTACT_CARD.bottom },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: CONTACT_CARD.head,
+    paddingVertical: 4,
+  },
+  texts: { flexShrink: 1, flexGrow: 1 },
+  name: { color: colors.bubbleOtherText, fontSize: 15, lineHeight: 20, fontWeight: '700' },
+  second: { color: colors.bubbleOtherMeta, fontSize: 13, lineHeight: 18 },
+  ownText: { color: colors.bubbleOwnText },
+  ownMeta: { color: colors.bubbleOwnMeta },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8, height: CONTACT_CARD.line },
+  address: { flexShrink: 1, color: colors.bubbleOtherText, fontSize: 15 },
+  actions: {
+    flexDirection: 'row',
+    height: CONTACT_CARD.actions,
+    marginTop: CONTACT_CARD.aboveActions,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.hairline,
+  },
+  button: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  label: { fontSize: 14, fontWeight: '600' },
+}));

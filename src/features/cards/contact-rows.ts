@@ -1,0 +1,28 @@
+import { normalizeSearchQuery } from '@/features/people/search-query';
+import { resolveContactName } from '@/model/people';
+import { phoneDigits } from '@/model/phone';
+import type { Contact } from '@/model/types/people';
+
+/** Who gets the card: a chat, or a bot that has asked for somebody's number. */
+export type ContactPickerMode = 'attach' | 'bot';
+
+const SHORTEST_NUMBER_PART = 3;
+
+const nameOf = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
+
+/** By name. Bots want people whose number is known to be theirs. */
+export function contactRows(contacts: Contact[], mode: ContactPickerMode, search: string): Contact[] {
+  const query = normalizeSearchQuery(search).toLowerCase();
+  const digits = phoneDigits(query);
+  const isWanted = (contact: Contact) => {
+    if (contact.isBot) return false;
+    if (mode === 'bot' && (!contact.phone || contact.phoneVerified === false)) return false;
+    return (
+      nameOf(contact).toLowerCase().includes(query) ||
+      contact.username?.toLowerCase().includes(query) ||
+      (digits.length >= SHORTEST_NUMBER_PART && phoneDigits(contact.phone ?? '').includes(digits))
+    );
+  };
+  const { compare } = new Intl.Collator('ru');
+  return contacts.filter(isWanted).sort((a, b) => compare(nameOf(a), nameOf(b)));
+}

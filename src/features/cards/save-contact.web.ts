@@ -1,0 +1,12 @@
+import type { ContactCard } from '@/model/contents/contact';
+import { openDocument } from '@/platform/open-document';
+import { contactToVcard } from './contact-card';
+import { phoneBookErrorAlert } from './phone-book-error';
+
+/** As a file that the device's address book opens. */
+export async function saveContactToPhone(card: ContactCard): Promise<void> {
+  const mime = 'text/vcard';
+  const file = URL.createObjectURL(new Blob([contactToVcard(card)], { type: mime }));
+  await openDocument(file, `${card.name}.vcf`, mime).catch(phoneBookErrorAlert);
+  setTimeout(() => URL.revokeObjectURL(file), 60_000); // the browser reads it after the click
+}

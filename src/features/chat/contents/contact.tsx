@@ -1,0 +1,15 @@
+import { ownUserId } from '@/core/this-account';
+import { contactCardHeight } from '@/features/cards/contact-card-size';
+import { ContactCardView } from '@/features/cards/contact-card-view';
+import { useChatState } from '../contract';
+import type { ContentProps, ContentView } from './view';
+
+export const contactView: ContentView = {
+  Body: ContactBody,
+  height: ({ contact }) => (contact ? contactCardHeight(contact, ownUserId()) : 0),
+};
+
+function ContactBody({ row, ownSide }: ContentProps) {
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return row.contact ? <ContactCardView card={row.contact} own={ownSide} disabled={selecting} /> : null;
+}

@@ -1,0 +1,23 @@
+import { fetchedLater } from '@/ui/fetched-later';
+import type { ChatView } from '../contract';
+import { handleSendContact } from './send-media';
+
+const ContactPickerSheet = fetchedLater(
+  async () => (await import('@/features/cards/contact-picker-sheet')).ContactPickerSheet,
+);
+
+/** Lets the user choose whose card goes into the chat. */
+export function attachContact(view: ChatView) {
+  const close = () => view.store.setState({ sheet: null });
+  const sheet = (
+    <ContactPickerSheet
+      mode="attach"
+      onPick={(card) => {
+        close();
+        void handleSendContact(view, card);
+      }}
+      onClose={close}
+    />
+  );
+  view.store.setState({ attachMenuOpen: false, sheet });
+}
