@@ -7,5 +7,6 @@ export * from './read-marks';
 export * from './records';
 export * from './shown';
 export * from './sync-state';
+export * from './texts';
 export * from './unread';
 export * from './views';

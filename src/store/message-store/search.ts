@@ -1,13 +1,20 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
+import { matchMessage } from '@/model/message-match';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { getMessageViews, listMessagesDesc, readChainLinks, readStoredMessages } from '@/storage/messages';
-import { areNeighbours, compareSequences, lowestSequence } from './chain';
+import { startPacing } from '@/platform/pacing';
+import {
+  listMessageTexts,
+  type MessageText,
+  readChainLinks,
+  readMessageTexts,
+  readStoredMessages,
+} from '@/storage/messages';
+import { areNeighbours, bySequenceDescending, compareSequences, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews } from './decode';
 import { advanceSyncState, fetchPage } from './pages';
-import { findSearchMatches } from './search-matches';
 import { readHistoryEnd } from './sync-state';
 import type { HistorySearchMatch } from './types';
 
@@ -20,72 +27,78 @@ export interface SearchCancelToken {
 /** The whole list of matches so far, and whether more may follow. */
 export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) => void;
 
-/** Looks through the device first, then fetches the rest of the chat's history. */
+/** Messages read at once: few enough for the first match to come quickly. */
+const SLICE = 250;
+
+/** Looks through the device first, then fetches the rest of the chat's history. The newest match comes first. */
 export async function searchConversationHistory(
   context: ConversationContext,
   text: string,
   report: SearchReport,
   cancelToken: SearchCancelToken,
 ): Promise<void> {
-  const query = text.trim().toLowerCase();
-  if (!query) {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) {
     report([], false);
     return;
   }
   const { conversationId } = context;
   const userId = ownUserId();
-  const local = await listMessagesDesc(conversationId, { limit: -1 });
-  const ids = local.map((record) => record.messageId);
-  let views = await getMessageViews(ids);
-  if (cancelToken.cancelled) return;
-  let matches = findSearchMatches(local, views, query, userId);
-  report(matches, true);
+  const isCancelled = () => cancelToken.cancelled;
+  const pause = startPacing();
+  const searched = new Set<string>();
+  let matches: HistorySearchMatch[] = [];
 
-  const isUnread = (messageId: string) => (views.get(messageId)?.decodeStatus ?? 'pending') === 'pending';
-  const unread = local.filter((record) => !record.deletedAt && isUnread(record.messageId));
-  if (unread.length > 0) {
-    await ensureDecodedViews(unread, context.conversationType, userId);
-    if (cancelToken.cancelled) return;
-    views = await getMessageViews(ids);
-    if (cancelToken.cancelled) return;
-    matches = findSearchMatches(local, views, query, userId);
-    report(matches, true);
-  }
-
-  const searched = new Set(ids);
-  const searchPage = async (page: MessagePage): Promise<HistorySearchMatch[]> => {
-    const records = await readStoredMessages(page.messages.map((message) => message.id));
-    const fresh = page.messages.flatMap(({ id }) => {
-      const record = records.get(id);
-      if (!record || record.hiddenLocally || searched.has(id)) return [];
-      searched.add(id);
-      return record;
-    });
-    return findSearchMatches(
-      fresh,
-      await getMessageViews(fresh.map(({ messageId }) => messageId)),
-      query,
-      userId,
-    );
+  const search = async (texts: MessageText[], moreToCome: boolean) => {
+    const found: HistorySearchMatch[] = [];
+    for (const { renderText, decodeStatus, ...message } of texts) {
+      const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, wanted) : null;
+      const isOwn = message.senderId !== null && message.senderId === userId;
+      if (match) found.push({ ...message, isOwn, ...match });
+      await pause();
+    }
+    if (isCancelled()) return;
+    if (found.length > 0) matches = [...matches, ...found].sort(bySequenceDescending);
+    report(matches, moreToCome);
   };
+
+  const closed: string[] = [];
+  let slice: MessageText[];
+  let before: string | null = null;
+  do {
+    slice = await listMessageTexts(conversationId, before, SLICE);
+    if (isCancelled()) return;
+    for (const { messageId, decodeStatus } of slice) {
+      searched.add(messageId);
+      if ((decodeStatus ?? 'pending') === 'pending') closed.push(messageId);
+    }
+    await search(slice, true);
+    before = slice.at(-1)?.sequence ?? null;
+  } while (slice.length === SLICE);
+
+  // Old formats open only in the order of writing.
+  closed.reverse();
+  for (let start = 0; start < closed.length; start += SLICE) {
+    if (isCancelled()) return;
+    const ids = closed.slice(start, start + SLICE);
+    const records = await readStoredMessages(ids);
+    await ensureDecodedViews([...records.values()], context.conversationType, userId);
+    await search(await readMessageTexts(ids), true);
+  }
 
   let moreToCome = true;
   try {
-    await readMissingPages(
-      context,
-      () => cancelToken.cancelled,
-      async (page, isLast) => {
-        const added = await searchPage(page);
-        if (cancelToken.cancelled) return;
-        matches = [...matches, ...added];
-        moreToCome = !isLast;
-        report(matches, moreToCome);
-      },
-    );
+    await readMissingPages(context, isCancelled, async (page, isLast) => {
+      const fresh = page.messages.map(({ id }) => id).filter((id) => !searched.has(id));
+      for (const id of fresh) searched.add(id);
+      const texts = await readMessageTexts(fresh);
+      moreToCome = !isLast;
+      await search(texts, moreToCome);
+    });
   } catch (error) {
     log('searchConversationHistory: page fetch failed', { conversationId, error });
   }
-  if (!cancelToken.cancelled && moreToCome) report(matches, false);
+  if (!isCancelled() && moreToCome) report(matches, false);
 }
 
 /** Fetches what the device lacks: first the holes in its history, then what lies below it. */

@@ -1,3 +1,4 @@
+import type { MessageMatch } from '@/model/message-match';
 import type { ReadCursor } from '@/model/types/messages';
 import type { ConversationContext, ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
@@ -44,17 +45,12 @@ export interface TimelinePaint {
   unreadCount: number;
 }
 
-export interface HistorySearchMatch {
+export interface HistorySearchMatch extends MessageMatch {
   messageId: string;
   sequence: string;
   createdAt: string;
   senderId: string | null;
   isOwn: boolean;
-  matchedIn: 'text' | 'attachment';
-  snippet: string;
-  /** Index in the lower-cased snippet. */
-  matchStart: number;
-  matchLength: number;
 }
 
 export type ChangeResult = { ok: true } | { ok: false; error: string };

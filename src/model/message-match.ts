@@ -1,0 +1,55 @@
+import { letterEnd, letterStart, previewOf } from './letters';
+import { stripMarkup } from './markup';
+import { parseAttachmentMessage } from './message-content';
+
+/** Where a message holds what is looked for: its own text comes before the names of its files. */
+export interface MessageMatch {
+  matchedIn: 'text' | 'attachment';
+  /** One line that begins shortly before the match. */
+  snippet: string;
+  /** Place of the match within the snippet, in UTF-16 units; it never cuts a letter or an emoji in two. */
+  matchStart: number;
+  matchLength: number;
+}
+
+const LEAD = 24;
+
+/** `wanted` is in lower case. */
+export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
+  const { caption, attachments } = parseAttachmentMessage(renderText);
+  for (const [index, text] of [stripMarkup(caption), ...attachments.map(({ name }) => name)].entries()) {
+    const line = text?.replace(/\s+/g, ' ') ?? '';
+    if (!line.toLowerCase().includes(wanted)) continue;
+    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(line, wanted) };
+  }
+  return null;
+}
+
+function snippetAround(line: string, wanted: string) {
+  const { folded, places } = foldWithPlaces(line);
+  const at = Math.max(0, folded.indexOf(wanted));
+  const start = letterStart(line, places[at] ?? 0);
+  const end = letterEnd(line, places[at + wanted.length] ?? line.length);
+  const cut = start <= LEAD ? 0 : letterStart(line, start - LEAD);
+  const dots = cut > 0 ? '…' : '';
+  return {
+    snippet: dots + previewOf(line.slice(cut)),
+    matchStart: dots.length + start - cut,
+    matchLength: end - start,
+  };
+}
+
+/** Some letters change their length in lower case; `places` leads back to the line. */
+function foldWithPlaces(line: string) {
+  const places: number[] = [];
+  let folded = '';
+  let place = 0;
+  for (const letter of line) {
+    const lower = letter.toLowerCase();
+    for (let index = 0; index < lower.length; index++) places.push(place);
+    folded += lower;
+    place += letter.length;
+  }
+  places.push(place);
+  return { folded, places };
+}
