@@ -2,6 +2,8 @@ import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { openAccountStores } from '@/core/account-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
+import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
+import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
 import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
@@ -14,6 +16,7 @@ import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
 import { startPushWiring } from './push-wiring';
+import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
 
 /** Paths that may be shown without a session. */
@@ -42,6 +45,7 @@ const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
   hideRevealedSpaces,
   startAutoDeleteSweep,
+  offerShareTargets,
   clearOldFiles,
   () => void useAppReviewStore.getState().maybePrompt(),
 ];
@@ -51,6 +55,15 @@ function clearOldFiles() {
   const clear = async () => (await import('@/messaging/attachments/eviction')).enforceDownloadCacheLimit();
   const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
   return () => clearTimeout(timer);
+}
+
+/** The system keeps them after the app has ended, but not after a sign-out. */
+function offerShareTargets() {
+  const stop = startShareTargetSync();
+  return () => {
+    stop();
+    void stopShareTargets();
+  };
 }
 
 /** Hidden spaces that were revealed earlier do not stay open. */
@@ -64,6 +77,7 @@ function hideRevealedSpaces() {
 export function useStartupSteps() {
   useBootstrap();
   useSignedInSteps();
+  useEffect(listenForShares, []);
   usePushWiring();
   useRelockAfterAbsence();
   useRouteGuard();
@@ -108,6 +122,7 @@ function usePushWiring() {
   if (isInside && !signedIn) setInside(false);
   if (!isInside && signedIn && !SIGN_IN_SCREENS.has(path)) setInside(true);
   useEffect(() => (isInside ? startPushWiring() : undefined), [isInside]);
+  useEffect(() => (isInside ? openShares() : undefined), [isInside]);
 }
 
 function useRelockAfterAbsence() {
@@ -141,6 +156,8 @@ function useProfileGate() {
   const signedIn = useIsSignedIn();
   const user = useAuthStore((state) => state.user);
   useEffect(() => {
+    // Whoever shares something is not kept from it.
+    if (hasPendingShare() || path === '/share') done.current = true;
     if (!signedIn || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
     if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
     done.current = true;

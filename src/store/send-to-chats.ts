@@ -12,7 +12,8 @@ import { useMessageStore } from './message-store';
 
 /** A message for several chats: one that is sent on, or a new one with files of this device. */
 export interface MessageForChats extends ForwardItem {
-  files?: OutgoingAttachment[];
+  /** Asked for by each chat when it is the message's turn. */
+  files?: () => Promise<OutgoingAttachment[]>;
 }
 
 /** By chat and place in the list: the id of each message that was begun, and whether the chat has it. */
@@ -52,9 +53,10 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     const { clientMessageId, isSent } = sent.get(key) ?? { clientMessageId: randomUuid(), isSent: false };
     if (isSent) continue;
     sent.set(key, { clientMessageId, isSent: false });
-    const { senderId = null, files = [] } = message;
+    const { senderId = null } = message;
+    const files = await message.files?.();
     const text = await textFor(chat.conversationId, message);
-    if (!text && files.length === 0) continue;
+    if (!text && !files?.length) continue;
     const options = { clientMessageId, isKeptEnough: true };
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
     sent.set(key, { clientMessageId, isSent: true });

@@ -1,5 +1,94 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { router, Stack, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
+import { type SentToChats, sendToChats } from '@/store/send-to-chats';
+import { useSpacesStore } from '@/store/spaces-store';
+import { BackButton } from '@/ui/back-button';
+import { useBackPress } from '@/ui/back-press';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ChatPickerList } from './sharing/chat-picker-list';
+import { consumePendingShare } from './sharing/pending-share';
+import { SendBar } from './sharing/send-bar';
+import { SharedFiles } from './sharing/shared-files';
+import { sharedMessages } from './sharing/shared-messages';
+import { useChatPicker } from './sharing/use-chat-picker';
 
-export function ShareScreen() {
-  return <UnbuiltScreen area="sharing" title="Отправить в чат" />;
+/** Back to the app from which something was shared. */
+function leave() {
+  router.dismissTo('/chats');
+  void moveAppToBack();
 }
+
+/** Chooses the chats that get what another app shares. */
+export function ShareScreen() {
+  const styles = useStyles();
+  const params = useLocalSearchParams<{ text?: string }>();
+  const [share] = useState(() => (params.text ? null : consumePendingShare()));
+  const items = share?.items ?? [];
+  const [text, setText] = useState(params.text ?? share?.text ?? '');
+  const [sent] = useState<SentToChats>(() => new Map());
+  const picker = useChatPicker('Отправить в чат');
+  const [busy, setBusy] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
+  const isFocused = useFocused();
+  useBackPress(isFocused, leave);
+  const { preselect } = picker;
+  useEffect(() => void consumeShareTarget().then(preselect), [preselect]);
+
+  const confirmShare = async () => {
+    setBusy(true);
+    setFailed(false);
+    const failures = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
+    setBusy(false);
+    if (failures.length > 0) return setFailed(true);
+    useSpacesStore.getState().setActiveSpace(picker.spaceId);
+    leave();
+  };
+
+  return (
+    <View style={styles.screen}>
+      <Stack.Screen options={{ title: picker.title, headerLeft: HeaderBack }} />
+      <ChatPickerList
+        picker={picker}
+        busy={busy}
+        error={hasFailed ? 'Не удалось отправить — попробуйте ещё раз' : null}
+        emptyText="Нет чатов для отправки"
+        keepsKeyboard
+      />
+      {picker.chosen.length > 0 ? (
+        <SendBar
+          text={text}
+          onChangeText={setText}
+          placeholder={items.length > 0 ? 'Добавить подпись…' : 'Сообщение'}
+          busy={busy}
+          disabled={items.length === 0 && !text.trim()}
+          onSend={() => void confirmShare()}
+        >
+          {items.length > 0 ? <SharedFiles items={items} /> : null}
+        </SendBar>
+      ) : null}
+      <BottomNavScrim />
+    </View>
+  );
+}
+
+const HeaderBack = () => (
+  <View style={{ paddingHorizontal: 16 }}>
+    <BackButton onPress={leave} room={10} />
+  </View>
+);
+
+function useFocused(): boolean {
+  const [isFocused, setFocused] = useState(false);
+  useFocusEffect(
+    useCallback(() => {
+      setFocused(true);
+      return () => setFocused(false);
+    }, []),
+  );
+  return isFocused;
+}
+
+const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

@@ -18,9 +18,12 @@ interface ChatPickerListProps {
   error: string | null;
   /** Where there is no chat at all. */
   emptyText: string;
+  /** A tap on a chat chooses it also while the keyboard is open; otherwise it only closes that. */
+  keepsKeyboard?: boolean;
 }
 
-export function ChatPickerList({ picker, busy, error, emptyText }: ChatPickerListProps) {
+export function ChatPickerList(props: ChatPickerListProps) {
+  const { picker, busy, error, emptyText, keepsKeyboard } = props;
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { hasCandidates, shown, chosenIds, toggle, query, setQuery, spaceId, setSpaceId } = picker;
@@ -61,6 +64,7 @@ export function ChatPickerList({ picker, busy, error, emptyText }: ChatPickerLis
         getItemLayout={PLACES}
         ItemSeparatorComponent={Separator}
         ListEmptyComponent={<ListNotice>{notice}</ListNotice>}
+        keyboardShouldPersistTaps={keepsKeyboard ? 'always' : 'never'}
         contentContainerStyle={{ paddingBottom: chosenIds.length > 0 ? 0 : bottom }}
       />
     </View>

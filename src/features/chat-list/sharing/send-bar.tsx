@@ -1,4 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, TextInput, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -16,10 +17,13 @@ interface SendBarProps {
   busy: boolean;
   disabled: boolean;
   onSend(): void;
+  /** Above the field. */
+  children?: ReactNode;
 }
 
 /** Below the chosen chats, and above the keyboard. */
-export function SendBar({ text, onChangeText, placeholder, busy, disabled, onSend }: SendBarProps) {
+export function SendBar(props: SendBarProps) {
+  const { text, onChangeText, placeholder, busy, disabled, onSend, children } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
@@ -27,31 +31,34 @@ export function SendBar({ text, onChangeText, placeholder, busy, disabled, onSen
   return (
     <KeyboardStickyView offset={{ opened: bottom }}>
       <View style={[styles.bar, { paddingBottom: bottom + 8 }]}>
-        <TextInput
-          ref={ref}
-          style={[styles.input, style]}
-          value={text}
-          onChangeText={onChangeText}
-          onContentSizeChange={onContentSizeChange}
-          placeholder={placeholder}
-          placeholderTextColor={colors.textSecondary}
-          accessibilityLabel={placeholder}
-          editable={!busy}
-          multiline
-        />
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel="Отправить"
-          disabled={busy || disabled}
-          style={pressFade([styles.send, disabled && styles.off])}
-          onPress={onSend}
-        >
-          {busy ? (
-            <ActivityIndicator color={colors.onAccent} />
-          ) : (
-            <Feather name="send" size={20} color={colors.onAccent} />
-          )}
-        </Pressable>
+        {children}
+        <View style={styles.row}>
+          <TextInput
+            ref={ref}
+            style={[styles.input, style]}
+            value={text}
+            onChangeText={onChangeText}
+            onContentSizeChange={onContentSizeChange}
+            placeholder={placeholder}
+            placeholderTextColor={colors.textSecondary}
+            accessibilityLabel={placeholder}
+            editable={!busy}
+            multiline
+          />
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel="Отправить"
+            disabled={busy || disabled}
+            style={pressFade([styles.send, disabled && styles.off])}
+            onPress={onSend}
+          >
+            {busy ? (
+              <ActivityIndicator color={colors.onAccent} />
+            ) : (
+              <Feather name="send" size={20} color={colors.onAccent} />
+            )}
+          </Pressable>
+        </View>
       </View>
     </KeyboardStickyView>
   );
@@ -59,15 +66,13 @@ export function SendBar({ text, onChangeText, placeholder, busy, disabled, onSen
 
 const useStyles = makeStyles((colors) => ({
   bar: {
-    flexDirection: 'row',
-    alignItems: 'flex-end',
-    gap: 8,
     paddingHorizontal: 12,
     paddingTop: 8,
     borderTopWidth: 1,
     borderTopColor: colors.border,
     backgroundColor: colors.surface,
   },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
   input: {
     flex: 1,
     minWidth: 0,

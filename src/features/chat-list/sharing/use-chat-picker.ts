@@ -16,6 +16,7 @@ export function useChatPicker(title: string) {
   const [spaceId, setSpaceId] = useState(() => useSpacesStore.getState().activeSpaceId);
   const [query, setQuery] = useState('');
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
+  const [awaitedId, preselect] = useState<string | null>(null);
   useFocusEffect(
     useCallback(() => {
       const { loadLocalFirst, syncFromServer } = useConversationListStore.getState();
@@ -24,6 +25,12 @@ export function useChatPicker(title: string) {
   );
 
   const candidates = conversations.filter(({ type }) => type !== 'system');
+  const awaited = awaitedId && candidates.find(({ conversationId }) => conversationId === awaitedId);
+  if (awaited) {
+    preselect(null);
+    setChosenIds([awaited.conversationId]);
+    setSpaceId(spaceOf(awaited));
+  }
   const matches = (chat: LocalConversationRecord) =>
     spaceOf(chat) === spaceId && hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
   const shown = candidates.filter(matches);
@@ -41,6 +48,8 @@ export function useChatPicker(title: string) {
         setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),
       [],
     ),
+    /** Chooses this chat alone, as soon as the list has it. */
+    preselect,
     query,
     setQuery,
     spaceId,

@@ -1,0 +1,47 @@
+import { isDecoyMode } from '@/core/this-account';
+import { getAvatarColor } from '@/model/people';
+import { clearShareTargets, setShareTargets } from '@/platform/share-intent';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { chatName } from '../chat-texts';
+
+const MOST_TARGETS = 8;
+const QUIET_MS = 1500;
+
+/** Offers the latest chats in the system's share sheet. */
+function publish() {
+  if (isDecoyMode()) return clearShareTargets();
+  const { contactsById } = useContactsStore.getState();
+  const targets = useConversationListStore
+    .getState()
+    .conversations.filter(({ type }) => type !== 'system')
+    .sort((a, b) => (b.lastMessageAt ?? '').localeCompare(a.lastMessageAt ?? ''))
+    .map((chat) => ({
+      id: chat.conversationId,
+      label: chatName(chat, contactsById[chat.participantId ?? '']?.displayAlias).trim(),
+      color: getAvatarColor(chat.conversationId),
+    }))
+    .filter(({ label }) => label)
+    .slice(0, MOST_TARGETS);
+  return setShareTargets(targets);
+}
+
+/** Follows the chat list; what was published stays until somebody takes it back. */
+export function startShareTargetSync(): () => void {
+  let timer: ReturnType<typeof setTimeout>;
+  const publishSoon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(publish, QUIET_MS);
+  };
+  publishSoon();
+  const stops = [
+    useConversationListStore.subscribe(publishSoon),
+    useContactsStore.subscribe(publishSoon),
+    () => clearTimeout(timer),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const stopShareTargets = clearShareTargets;

@@ -1,0 +1,31 @@
+import { prepareForSend } from '@/features/media/picking/prepare';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import { hasAudioExtension } from '@/model/contents/attachments';
+import type { SharedMediaItem } from '@/platform/share-intent-types';
+import type { MessageForChats } from '@/store/send-to-chats';
+
+const FILES_A_MESSAGE = 10;
+
+/** The text goes with the first files. */
+export function sharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
+  const messages: MessageForChats[] = [];
+  for (let start = 0; start < items.length; start += FILES_A_MESSAGE) {
+    const batch = items.slice(start, start + FILES_A_MESSAGE);
+    // Staged anew for each chat: it sends, and may change, files of its own.
+    messages.push({ text: start ? '' : text, files: () => prepareForSend(batch.map(staged)) });
+  }
+  return messages.length > 0 ? messages : [{ text }];
+}
+
+const staged = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => ({
+  uri,
+  mime: mimeType,
+  name,
+  kind: kindOfShared({ mimeType, name }),
+});
+
+export function kindOfShared({ mimeType, name }: Pick<SharedMediaItem, 'mimeType' | 'name'>) {
+  const [kind] = mimeType.split('/');
+  if (kind === 'image' || kind === 'video') return kind;
+  return kind === 'audio' || hasAudioExtension(name) ? 'audio' : 'file';
+}

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cachePath, documentPath } from '@/platform/files';
+import { createShareIntent } from '@/platform/share-intent';
+import type { SharedMediaItem, ShareIntentModule } from '@/platform/share-intent-types';
+import { consumePendingShare, setShareOpener, stashPendingShare } from './pending-share';
+import { sharedMessages } from './shared-messages';
+
+vi.mock('@/features/media/picking/prepare', () => ({ prepareForSend: async (files: unknown[]) => files }));
+
+const file = (uri: string, fields: Partial<SharedMediaItem> = {}): SharedMediaItem => ({
+  uri,
+  mimeType: 'image/png',
+  name: 'a.png',
+  ...fields,
+});
+
+beforeEach(() => void consumePendingShare());
+
+test('of what another app names, only files that are not our own are taken', async () => {
+  const given = [file('content://photos/1'), file(cachePath('shared/a.png'))];
+  const forged = [
+    documentPath('kestrup.db'),
+    cachePath('../files/kestrup.db'),
+    cachePath('%2e%2e/files/kestrup.db'),
+    'https://example.com/a.png',
+  ].map((uri) => file(uri));
+  const module = { getInitialSharedMedia: async () => [...forged, ...given] } as ShareIntentModule;
+  expect(await createShareIntent(module).consumeInitialSharedMedia()).toEqual(given);
+});
+
+test('without the module, and when the system refuses, nothing is shared and nothing fails', async () => {
+  const refuse = () => {
+    throw new Error('refused');
+  };
+  const older = { setShareTargets: refuse, consumeShareTarget: refuse } as unknown as ShareIntentModule;
+  for (const share of [createShareIntent(null), createShareIntent(older)]) {
+    await share.setShareTargets([]);
+    await share.moveAppToBack();
+    expect(await share.consumeShareTarget()).toBeNull();
+  }
+  expect(await createShareIntent(null).consumeInitialSharedText()).toBeNull();
+  expect(await createShareIntent(null).consumeInitialSharedMedia()).toEqual([]);
+});
+
+test('a share waits until there is a screen for it, and is taken once', () => {
+  const open = vi.fn();
+  stashPendingShare({ text: 'Раз' });
+  const stop = setShareOpener(open);
+  expect(open).toHaveBeenCalledTimes(1);
+  stashPendingShare({ text: 'Два' });
+  expect(open).toHaveBeenCalledTimes(2);
+  expect([consumePendingShare()?.text, consumePendingShare()]).toEqual(['Два', null]);
+  stop();
+  stashPendingShare({ text: 'Три' });
+  expect(open).toHaveBeenCalledTimes(2);
+});
+
+test('files go out ten at a time, the text with the first, each as what it is', async () => {
+  const items = Array.from({ length: 11 }, (_, index) => file(`content://${index}`));
+  items[10] = file('content://10', { mimeType: 'application/octet-stream', name: 'песня.M4A' });
+  const messages = sharedMessages('Смотри', items);
+  expect(messages.map(({ text }) => text)).toEqual(['Смотри', '']);
+  const files = await Promise.all(messages.map((message) => message.files?.()));
+  expect(files.map((batch) => batch?.length)).toEqual([10, 1]);
+  expect(files.map((batch) => batch?.[0]?.kind)).toEqual(['image', 'audio']);
+  expect(sharedMessages('Привет', [])).toEqual([{ text: 'Привет' }]);
+});

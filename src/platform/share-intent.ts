@@ -1,0 +1,58 @@
+import { cachePath } from './files';
+import { shareIntentModule } from './share-intent-module';
+import type {
+  SharedMediaItem,
+  ShareIntentModule,
+  ShareSubscription,
+  ShareTarget,
+} from './share-intent-types';
+
+const SILENT: ShareSubscription = { remove() {} };
+
+/** What other apps share, and the chats that the system offers them, with harmless answers where there is no module. */
+export function createShareIntent(module: ShareIntentModule | null) {
+  /** For calls after which nothing is waited for. */
+  const tell = async (call: () => unknown) => {
+    try {
+      await call();
+    } catch {
+      // The system keeps what it showed before.
+    }
+  };
+  return {
+    consumeInitialSharedText: async () => (await module?.getInitialSharedText()) || null,
+    consumeInitialSharedMedia: async () => ((await module?.getInitialSharedMedia()) ?? []).filter(isForeign),
+    addShareTextListener: (listener: (text: string) => void) =>
+      module?.addListener('onShareText', ({ text }) => listener(text)) ?? SILENT,
+    addShareMediaListener: (listener: (items: SharedMediaItem[]) => void) =>
+      module?.addListener('onShareMedia', ({ items }) => listener(items.filter(isForeign))) ?? SILENT,
+    moveAppToBack: () => tell(() => module?.moveToBack?.()),
+    setShareTargets: (targets: ShareTarget[]) => tell(() => module?.setShareTargets?.(targets)),
+    clearShareTargets: () => tell(() => module?.clearShareTargets?.()),
+    async consumeShareTarget(): Promise<string | null> {
+      try {
+        return (await module?.consumeShareTarget?.()) || null;
+      } catch {
+        return null;
+      }
+    },
+  };
+}
+
+/** Another app may name any path, also one of our own data: only what it hands over or was copied for us is taken. */
+function isForeign({ uri }: SharedMediaItem): boolean {
+  if (uri.startsWith('content:')) return true;
+  const isPlain = !/(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri);
+  return isPlain && uri.startsWith(cachePath(''));
+}
+
+export const {
+  consumeInitialSharedText,
+  consumeInitialSharedMedia,
+  addShareTextListener,
+  addShareMediaListener,
+  moveAppToBack,
+  setShareTargets,
+  clearShareTargets,
+  consumeShareTarget,
+} = createShareIntent(shareIntentModule);

@@ -1,0 +1,35 @@
+import { router } from 'expo-router';
+import { createDevLogger } from '@/core/dev-logger';
+import { setShareOpener, stashPendingShare } from '@/features/chat-list/sharing/pending-share';
+import {
+  addShareMediaListener,
+  addShareTextListener,
+  consumeInitialSharedMedia,
+  consumeInitialSharedText,
+} from '@/platform/share-intent';
+
+const log = createDevLogger('share-intake');
+
+/** Takes what other apps share, whoever is signed in. */
+export function listenForShares(): () => void {
+  takeInitialShare().catch((error) => log('what started the app was not read', { error }));
+  const subscriptions = [
+    addShareTextListener((text) => stashPendingShare({ text })),
+    addShareMediaListener((items) => {
+      if (items.length > 0) stashPendingShare({ items });
+    }),
+  ];
+  return () => {
+    for (const subscription of subscriptions) subscription.remove();
+  };
+}
+
+async function takeInitialShare() {
+  const text = await consumeInitialSharedText();
+  if (text) return stashPendingShare({ text });
+  const items = await consumeInitialSharedMedia();
+  if (items.length > 0) stashPendingShare({ items });
+}
+
+/** For as long as there are screens to open it on. */
+export const openShares = () => setShareOpener(() => router.push('/share'));
