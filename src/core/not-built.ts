@@ -7,8 +7,6 @@ export type NotBuilt =
   | 'polls'
   | 'places'
   | 'scheduling'
-  | 'forwarding'
-  | 'sharing' // from other apps
   | 'camera' // and the picture editor
   | 'viewers' // of pictures and videos
   | 'people' // contacts and profiles

@@ -24,6 +24,7 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
     reply: canReply(row, detail),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
+    forward: sent && allows.forward,
     copy: allows.copy,
     edit: sent && row.isOwn && allows.edit && isFresh,
     delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),

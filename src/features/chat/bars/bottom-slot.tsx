@@ -10,6 +10,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { useMayAnnounce } from '../sends/announce';
 import { FloatingComposer, useNoComposer } from './floating-composer';
+import { ForwardBar } from './forward-bar';
 
 /** Below the timeline: the composer, or why there is none. */
 export function BottomSlot() {
@@ -21,7 +22,8 @@ export function BottomSlot() {
   const blocked = useIsBlocked(person?.id ?? null);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
-  if (selecting || (detail?.type === 'system' && !mayAnnounce)) return <BottomInset />;
+  if (selecting) return <ForwardBar />;
+  if (detail?.type === 'system' && !mayAnnounce) return <BottomInset />;
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) {
     const muted = Boolean(detail.muted);
     return (

@@ -1,13 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useMessageStore } from '@/store/message-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { copySelection } from '../actions/copy';
 import { confirmDeleteSelection } from '../actions/delete';
+import { useSelectedRows } from '../actions/use-selected-rows';
 import { useChatState, useChatView } from '../contract';
 
 /** In place of the chat's header while messages are being picked. */
@@ -16,9 +16,7 @@ export function SelectionHeader() {
   const { colors } = useTheme();
   const { top } = useSafeAreaInsets();
   const view = useChatView();
-  const selectedIds = useChatState((state) => state.selectedIds);
-  const loaded = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
-  const rows = (loaded ?? []).filter((row) => row.messageId && selectedIds?.has(row.messageId));
+  const rows = useSelectedRows();
   const pickedPictures = useChatState((state) => state.pickedPictures);
   const count = rows.reduce((sum, { messageId }) => sum + (pickedPictures?.[messageId!]?.length ?? 1), 0);
   const none = rows.length === 0;

@@ -4,6 +4,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { copyText, wordsOf } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
+import { forwardMessage } from '../actions/forward';
 import { messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
@@ -43,6 +44,11 @@ export function menuItems(
       icon: 'corner-up-left',
       label: selectedText ? 'Ответить с цитатой' : 'Ответить',
       onPress: () => beginReply(view, row, selectedText),
+    },
+    can.forward && {
+      icon: 'corner-up-right',
+      label: 'Переслать',
+      onPress: () => forwardMessage(view, row),
     },
     { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
     text !== '' &&

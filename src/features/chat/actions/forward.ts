@@ -1,0 +1,21 @@
+import { openForward } from '@/features/chat-list/sharing/open-forward';
+import { forwardItemsOf } from '@/model/forward-item';
+import type { MessageRow } from '@/model/types/timeline';
+import type { ChatView } from '../contract';
+import { closeMessageMenu } from './open-menu';
+
+export function forwardMessage(view: ChatView, row: MessageRow) {
+  closeMessageMenu(view);
+  openForward(forwardItemsOf([row]));
+}
+
+/** Of messages of which only some pictures are picked, these alone. */
+export function forwardSelection(view: ChatView, rows: MessageRow[]) {
+  const { pickedPictures = {} } = view.store.getState();
+  const picked = rows.map((row) => {
+    const ids = pickedPictures[row.messageId ?? ''];
+    const attachments = row.attachments.filter(({ attachmentId }) => ids?.includes(attachmentId));
+    return ids ? { ...row, attachments } : row;
+  });
+  openForward(forwardItemsOf(picked));
+}
