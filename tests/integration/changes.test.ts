@@ -210,14 +210,19 @@ test('a message taken back while it is on its way is deleted once when it arrive
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
-test('a reaction waits for the server although one to a file of the same message followed it', async () => {
+test('a reaction waits for the server, while a vote is taken back and told', async () => {
   const { anna, boris, withAnna } = people;
   await refuseChanges(503, 'PUT');
-  await boris.client.run(
-    ({ messages }, { chat, id }) =>
-      Promise.all([messages().setReaction(chat, id, '👍'), messages().setReaction(chat, id, '🔥', 'file')]),
+  const outcomes = await boris.client.run(
+    async ({ messages }, { chat, id }) => {
+      const reaction = messages().setReaction(chat, id, '👍');
+      const vote = messages().setReaction(chat, id, '✅', 'poll:0');
+      return (await Promise.allSettled([reaction, vote])).map(({ status }) => status);
+    },
     { chat: withAnna.conversationId, id: messageId },
   );
+  expect(outcomes).toEqual(['fulfilled', 'rejected']);
+  await waitForRow(boris.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
   await switches({ failNext: null });
   await reconnect();
   await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });

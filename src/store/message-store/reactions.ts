@@ -55,8 +55,8 @@ export const clearReaction = (
 /** The latest change of each message's reactions; an answer to an older one shows what is over. */
 const latestChanges = perAccount(() => ({
   any: new Map<string, object>(),
-  /** To the message as a whole: only the latest of these may have to wait for the server. */
-  ofMessage: new Map<string, object>(),
+  /** To the message as a whole, to one file or to one option: only the latest of these may wait or be taken back. */
+  ofKey: new Map<string, object>(),
 }));
 
 interface ReactionChange {
@@ -69,31 +69,46 @@ interface ReactionChange {
   queue(): Promise<void>;
 }
 
+/** Only the user's own: others may have reacted meanwhile. */
+async function putBack(
+  messageId: string,
+  userId: string,
+  attachmentId: string | undefined,
+  before: MessageReaction[],
+) {
+  const own = before.find(
+    (reaction) => reaction.userId === userId && (reaction.attachmentId ?? undefined) === attachmentId,
+  );
+  if (own) await setLocalReaction(messageId, userId, own.emoji, attachmentId);
+  else await removeLocalReaction(messageId, userId, attachmentId);
+}
+
 async function changeReaction(change: ReactionChange): Promise<void> {
   const { conversationId, messageId, attachmentId, changeLocally, request, queue } = change;
   const before = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
   const latest = latestChanges();
   latest.any.set(messageId, change);
-  if (!attachmentId) latest.ofMessage.set(messageId, change);
-  const isLatest = () => latest.any.get(messageId) === change;
+  const key = `${messageId} ${attachmentId ?? ''}`;
+  latest.ofKey.set(key, change);
   const userId = ownUserId();
   if (userId) await changeLocally(userId);
   await showStoredReactions(conversationId, messageId);
   try {
     const replaced: PendingOperation['kind'][] = attachmentId ? [] : ['reaction_set', 'reaction_clear'];
     const reactions = await sendInOrder(messageId, replaced, request);
-    if (!reactions || !isLatest()) return;
+    if (!reactions || latest.any.get(messageId) !== change) return;
     await replaceReactionsForMessage(messageId, reactions);
     await showStoredReactions(conversationId, messageId);
   } catch (error) {
     if (error instanceof LateAnswerError) return;
-    if (isRetriableRequestFailure(error)) {
-      // Votes and reactions to single files stay on this device until the next reload.
-      if (latest.ofMessage.get(messageId) === change) await queue();
+    const isLatest = latest.ofKey.get(key) === change;
+    // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.
+    if (!attachmentId && isRetriableRequestFailure(error)) {
+      if (isLatest) await queue();
       return;
     }
-    if (isLatest()) {
-      await replaceReactionsForMessage(messageId, before);
+    if (isLatest && userId) {
+      await putBack(messageId, userId, attachmentId ?? undefined, before);
       await showStoredReactions(conversationId, messageId);
     }
     throw error;
