@@ -9,7 +9,7 @@ import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageEnvelope } from '@/model/types/messages';
-import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import {
   type Departure,
@@ -22,24 +22,12 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { toCryptoConversationType, updateKeyState } from './decode';
 import { bumpParentDiscussionCommentCount } from './discussions';
+import { keptOptions } from './kept-options';
 import { joinsRows, placeRow, toRowFromMessage } from './rows';
 import { takeOver } from './take-over';
 import { updateRow, updateTimeline } from './timelines';
 
 const log = createDevLogger('message-store');
-
-/** What an unsent message must keep beside its text until it is sent, also over a restart. */
-export interface KeptOptions extends Pick<SendOptions, 'toFeed' | 'feedAudience' | 'viaBotUserId'> {
-  forwardedFromSenderId?: string | null;
-}
-
-function keptOptions(record: PendingOutgoingMessage): KeptOptions {
-  try {
-    return (record.optionsJson && JSON.parse(record.optionsJson)) || {};
-  } catch {
-    return {};
-  }
-}
 
 /** Where an unsent message goes; null when neither the device nor the server knows the chat. */
 export async function contextOfPending(

@@ -35,6 +35,12 @@ test('the delivered row takes the place of the pending one', () => {
   expect(keys(rows)).toEqual(['m5', 'm4']);
 });
 
+test('a message that is sent on names its author also before it has left', () => {
+  const unsent = { attachments: [], optionsJson: '{"forwardedFromSenderId":"anna"}' };
+  const { forwardedFromSenderId } = toRowFromPending(unsent as unknown as PendingOutgoingMessage, 'me');
+  expect(forwardedFromSenderId).toBe('anna');
+});
+
 test('delivered rows stand at their sequence, unsent ones at the end of the chat', () => {
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
   const rows = arrivals.reduce(placeRow, [] as MessageRow[]);

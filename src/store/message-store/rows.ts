@@ -7,6 +7,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { parseJson } from '@/storage/rows';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
 import { compareSequences } from './chain';
+import { keptOptions } from './kept-options';
 import type { DecodeStatus } from './types';
 
 export const FRESH_TIMELINE: ConversationTimeline = {
@@ -89,6 +90,7 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
     createdAt: record.createdAt,
     ...contentFields(record.draftText),
     replyToMessageId: record.replyToMessageId,
+    forwardedFromSenderId: keptOptions(record).forwardedFromSenderId ?? null,
     threadId: record.threadId,
     pendingAttachments: record.attachments,
     attachmentTransferIds: record.attachmentTransferIds,

@@ -11,7 +11,7 @@ import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult } from './attachments';
 import { deleteMessageAction } from './deletions';
-import type { KeptOptions } from './deliver';
+import type { KeptOptions } from './kept-options';
 import { sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
 import { placeRow, toRowFromPending } from './rows';
 import { messageState } from './state';
