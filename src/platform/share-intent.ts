@@ -27,6 +27,7 @@ export function createShareIntent(module: ShareIntentModule | null) {
     addShareMediaListener: (listener: (items: SharedMediaItem[]) => void) =>
       module?.addListener('onShareMedia', ({ items }) => listener(items.filter(isForeign))) ?? SILENT,
     moveAppToBack: () => tell(() => module?.moveToBack?.()),
+    takesShareTargets: Boolean(module?.setShareTargets),
     setShareTargets: (targets: ShareTarget[]) => tell(() => module?.setShareTargets?.(targets)),
     clearShareTargets: () => tell(() => module?.clearShareTargets?.()),
     async consumeShareTarget(): Promise<string | null> {
@@ -52,6 +53,7 @@ export const {
   addShareTextListener,
   addShareMediaListener,
   moveAppToBack,
+  takesShareTargets,
   setShareTargets,
   clearShareTargets,
   consumeShareTarget,

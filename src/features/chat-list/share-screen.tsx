@@ -1,5 +1,5 @@
-import { router, Stack, useFocusEffect, useLocalSearchParams } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { router, Stack, useIsFocused, useLocalSearchParams } from 'expo-router';
+import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
@@ -32,8 +32,7 @@ export function ShareScreen() {
   const picker = useChatPicker('Отправить в чат');
   const [busy, setBusy] = useState(false);
   const [hasFailed, setFailed] = useState(false);
-  const isFocused = useFocused();
-  useBackPress(isFocused, leave);
+  useBackPress(useIsFocused(), leave);
   const { preselect } = picker;
   useEffect(() => void consumeShareTarget().then(preselect), [preselect]);
 
@@ -79,16 +78,5 @@ const HeaderBack = () => (
     <BackButton onPress={leave} room={10} />
   </View>
 );
-
-function useFocused(): boolean {
-  const [isFocused, setFocused] = useState(false);
-  useFocusEffect(
-    useCallback(() => {
-      setFocused(true);
-      return () => setFocused(false);
-    }, []),
-  );
-  return isFocused;
-}
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

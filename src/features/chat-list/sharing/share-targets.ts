@@ -1,6 +1,6 @@
 import { isDecoyMode } from '@/core/this-account';
 import { getAvatarColor } from '@/model/people';
-import { clearShareTargets, setShareTargets } from '@/platform/share-intent';
+import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { chatName } from '../chat-texts';
@@ -28,6 +28,7 @@ function publish() {
 
 /** Follows the chat list; what was published stays until somebody takes it back. */
 export function startShareTargetSync(): () => void {
+  if (!takesShareTargets) return () => {};
   let timer: ReturnType<typeof setTimeout>;
   const publishSoon = () => {
     clearTimeout(timer);
