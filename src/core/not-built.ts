@@ -3,7 +3,6 @@
  * for it. With the last name this file goes.
  */
 export type NotBuilt =
-  | 'chat search'
   | 'polls'
   | 'places'
   | 'scheduling'

@@ -88,6 +88,8 @@ export interface ChatSearch {
   matches: HistorySearchMatch[];
   /** Place in `matches` of the one that is shown. */
   active: number;
+  /** Counts how often the timeline was asked to go to it. */
+  jumps: number;
   /** More may follow. */
   isSearching: boolean;
 }

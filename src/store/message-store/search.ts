@@ -4,6 +4,7 @@ import { matchMessage } from '@/model/message-match';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
+import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
 import {
   listMessageTexts,
   type MessageText,
@@ -61,6 +62,15 @@ export async function searchConversationHistory(
     if (found.length > 0) matches = [...matches, ...found].sort(bySequenceDescending);
     report(matches, moreToCome);
   };
+
+  if (isDecoyConversationId(conversationId)) {
+    const rows = getDecoyRows(conversationId);
+    await search(
+      rows.map((row) => ({ ...row, messageId: row.messageId!, sequence: row.sequence! })),
+      false,
+    );
+    return;
+  }
 
   const closed: string[] = [];
   let slice: MessageText[];

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { canPostInChannel } from '@/features/groups/channel-rights';
@@ -8,7 +7,9 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { SearchBar } from '../search/search-bar';
 import { useMayAnnounce } from '../sends/announce';
+import { Bar } from './bar';
 import { FloatingComposer, useNoComposer } from './floating-composer';
 import { ForwardBar } from './forward-bar';
 
@@ -16,12 +17,14 @@ import { ForwardBar } from './forward-bar';
 export function BottomSlot() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
+  const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayAnnounce = useMayAnnounce();
   const person = detail?.type === 'direct' && !detail.isSaved ? detail.participant : null;
   const blocked = useIsBlocked(person?.id ?? null);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
+  if (searching) return <SearchBar />;
   if (selecting) return <ForwardBar />;
   if (detail?.type === 'system' && !mayAnnounce) return <BottomInset />;
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) {
@@ -64,13 +67,6 @@ async function setMuted(view: ChatView, muted: boolean) {
   }
 }
 
-function Bar({ children }: { children: ReactNode }) {
-  useNoComposer();
-  const styles = useStyles();
-  const { bottom } = useSafeAreaInsets();
-  return <View style={[styles.bar, { paddingBottom: bottom + 10 }]}>{children}</View>;
-}
-
 function BarButton({ label, onPress }: { label: string; onPress(): void }) {
   const styles = useStyles();
   return (
@@ -102,7 +98,6 @@ function BottomInset() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  bar: { paddingTop: 10, borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.surface },
   button: { alignItems: 'center', paddingVertical: 6 },
   pressed: { opacity: 0.7 },
   buttonText: { color: colors.accent, fontSize: 16, fontWeight: '600' },

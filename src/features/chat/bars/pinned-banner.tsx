@@ -75,7 +75,9 @@ export function PinnedBanner() {
         onUnpinAll={
           mayUnpin
             ? async () => {
-                if (await unpinAll(view)) setListOpen(false);
+                if (!(await unpinAll(view))) return;
+                setListOpen(false);
+                setCursor(0);
               }
             : undefined
         }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { previewOf } from '@/model/letters';
 import type { PinnedMessage } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
@@ -8,7 +9,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
-import { quotedTextOf } from '../text/row-text';
+import { plainTextOf } from '../text/row-text';
 
 const NO_PINS: PinnedMessage[] = [];
 
@@ -16,6 +17,12 @@ export interface Pin {
   messageId: string;
   /** One line, never empty. */
   preview: string;
+}
+
+/** Empty where there are only pictures or files. */
+function pinnedText(row: MessageRow): string {
+  if (row.isDeleted) return 'Сообщение удалено';
+  return row.decodeStatus === 'decoded' ? previewOf(plainTextOf(row)) : 'Сообщение';
 }
 
 const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
@@ -38,17 +45,24 @@ export function usePins(): Pin[] {
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
-    return row ? previewOf(quotedTextOf(row)) : (fetched[messageId] ?? previewText);
+    return row ? pinnedText(row) : (fetched[messageId] ?? previewText);
   });
-  const unknown = pinned.find((_, index) => texts[index] === null)?.messageId;
+  // What was kept of a message may have been changed since.
+  const unknown = pinned.find(
+    ({ messageId }) =>
+      fetched[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
+  );
+  const unknownId = unknown?.messageId;
+  const toldText = unknown?.previewText ?? null;
+  const hasRows = rows !== undefined;
   useEffect(() => {
-    if (!unknown || !rows) return;
+    if (!unknownId || !hasRows) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
-    loadStandaloneMessageRow(chatId, unknown, ownId)
-      .then((row) => (row ? previewOf(quotedTextOf(row)) : 'Сообщение'))
-      .catch(() => 'Сообщение')
-      .then((text) => setFetched((known) => ({ ...known, [unknown]: text })));
-  }, [chatId, unknown, rows]);
+    loadStandaloneMessageRow(chatId, unknownId, ownId)
+      .then((row) => (row ? pinnedText(row) : null))
+      .catch(() => null)
+      .then((text) => setFetched((known) => ({ ...known, [unknownId]: text ?? toldText ?? 'Сообщение' })));
+  }, [chatId, unknownId, toldText, hasRows]);
 
   // The next opening shows them before anything is fetched.
   const kept = JSON.stringify(pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })));

@@ -1,13 +1,27 @@
-import type { ChatView } from '../contract';
+import type { ChatSearch, ChatView } from '../contract';
 
-/** With a text, its matches are listed at once; without one, the field waits for it. */
-export function openChatSearch(view: ChatView, query = ''): void {
-  view.composer?.blur();
-  view.store.setState({
-    search: { query, asList: query !== '', matches: [], active: 0, isSearching: false },
-  });
+/** With a text, its matches are listed; without one, the field waits for it. */
+export const newSearch = (query = ''): ChatSearch => ({
+  query,
+  asList: query !== '',
+  matches: [],
+  active: 0,
+  jumps: 0,
+  isSearching: false,
+});
+
+export function openChatSearch(view: ChatView, query?: string): void {
+  view.store.setState({ search: newSearch(query), emojiPanelOpen: false });
 }
 
 export function closeChatSearch(view: ChatView): void {
   view.store.setState({ search: null });
 }
+
+export function changeSearch(view: ChatView, change: (search: ChatSearch) => Partial<ChatSearch>): void {
+  view.store.setState(({ search }) => ({ search: search && { ...search, ...change(search) } }));
+}
+
+/** The timeline goes to the match, as soon as there is one. */
+export const showMatch = (view: ChatView, place: (search: ChatSearch) => number) =>
+  changeSearch(view, (search) => ({ active: place(search), asList: false, jumps: search.jumps + 1 }));

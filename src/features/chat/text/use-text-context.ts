@@ -1,14 +1,17 @@
 import { openUrl } from '@/platform/links';
 import { useChatState, useChatView } from '../contract';
+import { openChatSearch } from '../search/open-search';
 import type { TextContext } from './message-text';
 
 /** What the texts of the shown chat have in common. */
 export function useTextContext(): TextContext {
-  const { chatId, store } = useChatView();
+  const view = useChatView();
+  const { chatId, store } = view;
   const isResting = useChatState((state) => state.selectedIds !== null);
   return {
     conversationId: chatId,
     isResting,
+    onHashtagPress: (hashtag) => openChatSearch(view, hashtag),
     onPhonePress: (number) => {
       openUrl(`tel:${number}`).catch(() => store.setState({ errorLine: 'Не удалось начать звонок' }));
     },

@@ -4,6 +4,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
+import { shownMatchId } from '../search/use-match-jumps';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
 import { FoldingRow } from './folding-row';
@@ -48,12 +49,14 @@ function UnreadRule() {
 }
 
 function HighlightedRow({ row }: { row: MessageRow }) {
+  const styles = useStyles();
   const tick = useChatState(({ highlight }) =>
     highlight?.messageId === row.messageId ? highlight.tick : null,
   );
+  const isMatch = useChatState((state) => row.messageId !== null && shownMatchId(state) === row.messageId);
   return (
-    <View>
-      {tick === null ? null : <JumpHighlightBand key={tick} />}
+    <View style={isMatch && styles.match}>
+      {tick === null || isMatch ? null : <JumpHighlightBand key={tick} />}
       <ConversationRow row={row} />
     </View>
   );
@@ -87,6 +90,7 @@ const useStyles = makeStyles((colors) => ({
   dateText: { color: colors.textSecondary, fontSize: 12, fontWeight: '600' },
   unread: { marginVertical: 4, paddingVertical: 6, backgroundColor: colors.surfaceElevated },
   unreadText: { color: colors.accent, fontSize: 12, fontWeight: '600', textAlign: 'center' },
+  match: { borderRadius: 12, backgroundColor: 'rgba(61, 155, 245, 0.16)' },
   highlight: {
     position: 'absolute',
     top: 0,

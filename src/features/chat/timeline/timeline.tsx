@@ -11,6 +11,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { hasSenderLines } from '../bubble/sender-line';
 import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
+import { useMatchJumps } from '../search/use-match-jumps';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { buildTimelineEntries, stableKey } from './entries';
@@ -37,14 +38,21 @@ interface TimelineProps {
   /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
+  /** Something else has stood in its place: the reader comes back to where he was, not to where the chat opens. */
+  isBack: boolean;
   onPositioned?(): void;
 }
 
-export function Timeline(props: TimelineProps) {
+export function Timeline({ isBack, ...wishes }: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId } = useChatView();
-  const timeline = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
+  const { chatId, store } = useChatView();
+  const [before] = useState(() => (isBack ? { ...wishes, unreadCount: store.getState().unreadBelow } : null));
+  const wasThere = before?.target === wishes.target && before?.jumpAt === wishes.jumpAt;
+  const props = wasThere ? { ...wishes, target: undefined } : wishes;
+  const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
+  const timeline =
+    before && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
   const detail = useChatState((state) => state.detail);
   const rows = shownRows(timeline?.rows ?? [], detail);
   const left = useLeftPlace(timeline, rows, props.target !== undefined);
@@ -70,7 +78,7 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-type MessageTimelineProps = TimelineProps & {
+type MessageTimelineProps = Omit<TimelineProps, 'isBack'> & {
   timeline: ConversationTimeline;
   rows: MessageRow[];
   left: ChatPosition | null;
@@ -103,6 +111,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
 
   useSettledStart(start, reading.hold, onPositioned);
   useTarget(jump, target, jumpAt);
+  useMatchJumps(jump);
 
   const goToEnd = async (animated: boolean) => {
     const store = useMessageStore.getState();
@@ -209,7 +218,10 @@ function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: 
   const view = useChatView();
   const settle = useEffectEvent(() => {
     hold();
-    view.store.setState({ unreadAnchorKey: start.unreadAnchorKey, unreadBelow: start.unreadCount });
+    view.store.setState(({ unreadAnchorKey }) => ({
+      unreadAnchorKey: start.unreadAnchorKey ?? unreadAnchorKey,
+      unreadBelow: start.unreadCount,
+    }));
     onPositioned?.();
   });
   useEffect(() => {

@@ -16,6 +16,7 @@ import { AttachMenu } from '../composer/attach-menu';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
+import { SearchResults } from '../search/search-results';
 import { pasteFiles } from '../sends/staging';
 import { Timeline } from '../timeline/timeline';
 import { ChatSounds } from './chat-sounds';
@@ -43,8 +44,8 @@ interface ConversationMessageViewProps {
 
 /** One chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
-  const { chatId, embedded = false } = props;
-  const [view] = useState(() => createChatView({ chatId, embedded }));
+  const { chatId, embedded = false, startInSearch } = props;
+  const [view] = useState(() => createChatView({ chatId, embedded, startInSearch }));
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />
@@ -137,6 +138,9 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const { chatId } = useChatView();
   const loadError = useChatState((state) => state.loadError);
   const hasDetail = useChatState((state) => state.detail !== null);
+  const showsResults = useChatState(({ search }) => Boolean(search?.asList));
+  const [hadResults, setHadResults] = useState(false);
+  if (showsResults && !hadResults) setHadResults(true);
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
 
   if (loadError) {
@@ -156,7 +160,11 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   return (
     <>
       <PinnedBanner />
-      <Timeline target={target} jumpAt={jumpAt} onPositioned={onPositioned} />
+      {showsResults ? (
+        <SearchResults />
+      ) : (
+        <Timeline target={target} jumpAt={jumpAt} isBack={hadResults} onPositioned={onPositioned} />
+      )}
       <ErrorLine />
       <BottomSlot />
     </>

@@ -8,14 +8,16 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { newSearch } from '../search/open-search';
 
 export interface ChatViewInputs {
   chatId: string;
   embedded: boolean;
+  startInSearch?: boolean;
 }
 
 /** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
-export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
+export function createChatView({ chatId, embedded, startInSearch }: ChatViewInputs): ChatView {
   const store = createStore<ChatViewState>()(() => ({
     detail: localDetail(chatId),
     groupTitle: null,
@@ -33,7 +35,7 @@ export function createChatView({ chatId, embedded }: ChatViewInputs): ChatView {
     composerHeight: lastComposerHeight(),
     panelHeight: 0,
     sheet: null,
-    search: null,
+    search: startInSearch ? newSearch() : null,
     menu: null,
     selectedIds: null,
     highlight: null,

@@ -4,6 +4,7 @@ import { BackHandler } from 'react-native';
 import { hapticTap } from '@/ui/haptics';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatView } from '../contract';
+import { closeChatSearch } from '../search/open-search';
 import { useEscapeKey } from './use-escape-key';
 
 /** Closes what lies over the chat, one thing a press, and leaves the chat last. */
@@ -12,10 +13,13 @@ export function useHardwareBack(origin: ChatOrigin) {
   const focused = useIsFocused();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { selectedIds, menu, attachMenuOpen, emojiPanelOpen, discardRequest } = view.store.getState();
+    const { search, selectedIds, menu, attachMenuOpen, emojiPanelOpen, discardRequest, sheet } =
+      view.store.getState();
     if (discardRequest) view.store.setState({ discardRequest: null });
+    else if (sheet) view.store.setState({ sheet: null });
     else if (attachMenuOpen) view.store.setState({ attachMenuOpen: false });
     else if (menu) view.store.setState({ menu: null });
+    else if (search) closeChatSearch(view);
     else if (selectedIds) view.store.setState({ selectedIds: null });
     else if (emojiPanelOpen) view.store.setState({ emojiPanelOpen: false });
     else return false;

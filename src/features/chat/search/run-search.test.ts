@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { changeSearch, openChatSearch } from './open-search';
+import { runSearch } from './run-search';
+
+const searchConversationHistory = vi.fn(async (..._asked: unknown[]) => {});
+const matches = (...ids: string[]) => ids.map((messageId) => ({ messageId }) as HistorySearchMatch);
+let view: ChatView;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  searchConversationHistory.mockClear();
+  useMessageStore.setState({ searchConversationHistory });
+  view = { store: createStore(() => ({ search: null })), context: () => ({}) } as unknown as ChatView;
+  openChatSearch(view);
+});
+afterEach(() => void vi.useRealTimers());
+
+const search = () => view.store.getState().search!;
+const report = (found: HistorySearchMatch[], more: boolean, run = 0) =>
+  (searchConversationHistory.mock.calls[run]![2] as (found: HistorySearchMatch[], more: boolean) => void)(
+    found,
+    more,
+  );
+
+test('what is typed without a pause is one search, and blanks are none', () => {
+  let stop = runSearch(view, '  ');
+  for (const text of ['д', 'да', ' дача ']) {
+    vi.advanceTimersByTime(299);
+    stop();
+    stop = runSearch(view, text);
+  }
+  expect(search().isSearching).toBe(true);
+  vi.advanceTimersByTime(300);
+  expect(searchConversationHistory.mock.calls.map(([, text]) => text)).toEqual(['дача']);
+});
+
+test('the first matches are gone to once; later ones leave the shown match in its place', () => {
+  const stop = runSearch(view, 'дача');
+  vi.advanceTimersByTime(300);
+  report([], true);
+  expect(search().jumps).toBe(0);
+  report(matches('9', '7'), true);
+  expect(search()).toMatchObject({ active: 0, jumps: 1 });
+  changeSearch(view, () => ({ active: 1 }));
+  report(matches('9', '8', '7'), false);
+  expect(search()).toMatchObject({ active: 2, jumps: 1, isSearching: false });
+
+  stop();
+  runSearch(view, 'дачный');
+  vi.advanceTimersByTime(300);
+  report(matches('1'), true);
+  expect(search().matches).toHaveLength(3);
+  report(matches('9', '7'), false, 1);
+  expect(search()).toMatchObject({ active: 0, jumps: 2 });
+});

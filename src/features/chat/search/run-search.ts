@@ -1,0 +1,40 @@
+import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { changeSearch } from './open-search';
+
+const TYPING_PAUSE_MS = 300;
+
+/** Looks for a text once nothing has been typed for a moment. The answer ends it. */
+export function runSearch(view: ChatView, query: string): () => void {
+  const text = query.trim();
+  if (!text) {
+    changeSearch(view, () => ({ matches: [], active: 0, isSearching: false }));
+    return () => {};
+  }
+  changeSearch(view, () => ({ isSearching: true }));
+  const token = { cancelled: false };
+  let isFirst = true;
+  const take = (matches: HistorySearchMatch[], isSearching: boolean) => {
+    if (token.cancelled) return;
+    const begins = isFirst && matches.length > 0;
+    if (begins) isFirst = false;
+    changeSearch(view, (search) => {
+      if (begins) return { matches, isSearching, active: 0, jumps: search.jumps + 1 };
+      // Newer ones may turn up later: the match that is shown stays the same.
+      const shown = search.matches[search.active]?.messageId;
+      const active = matches.findIndex(({ messageId }) => messageId === shown);
+      return { matches, isSearching, active: Math.max(0, active) };
+    });
+  };
+  const timer = setTimeout(() => {
+    useMessageStore
+      .getState()
+      .searchConversationHistory(view.context(), text, take, token)
+      // What was found until then stays.
+      .catch(() => token.cancelled || changeSearch(view, () => ({ isSearching: false })));
+  }, TYPING_PAUSE_MS);
+  return () => {
+    token.cancelled = true;
+    clearTimeout(timer);
+  };
+}

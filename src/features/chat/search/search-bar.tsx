@@ -1,0 +1,80 @@
+import Feather from '@expo/vector-icons/Feather';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Bar } from '../bars/bar';
+import { type ChatSearch, useChatState, useChatView } from '../contract';
+import { changeSearch, showMatch } from './open-search';
+
+/** Below the timeline: which match is shown, and the way to the others. */
+export function SearchBar() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const search = useChatState((state) => state.search);
+  if (!search) return null;
+  const { asList, matches, isSearching } = search;
+  const isEmpty = matches.length === 0;
+  const step = (distance: number) =>
+    showMatch(view, ({ active }) => (active + distance + matches.length) % matches.length);
+  return (
+    <Bar>
+      <View style={styles.row}>
+        <View style={styles.status} accessibilityLiveRegion="polite">
+          {isSearching && isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+          <Text style={styles.statusText}>{statusOf(search)}</Text>
+          {isSearching && !isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+        </View>
+        <StepButton icon="chevron-up" label="Предыдущее" disabled={isEmpty} onPress={() => step(1)} />
+        <StepButton icon="chevron-down" label="Следующее" disabled={isEmpty} onPress={() => step(-1)} />
+        <Pressable
+          {...hitArea(8)}
+          disabled={isEmpty}
+          accessibilityRole="button"
+          onPress={() =>
+            asList ? showMatch(view, ({ active }) => active) : changeSearch(view, () => ({ asList: true }))
+          }
+        >
+          <Text style={[styles.mode, isEmpty && styles.disabled]}>{asList ? 'В чате' : 'Списком'}</Text>
+        </Pressable>
+      </View>
+    </Bar>
+  );
+}
+
+export function statusOf({ query, matches, active, isSearching }: ChatSearch): string {
+  if (!query.trim()) return 'Введите текст для поиска';
+  if (matches.length === 0) return isSearching ? 'Поиск…' : 'Ничего не найдено';
+  return `${active + 1} из ${matches.length}${isSearching ? '+' : ''}`;
+}
+
+interface StepButtonProps {
+  icon: 'chevron-up' | 'chevron-down';
+  label: string;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function StepButton({ icon, label, disabled, onPress }: StepButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(8)}
+      disabled={disabled}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={22} color={disabled ? colors.textSecondary : colors.text} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingHorizontal: 16, minHeight: 28 },
+  status: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  statusText: { color: colors.textSecondary, fontSize: 14 },
+  mode: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  disabled: { color: colors.textSecondary },
+}));

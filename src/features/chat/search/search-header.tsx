@@ -1,0 +1,76 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect } from 'react';
+import { Pressable, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEscapeKey } from '@/ui/back-press';
+import { hitArea } from '@/ui/hit-area';
+import { ClearSearchButton } from '@/ui/list-search-field';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
+import { useChatState, useChatView } from '../contract';
+import { changeSearch, closeChatSearch } from './open-search';
+import { runSearch } from './run-search';
+
+/** In place of the chat's header while something is looked for in the chat. */
+export function SearchHeader() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { top } = useSafeAreaInsets();
+  const view = useChatView();
+  const query = useChatState(({ search }) => search?.query ?? '');
+  const isChannel = useChatState(({ detail }) => Boolean(detail?.isChannel));
+  const placeholder = isChannel ? 'Поиск по каналу' : 'Поиск по чату';
+  const setQuery = (text: string) => changeSearch(view, () => ({ query: text }));
+  useEffect(() => runSearch(view, query), [view, query]);
+  const isOnTop = useChatState(({ menu, sheet }) => menu === null && sheet === null);
+  useEscapeKey(isOnTop, () => closeChatSearch(view));
+  return (
+    <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
+      <Pressable
+        {...hitArea(8)}
+        accessibilityRole="button"
+        accessibilityLabel="Закрыть поиск"
+        onPress={() => closeChatSearch(view)}
+      >
+        <Feather name="arrow-left" size={22} color={colors.text} />
+      </Pressable>
+      <View style={styles.field}>
+        <TextInput
+          autoFocus
+          style={styles.input}
+          value={query}
+          onChangeText={setQuery}
+          placeholder={placeholder}
+          placeholderTextColor={colors.textSecondary}
+          accessibilityLabel={placeholder}
+          autoCapitalize="none"
+          returnKeyType="search"
+        />
+        {query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingHorizontal: 16,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  field: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    borderRadius: 20,
+    backgroundColor: colors.searchField,
+  },
+  input: { flex: 1, minWidth: 0, paddingVertical: 10, color: colors.text, fontSize: 16, outlineWidth: 0 },
+}));

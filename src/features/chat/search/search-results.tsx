@@ -1,0 +1,109 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { formatClockTime, formatDateSeparator } from '@/model/people';
+import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+import { showMatch } from './open-search';
+
+const NONE: HistorySearchMatch[] = [];
+
+/** All matches, in place of the timeline. */
+export function SearchResults() {
+  const styles = useStyles();
+  const { store } = useChatView();
+  const matches = useChatState(({ search }) => search?.matches) ?? NONE;
+  // What arrives behind the list has not been read.
+  useEffect(() => {
+    store.setState({ atLiveEnd: false });
+    useMessageStore.getState().setActiveConversationAtBottom(false);
+  }, [store]);
+  return (
+    <FlatList
+      style={styles.list}
+      data={matches}
+      keyExtractor={({ messageId }) => messageId}
+      renderItem={({ item, index }) => <Result match={item} place={index} />}
+      keyboardShouldPersistTaps="handled"
+      ListEmptyComponent={<NoResults />}
+    />
+  );
+}
+
+function NoResults() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isSearching = useChatState(({ search }) => Boolean(search?.isSearching));
+  const isEmpty = useChatState(({ search }) => !search?.query.trim());
+  if (isEmpty) return null;
+  if (isSearching) return <ActivityIndicator style={styles.notice} color={colors.accent} />;
+  return <Text style={styles.notice}>Ничего не найдено</Text>;
+}
+
+function Result({ match, place }: { match: HistorySearchMatch; place: number }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const { snippet, matchStart, matchLength, createdAt, matchedIn } = match;
+  const end = matchStart + matchLength;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={({ pressed }) => [styles.result, pressed && styles.pressed]}
+      onPress={() => showMatch(view, () => place)}
+    >
+      <View style={styles.icon}>
+        <Feather
+          name={matchedIn === 'attachment' ? 'file' : 'message-circle'}
+          size={16}
+          color={colors.textSecondary}
+        />
+      </View>
+      <View style={styles.texts}>
+        <View style={styles.top}>
+          <Text style={styles.sender} numberOfLines={1}>
+            {useSender(match)}
+          </Text>
+          <Text style={styles.date}>
+            {formatDateSeparator(createdAt)}, {formatClockTime(createdAt)}
+          </Text>
+        </View>
+        <Text style={styles.snippet} numberOfLines={2}>
+          {snippet.slice(0, matchStart)}
+          <Text style={styles.match}>{snippet.slice(matchStart, end)}</Text>
+          {snippet.slice(end)}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+function useSender({ isOwn, senderId }: HistorySearchMatch): string {
+  const inGroup = useChatState(({ detail }) => detail?.type === 'group') && senderId !== null;
+  const peerId = useChatState(({ detail }) => detail?.participant?.id);
+  const name = useChatState(({ people }) => people.names[(inGroup ? senderId : peerId) ?? '']);
+  return isOwn ? 'Вы' : (name ?? (inGroup ? 'Участник' : 'Собеседник'));
+}
+
+const useStyles = makeStyles((colors) => ({
+  list: { flex: 1, backgroundColor: colors.background },
+  notice: { padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  result: { flexDirection: 'row', gap: 12, paddingHorizontal: 16, paddingVertical: 10 },
+  pressed: { backgroundColor: colors.surface },
+  icon: {
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  top: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
+  sender: { flex: 1, color: colors.text, fontSize: 15, fontWeight: '600' },
+  date: { color: colors.textSecondary, fontSize: 12 },
+  snippet: { color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
+  match: { color: colors.text, fontWeight: '700' },
+}));

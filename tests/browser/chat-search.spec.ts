@@ -1,0 +1,50 @@
+import { expect, test } from '@playwright/test';
+import { newPerson, say } from './control.ts';
+import { composer, signIn, WIDE } from './people.ts';
+
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
+  test(`a word is found in the whole history, and the chat is as before afterwards (${name})`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+    const texts = Array.from({ length: 130 }, (_, index) => `Сообщение ${index + 1}`);
+    for (const place of [2, 60, 120]) texts[place] = `Поедем на дачу №${place} #лето`;
+    await say(baseURL, writer.username, reader.username, texts);
+    const page = await (await browser.newContext(options)).newPage();
+    await signIn(page, reader.email, reader.password);
+    await page.getByRole('button').filter({ hasText: writer.displayName }).click();
+    const log = page.getByRole('log');
+    const inTimeline = (place: number) => log.getByText(`дачу №${place}`);
+    await page.getByRole('button', { name: /К последнему сообщению/ }).click();
+    await expect(log.getByText('Сообщение 130')).toBeInViewport();
+    await composer(page).pressSequentially('Недописанное');
+
+    // A hashtag lists all that have it.
+    await inTimeline(120).locator('..').getByText('#лето').click();
+    const field = page.getByPlaceholder('Поиск по чату');
+    await expect(field).toHaveValue('#лето');
+    await expect(page.getByText('1 из 3', { exact: true })).toBeVisible();
+    await page.getByRole('button', { name: /дачу №2/ }).click();
+    await expect(inTimeline(2)).toBeInViewport();
+    await expect(page.getByText('3 из 3')).toBeVisible();
+
+    // A word is stepped through, around the end.
+    await field.fill('ДАЧУ');
+    await expect(inTimeline(120)).toBeInViewport();
+    for (const place of [60, 2, 120]) {
+      await page.getByRole('button', { name: 'Предыдущее' }).click();
+      await expect(inTimeline(place)).toBeInViewport();
+    }
+    await field.fill('нет такого');
+    await expect(page.getByText('Ничего не найдено')).toBeVisible();
+
+    if (name === 'wide') await field.press('Escape');
+    else await page.getByRole('button', { name: 'Закрыть поиск' }).click();
+    await expect(field).toHaveCount(0);
+    await expect(composer(page)).toHaveText('Недописанное');
+    await expect(inTimeline(120)).toBeInViewport();
+  });
+}
