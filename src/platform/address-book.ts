@@ -9,11 +9,17 @@ import {
 
 export const canUsePhoneBook = true;
 
-async function openAddressBook() {
-  // Fetched when it is needed: in a build without it the import itself fails.
-  const contacts = await import('expo-contacts').catch(() => {
+/** Loaded when it is needed: in a build without an address book this fails. */
+function loadContacts(): typeof import('expo-contacts') {
+  try {
+    return require('expo-contacts');
+  } catch {
     throw new ContactsUnavailableError();
-  });
+  }
+}
+
+async function openAddressBook() {
+  const contacts = loadContacts();
   const { granted } = await contacts.requestPermissionsAsync();
   if (!granted) throw new ContactsPermissionDeniedError();
   return contacts;

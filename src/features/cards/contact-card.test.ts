@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
-import { findCardAccount } from './card-account';
+import { addCardToAppContacts, findCardAccount } from './card-account';
 import { addressBookCard, contactToVcard, profileContactCard } from './contact-card';
 import { contactRows } from './contact-rows';
 
@@ -39,6 +39,8 @@ test('a card is a file for address books, whatever its texts contain', () => {
 
 const matchPhones = vi.hoisted(() => vi.fn());
 vi.mock('@/api/users-api', () => ({ matchPhones }));
+const contactsStore = vi.hoisted(() => ({ isContact: (id: string) => id === 'known', add: vi.fn() }));
+vi.mock('@/store/contacts-store', () => ({ useContactsStore: { getState: () => contactsStore } }));
 
 test('the person of a card is found by whole numbers, in their order, and is no bot', async () => {
   const match = (phoneNormalized: string, id: string, isBot = false) => ({
@@ -54,6 +56,13 @@ test('the person of a card is found by whole numbers, in their order, and is no 
   expect(await findCardAccount({ name: 'Анна', phones, emails: [] })).toBe('second');
   expect(matchPhones).toHaveBeenCalledExactlyOnceWith(['79990000001', '79990000002', '79990000003']);
   expect(await findCardAccount({ name: 'Анна', phones: ['112'], emails: [] })).toBeNull();
+});
+
+test('the person of a card becomes a contact once', async () => {
+  for (const userId of ['known', 'new']) {
+    expect(await addCardToAppContacts({ name: 'Анна', phones: [], emails: [], userId })).toBe(userId);
+  }
+  expect(contactsStore.add).toHaveBeenCalledExactlyOnceWith('new');
 });
 
 const contact = (id: string, displayName: string, more: Partial<Contact> = {}): Contact => ({

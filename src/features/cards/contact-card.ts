@@ -1,7 +1,20 @@
 import type { ContactCard } from '@/model/contents/contact';
 import { resolveContactName } from '@/model/people';
 import type { PersonRecord } from '@/model/types/people';
+import type { SessionUser } from '@/model/types/session';
 import type { AddressBookEntry } from '@/platform/address-book-types';
+
+/** The user's own, for those who ask him for it. */
+export function ownContactCard(user: SessionUser): ContactCard {
+  const { id, displayName, username, phone, email } = user;
+  return {
+    name: displayName?.trim() || username || '',
+    phones: phone ? [phone] : [],
+    emails: email ? [email] : [],
+    userId: id,
+    ...(username && { username }),
+  };
+}
 
 /** Of somebody who has an account. The e-mail address of an account is not shared this way. */
 export function profileContactCard(

@@ -4,7 +4,7 @@ import { ActivityIndicator, FlatList, Pressable, Text, useWindowDimensions, View
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import type { ContactCard } from '@/model/contents/contact';
-import { canUsePhoneBook, pickAddressBookEntry } from '@/platform/address-book';
+import { canUsePhoneBook } from '@/platform/address-book';
 import { useContactsStore } from '@/store/contacts-store';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { hitArea } from '@/ui/hit-area';
@@ -13,9 +13,9 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { addressBookCard, profileContactCard } from './contact-card';
+import { profileContactCard } from './contact-card';
 import { type ContactPickerMode, contactRows } from './contact-rows';
-import { phoneBookErrorAlert } from './phone-book-error';
+import { phoneBookErrorAlert, pickPhoneBookContact } from './phone-book';
 
 interface ContactPickerSheetProps {
   mode: ContactPickerMode;
@@ -120,8 +120,7 @@ function PhoneBookRow({ onPick }: Pick<ContactPickerSheetProps, 'onPick'>) {
   const { colors } = useTheme();
   const pick = async () => {
     try {
-      const entry = await pickAddressBookEntry();
-      const card = entry && addressBookCard(entry);
+      const card = await pickPhoneBookContact();
       if (card) onPick(card);
     } catch (error) {
       phoneBookErrorAlert(error);

@@ -1,6 +1,6 @@
 import type { ContactCard } from '@/model/contents/contact';
 import { openNewAddressBookEntry } from '@/platform/address-book';
-import { phoneBookErrorAlert } from './phone-book-error';
+import { phoneBookErrorAlert } from './phone-book';
 
 export async function saveContactToPhone(card: ContactCard): Promise<void> {
   const { name, phones, emails, organization: company } = card;

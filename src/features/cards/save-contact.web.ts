@@ -1,7 +1,7 @@
 import type { ContactCard } from '@/model/contents/contact';
 import { openDocument } from '@/platform/open-document';
 import { contactToVcard } from './contact-card';
-import { phoneBookErrorAlert } from './phone-book-error';
+import { phoneBookErrorAlert } from './phone-book';
 
 /** As a file that the device's address book opens. */
 export async function saveContactToPhone(card: ContactCard): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeSearchQuery } from './search-query';
+import { extractHandle, normalizeSearchQuery } from './search-query';
 
 test.each([
   ['  ', ''],
@@ -10,4 +10,14 @@ test.each([
   ['http://elsewhere.example/@anna', 'http://elsewhere.example/@anna'],
 ])('%j looks for %j', (text, query) => {
   expect(normalizeSearchQuery(text)).toBe(query);
+});
+
+test.each([
+  [' @Anna.K ', 'Anna.K'],
+  ['@an', null],
+  ['@@anna', null],
+  ['anna', null],
+  ['localhost:8080/@a', 'a'],
+])('%j names exactly %j', (text, handle) => {
+  expect(extractHandle(text)).toBe(handle);
 });

@@ -10,3 +10,11 @@ export function normalizeSearchQuery(text: string): string {
   const trimmed = text.trim();
   return PROFILE_LINK.exec(trimmed)?.[1] ?? trimmed.replace(/^@+/, '').trim();
 }
+
+const HANDLE = /^@([a-z0-9._-]{3,})$/i;
+
+/** The user name, when the text names exactly one. */
+export function extractHandle(text: string): string | null {
+  const trimmed = text.trim();
+  return (PROFILE_LINK.exec(trimmed) ?? HANDLE.exec(trimmed))?.[1] ?? null;
+}

@@ -53,12 +53,32 @@ class Player {
   release() {}
 }
 
+const ANNA = {
+  fullName: 'Анна Ли',
+  givenName: 'Анна',
+  familyName: 'Ли',
+  company: null,
+  phones: [{ id: '1', number: '+7 999 000-00-01' }],
+  emails: [{ id: '1', address: 'anna@example.com' }],
+  image: null,
+  thumbnail: 'content://photos/1',
+  birthday: { day: 3, month: 5 },
+};
+
+/** An address book with one person. */
+class PhoneContact {
+  static getAllDetails = async () => [ANNA];
+  static presentPicker = async () => new PhoneContact();
+  getDetails = async () => ANNA;
+}
+
 const SILENT = [
   'ExpoAsset',
   'ExpoBackgroundNotificationTasksModule',
   'ExpoBadgeModule',
   'ExpoCamera',
   'ExpoClipboard',
+  'ExpoContacts',
   'ExpoHaptics',
   'ExpoImage',
   'ExpoDocumentPicker',
@@ -98,6 +118,7 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoNetwork,
   ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
   ExpoDevice,
+  ExpoContactsNext: { Contact: PhoneContact, requestPermissionsAsync: async () => ({ granted: true }) },
   ExpoApplication,
   ExponentConstants,
   ...Object.fromEntries(SILENT.map((name) => [name, silent])),

@@ -1,5 +1,14 @@
+import type { ContactCard } from '@/model/contents/contact';
+import { pickAddressBookEntry } from '@/platform/address-book';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { appAlert } from '@/store/alert-store';
+import { addressBookCard } from './contact-card';
+
+/** Null when nobody was picked, or somebody without name and number. */
+export async function pickPhoneBookContact(): Promise<ContactCard | null> {
+  const entry = await pickAddressBookEntry();
+  return entry && addressBookCard(entry);
+}
 
 export function phoneBookErrorAlert(error: unknown): void {
   if (error instanceof ContactsPermissionDeniedError) {

@@ -1,0 +1,40 @@
+import { bytesToBase64 } from '@/crypto/encoding';
+import { cachePath, deleteFile, readBytes, writeBytes } from '@/platform/files';
+import { encodePictureAsText } from '@/platform/pictures';
+
+const WIDTH = 800;
+const QUALITIES = [0.8, 0.65, 0.5];
+/** Of the base64 text. */
+const MOST_CHARACTERS = 330_000;
+
+/** Null for a photo that cannot be read or stays too large. */
+export async function readContactPhotoAsDataUri(uri: string): Promise<string | null> {
+  // Other apps lend their files for a moment only.
+  const copy = uri.startsWith('content://')
+    ? cachePath(`contact-photo-${Date.now()}-${Math.floor(Math.random() * 1_000_000)}.jpg`)
+    : null;
+  try {
+    if (copy) await writeBytes(copy, (await readBytes(uri)) ?? new Uint8Array());
+    const text = (await encodeSmallEnough(copy ?? uri)) ?? (await readSmallEnough(copy ?? uri));
+    return text && `data:image/jpeg;base64,${text}`;
+  } catch {
+    return null; // the person is shown without a photo
+  } finally {
+    if (copy) await deleteFile(copy).catch(() => {}); // the system empties the cache folder, too
+  }
+}
+
+async function encodeSmallEnough(uri: string): Promise<string | null> {
+  for (const quality of QUALITIES) {
+    const text = await encodePictureAsText(uri, { width: WIDTH, quality }).catch(() => null);
+    if (!text) return null;
+    if (text.length <= MOST_CHARACTERS) return text;
+  }
+  return null;
+}
+
+async function readSmallEnough(uri: string): Promise<string | null> {
+  const bytes = await readBytes(uri);
+  if (!bytes || Math.ceil(bytes.length / 3) * 4 > MOST_CHARACTERS) return null;
+  return bytesToBase64(bytes);
+}

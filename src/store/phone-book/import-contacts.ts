@@ -1,0 +1,105 @@
+import { matchPhones } from '@/api/users-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, LateAnswerError } from '@/core/this-account';
+import { useContactsStore } from '../contacts-store';
+import { useDeviceContactPhotoStore } from '../device-contact-photo-store';
+import { readContactPhotoAsDataUri } from './contact-photo';
+import { readDeviceContactGroups } from './groups';
+import { firstByPhone, syncPhoneBookToServer } from './sealed-phone-book';
+
+const log = createDevLogger('phone-book-import');
+
+export interface ContactImportResult {
+  /** Added in this run. */
+  matched: number;
+  alreadyContacts: number;
+  /** Numbers, each counted for each person who has it. */
+  scannedDeviceContacts: number;
+  /** These three are absent when the address book had no usable number. */
+  foundOnServer?: number;
+  withPhoto?: number;
+  photosSaved?: number;
+}
+
+/** Makes contacts of the people in the device's address book who use this service. */
+export async function importDeviceContacts(): Promise<ContactImportResult> {
+  const guard = accountGuard();
+  const groups = await readDeviceContactGroups();
+  guard();
+  const people = firstByPhone(groups);
+  const result = { matched: 0, alreadyContacts: 0, scannedDeviceContacts: 0 };
+  if (people.size === 0) return result;
+  result.scannedDeviceContacts = groups.reduce((sum, { phones }) => sum + phones.length, 0);
+
+  await syncPhoneBookToServer(groups).catch((error) => log('phone book not stored', { error }));
+  guard();
+  const matches = await matchPhones([...people.keys()]);
+  guard();
+  // Who is a contact already, and under which name, has to be known before anybody gets one.
+  await useContactsStore.getState().refresh();
+  guard();
+
+  const photos = { withPhoto: 0, photosSaved: 0 };
+  for (const { phoneNormalized, profile } of matches) {
+    const person = people.get(phoneNormalized);
+    if (!person) continue;
+    const photo = person.photoUri && (await readContactPhotoAsDataUri(person.photoUri));
+    guard();
+    if (person.photoUri) photos.withPhoto += 1;
+    if (photo) photos.photosSaved += 1;
+    await keepDevicePhoto(profile.id, person.photoUri, photo);
+    guard();
+    try {
+      const isNew = !useContactsStore.getState().isContact(profile.id);
+      if (isNew) await useContactsStore.getState().add(profile.id, true);
+      guard();
+      await nameIfNameless(profile.id, person.name, isNew);
+      guard();
+      result[isNew ? 'matched' : 'alreadyContacts'] += 1;
+      if (photo) await showIfWithoutPhoto(profile.id, photo);
+    } catch (error) {
+      if (error instanceof LateAnswerError) throw error;
+      log('contact not imported', { id: profile.id, error }); // the others still are
+    }
+    guard();
+  }
+  await forgetPhotosExcept(new Set(matches.map(({ profile }) => profile.id)));
+  guard();
+  // Photos of the device stand beside the contacts: a fresh list lets everybody look again.
+  useContactsStore.setState(({ contacts, contactsById }) => ({
+    contacts: [...contacts],
+    contactsById: { ...contactsById },
+  }));
+  return { ...result, foundOnServer: matches.length, ...photos };
+}
+
+/** One that could not be read leaves the earlier one. */
+async function keepDevicePhoto(userId: string, photoUri: string | null, photo: string | null) {
+  const { set, remove } = useDeviceContactPhotoStore.getState();
+  if (photo) await set(userId, photo);
+  else if (!photoUri) await remove(userId);
+}
+
+/** The user's own name for somebody counts, also when this device cannot open it. */
+async function nameIfNameless(userId: string, name: string, isNew: boolean) {
+  const { contactsById, setAlias } = useContactsStore.getState();
+  const contact = contactsById[userId];
+  if (!contact || contact.displayAlias || contact.aliasCiphertext) return;
+  try {
+    await setAlias(userId, name);
+  } catch (error) {
+    if (isNew || error instanceof LateAnswerError) throw error;
+    log('contact not named', { userId, error }); // the next import tries again
+  }
+}
+
+async function showIfWithoutPhoto(userId: string, photo: string) {
+  const { contactsById, setCustomPhoto } = useContactsStore.getState();
+  const contact = contactsById[userId];
+  if (contact && !contact.photoCiphertext && !contact.customPhotoUri) await setCustomPhoto(userId, photo);
+}
+
+async function forgetPhotosExcept(userIds: ReadonlySet<string>) {
+  const { byUserId, remove } = useDeviceContactPhotoStore.getState();
+  for (const userId of Object.keys(byUserId)) if (!userIds.has(userId)) await remove(userId);
+}

@@ -1,0 +1,55 @@
+import { getPhoneBook } from '@/api/contacts-api';
+import { matchPhones } from '@/api/users-api';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { formatBirthdayFromParts } from '@/model/people';
+import { distinct, readDeviceContactGroups } from './groups';
+import { openPhoneBookName } from './sealed-phone-book';
+
+/** Somebody of the address book who does not use this service yet. */
+export interface DeviceContactEntry {
+  /** The first number. */
+  key: string;
+  name: string;
+  photoUri: string | null;
+  /** With "+". */
+  phone: string;
+  birthdayText: string | null;
+}
+
+async function phonesInUse(phones: string[]): Promise<ReadonlySet<string>> {
+  const matches = phones.length > 0 ? await forThisAccount(matchPhones(distinct(phones))) : [];
+  return new Set(matches.map(({ phoneNormalized }) => phoneNormalized));
+}
+
+export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntry[]> {
+  const groups = await readDeviceContactGroups();
+  const inUse = await phonesInUse(groups.flatMap(({ phones }) => phones));
+  return groups
+    .filter(({ phones }) => !phones.some((phone) => inUse.has(phone)))
+    .map(({ name, phones, photoUri, birthday }) => ({
+      key: phones[0]!,
+      name,
+      photoUri,
+      phone: `+${phones[0]}`,
+      birthdayText: birthday && formatBirthdayFromParts(birthday.day, birthday.month, birthday.year),
+    }));
+}
+
+/** From the copy that another device has left with the server. */
+export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
+  if (isDecoyMode()) return [];
+  const entries = await forThisAccount(getPhoneBook());
+  const inUse = await phonesInUse(entries.map(({ phone }) => phone));
+  const named: { phone: string; name: string }[] = [];
+  for (const entry of entries) {
+    const name = await forThisAccount(openPhoneBookName(entry));
+    if (name) named.push({ phone: entry.phone, name });
+  }
+  // Somebody with two numbers is here already when one of them is.
+  const known = new Set(named.filter(({ phone }) => inUse.has(phone)).map(({ name }) => name));
+  return named.flatMap(({ phone, name }) => {
+    if (known.has(name)) return [];
+    known.add(name);
+    return [{ key: phone, name, photoUri: null, phone: `+${phone}`, birthdayText: null }];
+  });
+}

@@ -1,0 +1,120 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { AddressBookPerson } from '@/platform/address-book-types';
+import { startServer, type TestServer } from '../../../tests/helpers/server';
+
+let server: TestServer;
+let folder: string;
+const ids: Record<string, string> = {};
+
+const PHONES = { boris: '+79990000001', eva: '+79990000002', gleb: '+79990000003' };
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-phone-book-'));
+  for (const [name, phone] of Object.entries(PHONES)) {
+    ids[name] = (await server.createAccount({ displayName: name, phone })).userId;
+  }
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function startApp(people: Partial<AddressBookPerson>[]) {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.resetModules();
+  const { addressBook } = await import('@/platform/address-book.node');
+  const show = (entries: Partial<AddressBookPerson>[]) => {
+    addressBook.people = entries.map((entry) => ({
+      name: null,
+      phones: [],
+      photoUri: null,
+      birthday: null,
+      ...entry,
+    }));
+  };
+  show(people);
+  const { useAuthStore } = await import('../auth-store');
+  const { useContactsStore } = await import('../contacts-store');
+  const { useDeviceContactPhotoStore } = await import('../device-contact-photo-store');
+  const { useAppLockStore } = await import('../app-lock-store');
+  const { writeBytes } = await import('@/platform/files');
+  const { email, password } = await server.createAccount();
+  await useAuthStore.getState().login(email, password ?? '');
+  return {
+    ...(await import('./import-contacts')),
+    ...(await import('./people-to-invite')),
+    contacts: () => useContactsStore.getState(),
+    photos: () => useDeviceContactPhotoStore.getState().byUserId,
+    lock: () => useAppLockStore.getState(),
+    writeBytes,
+    show,
+  };
+}
+
+test('people of the address book become contacts and keep the names and photos they have', async () => {
+  const app = await startApp([
+    { name: ' Боря ', phones: ['8 999 000-00-01', '+7 999 000 00 01'], photoUri: 'content://1' },
+    { name: 'Кто-то ещё', phones: [PHONES.boris] },
+    { name: 'Ева из книги', phones: [PHONES.eva], photoUri: 'content://1' },
+    { name: 'Глеб', phones: [PHONES.gleb] },
+    { name: 'Короткий номер', phones: ['112'] },
+    { phones: ['+79990000009'] },
+  ]);
+  await app.writeBytes('content://1', new Uint8Array([1, 2, 3]));
+  await app.contacts().add(ids.eva!);
+  await app.contacts().setAlias(ids.eva!, 'Евочка');
+  await app.contacts().setCustomPhoto(ids.eva!, 'data:image/jpeg;base64,AAAA');
+  await app.contacts().add(ids.gleb!);
+
+  expect(await app.importDeviceContacts()).toEqual({
+    matched: 1,
+    alreadyContacts: 2,
+    scannedDeviceContacts: 4,
+    foundOnServer: 3,
+    withPhoto: 2,
+    photosSaved: 2,
+  });
+  const photo = 'data:image/jpeg;base64,AQID';
+  expect(app.contacts().contactsById).toMatchObject({
+    [ids.boris!]: { displayAlias: 'Боря', customPhotoUri: photo },
+    [ids.eva!]: { displayAlias: 'Евочка', customPhotoUri: 'data:image/jpeg;base64,AAAA' },
+    [ids.gleb!]: { displayAlias: 'Глеб' },
+  });
+  expect(app.photos()).toEqual({ [ids.boris!]: photo, [ids.eva!]: photo });
+
+  app.show([{ name: 'Боря', phones: [PHONES.boris] }]);
+  expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
+  expect(app.photos()).toEqual({});
+});
+
+test('an import before the contacts were loaded leaves the user his own names', async () => {
+  const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
+  await app.contacts().add(ids.boris!);
+  await app.contacts().setAlias(ids.boris!, 'Борис Петрович');
+  app.lock().enterDecoyMode();
+  await expect(app.importDeviceContacts()).rejects.toThrow('no address book');
+  expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([]);
+  app.lock().unlock();
+  expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
+  expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');
+});
+
+test('who is not here yet can be invited, also from a device without the address book', async () => {
+  const app = await startApp([
+    { name: 'Боря', phones: ['+79990000011', PHONES.boris] },
+    { name: 'Зоя', phones: ['+79990000012'], birthday: { day: 3, month: 4, year: null } },
+    { name: 'Зоя', phones: ['+79990000013'] },
+  ]);
+  const zoya = { key: '79990000012', name: 'Зоя', phone: '+79990000012', photoUri: null };
+  expect(await app.getUnregisteredDeviceContacts()).toMatchObject([
+    { ...zoya, birthdayText: '3 мая' },
+    { key: '79990000013' },
+  ]);
+  await app.importDeviceContacts();
+  expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([{ ...zoya, birthdayText: null }]);
+});
