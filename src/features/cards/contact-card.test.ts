@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import { addCardToAppContacts, findCardAccount } from './card-account';
 import { addressBookCard, contactToVcard, profileContactCard } from './contact-card';
+import { canSaveCard, canWriteToCard } from './contact-card-size';
 import { contactRows } from './contact-rows';
 
 const EMPTY = { fullName: null, firstName: null, lastName: null, company: null, phones: [], emails: [] };
@@ -103,4 +104,15 @@ test('a contact is sent under the name that the user gave him, without his mail 
     userId: '1',
     username: 'name_1',
   });
+});
+
+test.each([
+  [{ userId: 'me', phones: ['1'] }, false, true],
+  [{ userId: 'other' }, true, false],
+  [{ phones: ['1'] }, true, true],
+  [{ emails: ['a@example.com'] }, false, true],
+  [{}, false, false],
+])('the card %o lets one write: %s, save: %s', (fields, canWrite, canSave) => {
+  const card = { name: 'Анна', phones: [], emails: [], ...fields };
+  expect([canWriteToCard(card, 'me'), canSaveCard(card)]).toEqual([canWrite, canSave]);
 });

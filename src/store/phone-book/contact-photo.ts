@@ -14,7 +14,11 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
     ? cachePath(`contact-photo-${Date.now()}-${Math.floor(Math.random() * 1_000_000)}.jpg`)
     : null;
   try {
-    if (copy) await writeBytes(copy, (await readBytes(uri)) ?? new Uint8Array());
+    if (copy) {
+      const bytes = await readBytes(uri);
+      if (!bytes) return null;
+      await writeBytes(copy, bytes);
+    }
     const text = (await encodeSmallEnough(copy ?? uri)) ?? (await readSmallEnough(copy ?? uri));
     return text && `data:image/jpeg;base64,${text}`;
   } catch {
