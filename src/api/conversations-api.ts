@@ -116,6 +116,7 @@ export async function setConversationAutoDelete(
   seconds: number | null,
   applyToHistory = false,
 ): Promise<ConversationDetail> {
+  if (isDecoyMode()) throw new Error('Network request failed');
   const path = apiPath`/conversations/${id}/auto-delete`;
   return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, AUTH));
 }
@@ -132,11 +133,13 @@ export async function markConversationReactionsSeen(id: string, messageIds?: str
 
 /** For the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
+  if (isDecoyMode()) throw new Error('Network request failed');
   await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH);
 }
 
 /** The direct chat goes for both people. */
 export async function deleteConversationForAll(id: string): Promise<void> {
+  if (isDecoyMode()) throw new Error('Network request failed');
   await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH);
 }
 

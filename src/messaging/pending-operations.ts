@@ -3,7 +3,7 @@ import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction }
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { signInGuard } from '@/core/this-account';
+import { isDecoyMode, signInGuard } from '@/core/this-account';
 import type { ConversationPrefs } from '@/model/types/chats';
 import { randomUuid } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
@@ -100,6 +100,8 @@ export const countSavedPrefs = () => savedPrefs;
 
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
 export function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
+  // Made-up chats have none, and nothing of them may wait among the real changes.
+  if (isDecoyMode()) return Promise.reject(new Error('Network request failed'));
   const checkSignIn = signInGuard();
   return inChangeOrder(conversationId, async () => {
     checkSignIn();

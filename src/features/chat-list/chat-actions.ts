@@ -19,9 +19,15 @@ import { noteArchivedMutation, useConversationListStore } from '@/store/conversa
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
 
-/** What can be done with a chat without opening it. */
+/** What can be done with a chat, from the lists and partly from its own menu. */
 
 type Chat = LocalConversationRecord;
+
+/** The other person of a chat, as the list knows him. */
+export type DirectChat = Pick<
+  Chat,
+  'conversationId' | 'participantId' | 'participantIsBot' | 'participantDisplayName' | 'participantUsername'
+>;
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
 
@@ -42,7 +48,7 @@ export function markChatRead({ conversationId, lastMessageSequence, hasUnreadRea
   markConversationReactionsSeen(conversationId).catch(() => {}); // the next opened chat tells it again
 }
 
-export async function toggleContact({ participantId }: Chat): Promise<void> {
+export async function toggleContact({ participantId }: Pick<Chat, 'participantId'>): Promise<void> {
   if (!participantId) return;
   const { isContact, add, remove } = useContactsStore.getState();
   const [change, what] = isContact(participantId) ? [remove, 'удалить'] : [add, 'добавить'];
@@ -54,7 +60,7 @@ export function toggleBlock({
   participantIsBot,
   participantDisplayName,
   participantUsername,
-}: Chat) {
+}: DirectChat) {
   if (!participantId) return;
   const user = { id: participantId, isBot: participantIsBot };
   const name = participantDisplayName?.trim() || participantUsername || 'пользователя';
@@ -62,7 +68,7 @@ export function toggleBlock({
   else confirmBlockUser(user, name);
 }
 
-export async function clearHistory({ conversationId }: Chat): Promise<void> {
+export async function clearHistory({ conversationId }: Pick<Chat, 'conversationId'>): Promise<void> {
   await forThisAccount(clearConversationHistory(conversationId)); // the next person keeps his copy
   await deleteMessagesForConversation(conversationId);
 }
@@ -81,7 +87,7 @@ export async function leaveOrDeleteGroup(chat: Chat): Promise<void> {
   await list.hideConversation(chat.conversationId);
 }
 
-export function confirmDeleteDirect(chat: Chat) {
+export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
   const name = chat.participantDisplayName?.trim() || chat.participantUsername || 'собеседника';
   const label = chat.participantIsBot ? 'Заблокировать бота' : `Также удалить для ${name}`;
   appAlert(
@@ -92,14 +98,14 @@ export function confirmDeleteDirect(chat: Chat) {
       {
         text: 'Удалить чат',
         style: 'destructive',
-        onPress: (_value, checked) => void orTell(deleteDirect(chat, checked ?? false)),
+        onPress: (_value, checked) => void orTell(deleteDirect(chat, checked ?? false).then(onDeleted)),
       },
     ],
     { checkbox: { label } },
   );
 }
 
-async function deleteDirect(chat: Chat, boxTicked: boolean) {
+async function deleteDirect(chat: DirectChat, boxTicked: boolean) {
   const { conversationId, participantId, participantIsBot } = chat;
   if (boxTicked && participantIsBot && participantId) {
     await useBlockedUsersStore.getState().block({ id: participantId });

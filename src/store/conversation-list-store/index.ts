@@ -352,7 +352,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
-      const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
+      const detail = await forThisAccount(setConversationAutoDelete(conversationId, seconds, applyToHistory));
       const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
       await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
       change(conversationId, { autoDeleteSeconds });

@@ -36,3 +36,10 @@ export function leaveChat(view: ChatView, origin: ChatOrigin) {
   else if (toList) router.dismissTo('/chats');
   else router.back();
 }
+
+/** The chat is not there any more, or not for this person. */
+export function returnToList({ embedded }: ChatView) {
+  if (embedded) useWidePaneStore.getState().clear();
+  else if (router.canGoBack()) router.dismissTo('/chats');
+  else router.replace('/chats');
+}

@@ -3,10 +3,9 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { canPostInChannel } from '@/features/groups/channel-rights';
 import { unblockUserWithToast } from '@/features/people/block-actions';
 import { useIsBlocked } from '@/store/blocked-users-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
+import { applyMute } from '../menus/silence';
 import { SearchBar } from '../search/search-bar';
 import { useMayAnnounce } from '../sends/announce';
 import { Bar } from './bar';
@@ -32,7 +31,7 @@ export function BottomSlot() {
     return (
       <BarButton
         label={muted ? 'Включить уведомления' : 'Отключить уведомления'}
-        onPress={() => void setMuted(view, !muted)}
+        onPress={() => void applyMute(view, !muted, null)}
       />
     );
   }
@@ -52,19 +51,6 @@ export function BottomSlot() {
     );
   }
   return <FloatingComposer />;
-}
-
-async function setMuted(view: ChatView, muted: boolean) {
-  view.store.setState(({ detail }) => ({ detail: detail && { ...detail, muted, mutedUntil: null } }));
-  try {
-    await useConversationListStore.getState().setMuted(view.chatId, muted);
-    useMediaToastStore.getState().show(muted ? 'Уведомления выключены' : 'Уведомления включены');
-  } catch {
-    view.store.setState(({ detail }) => ({
-      detail: detail && { ...detail, muted: !muted },
-      errorLine: 'Не удалось изменить уведомления — проверьте соединение',
-    }));
-  }
 }
 
 function BarButton({ label, onPress }: { label: string; onPress(): void }) {

@@ -8,6 +8,7 @@ import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 import { ChatTitle } from './chat-title';
+import { MenuButton } from './menu-button';
 
 export function ChatHeader({ origin }: { origin: ChatOrigin }) {
   const styles = useStyles();
@@ -16,6 +17,7 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <BackButton origin={origin} />
       <ChatTitle />
+      <MenuButton />
     </View>
   );
 }

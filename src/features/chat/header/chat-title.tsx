@@ -97,7 +97,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
           color={getAvatarColor(person.id)}
           uri={avatar}
           botBadge={person.isBot}
-          timerLabel={useTimerLabel(detail)}
+          timerLabel={autoDeleteBadgeLabel(detail.autoDeleteSeconds)}
         />
       }
       title={name}
@@ -122,7 +122,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
           name={title}
           color={getAvatarColor(detail.id)}
           uri={detail.avatarRef ?? null}
-          timerLabel={useTimerLabel(detail)}
+          timerLabel={autoDeleteBadgeLabel(detail.autoDeleteSeconds)}
         />
       }
       title={title}
@@ -196,14 +196,6 @@ function useGroupTypingLine(chatId: string): string | null {
   if (typing.length === 0) return null;
   if (typing.length > 1) return 'Несколько участников печатают';
   return name ? `${name} печатает` : 'Печатает';
-}
-
-function useTimerLabel(detail: ConversationDetail): string | null {
-  const { chatId } = useChatView();
-  const listed = useConversationListStore(
-    (state) => state.conversations.find(({ conversationId }) => conversationId === chatId)?.autoDeleteSeconds,
-  );
-  return autoDeleteBadgeLabel(listed ?? detail.autoDeleteSeconds ?? null);
 }
 
 const useStyles = makeStyles((colors) => ({

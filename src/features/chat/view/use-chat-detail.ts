@@ -14,6 +14,7 @@ import {
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { useListedSettings } from './use-listed-settings';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
 
@@ -81,6 +82,7 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
 /** Loads again whenever the connection returns, and keeps the decrypted title. */
 export function useChatDetail() {
   const view = useChatView();
+  useListedSettings();
   useEffect(
     () =>
       useConnectionStore.subscribe((now, before) => {

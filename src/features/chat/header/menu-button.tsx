@@ -1,0 +1,51 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect } from 'react';
+import { Keyboard, Pressable } from 'react-native';
+import type { ConversationDetail } from '@/model/types/chats';
+import { fetchedLater } from '@/ui/fetched-later';
+import { hitArea } from '@/ui/hit-area';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatState, useChatView } from '../contract';
+
+const ChatMenu = fetchedLater(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
+
+/** Notices can only be silenced, and nobody leaves or mutes what he has saved for himself. */
+function menuOf(detail: ConversationDetail | null): 'actions' | 'notifications' | null {
+  if (!detail || detail.isSaved) return null;
+  if (detail.type === 'system') return 'notifications';
+  return detail.type === 'group' || detail.participant ? 'actions' : null;
+}
+
+export function MenuButton() {
+  const { colors } = useTheme();
+  const view = useChatView();
+  const menu = useChatState(({ detail }) => menuOf(detail));
+  const muted = useChatState(({ detail }) => detail?.muted ?? false);
+  useEffect(() => void ChatMenu.fetch(), []);
+  if (!menu) return null;
+
+  const open = () => {
+    Keyboard.dismiss();
+    view.store.setState({ sheet: <ChatMenu startAt={menu} /> });
+  };
+  const isBell = menu === 'notifications';
+  const bellLabel = muted ? 'Включить уведомления' : 'Отключить уведомления';
+  return (
+    <Pressable
+      {...hitArea(10)}
+      accessibilityRole="button"
+      accessibilityLabel={isBell ? bellLabel : 'Меню чата'}
+      onPress={open}
+    >
+      {isBell ? (
+        <Feather
+          name={muted ? 'bell-off' : 'bell'}
+          size={22}
+          color={muted ? colors.textSecondary : colors.accent}
+        />
+      ) : (
+        <Feather name="more-vertical" size={22} color={colors.text} />
+      )}
+    </Pressable>
+  );
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react';
+import { LateAnswerError } from '@/core/this-account';
+import { AUTO_DELETE_PRESETS, formatAutoDeleteLabel } from '@/model/auto-delete-labels';
+import { appAlert } from '@/store/alert-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { AutoDeleteSheet } from './auto-delete-sheet';
+
+interface AutoDeleteMenuProps {
+  conversationId: string;
+  /** In seconds; null while nothing vanishes. */
+  current: number | null;
+  topOffset?: number;
+  /** To the menu that led here; without it "Назад" closes. */
+  onBack?(): void;
+  onClose(): void;
+  /** The server has taken the new period. */
+  onChanged(seconds: number | null): void;
+}
+
+/** After what time the messages of a chat vanish, for everybody in it. Draw it while it is open. */
+export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
+  const { current, topOffset, onBack, onClose } = props;
+  const [isChoosing, setChoosing] = useState(false);
+
+  const choose = (seconds: number | null) => {
+    onClose();
+    if (seconds) askAboutHistory(props, seconds);
+    else void apply(props, null, false);
+  };
+  if (isChoosing) {
+    return <AutoDeleteSheet current={current} onCancel={() => setChoosing(false)} onConfirm={choose} />;
+  }
+  const off: ActionMenuItem = {
+    icon: 'slash',
+    label: 'Выключить',
+    destructive: true,
+    onPress: () => choose(null),
+  };
+  return (
+    <ActionMenu
+      title={current ? `Автоудаление: ${formatAutoDeleteLabel(current)}` : undefined}
+      footer="Сообщения, отправленные в этот чат, будут удалены через выбранное Вами время."
+      topOffset={topOffset}
+      onClose={onClose}
+      items={[
+        { icon: 'arrow-left', label: 'Назад', onPress: onBack ?? onClose },
+        ...AUTO_DELETE_PRESETS.map(
+          ({ seconds, label }): ActionMenuItem => ({ icon: 'clock', label, onPress: () => choose(seconds) }),
+        ),
+        { icon: 'sliders', label: 'Настроить', onPress: () => setChoosing(true) },
+        ...(current ? [off] : []),
+      ]}
+    />
+  );
+}
+
+function askAboutHistory(props: AutoDeleteMenuProps, seconds: number) {
+  appAlert(
+    `Автоудаление через ${formatAutoDeleteLabel(seconds)}`,
+    'Удалять только новые сообщения или ещё и всю историю старше этого срока?',
+    [
+      { text: 'Только новые', onPress: () => void apply(props, seconds, false) },
+      { text: 'И старую историю', style: 'destructive', onPress: () => void apply(props, seconds, true) },
+      { text: 'Отмена', style: 'cancel' },
+    ],
+    { cancelBelow: true },
+  );
+}
+
+async function apply(
+  { conversationId, onChanged }: AutoDeleteMenuProps,
+  seconds: number | null,
+  alsoHistory: boolean,
+) {
+  try {
+    await useConversationListStore.getState().setAutoDelete(conversationId, seconds, alsoHistory);
+  } catch (error) {
+    if (error instanceof LateAnswerError) return;
+    appAlert('Автоудаление', 'Не удалось изменить автоудаление');
+    return;
+  }
+  onChanged(seconds);
+  useMediaToastStore
+    .getState()
+    .show(
+      seconds
+        ? `Новые сообщения в чате будут автоматически удаляться через ${formatAutoDeleteLabel(seconds)}`
+        : 'Автоудаление отключено',
+    );
+}

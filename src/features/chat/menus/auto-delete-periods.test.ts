@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { DAY_SECONDS } from '@/model/auto-delete-labels';
+import { inUnit, periodOf, unitOptions } from './auto-delete-periods';
+
+const WEEK = 7 * DAY_SECONDS;
+const MONTH = 30 * DAY_SECONDS;
+
+test.each([
+  [null, 1, DAY_SECONDS],
+  [WEEK, 1, WEEK],
+  [2 * WEEK, 2, WEEK],
+  [MONTH, 1, MONTH],
+  [365 * DAY_SECONDS, 365, DAY_SECONDS],
+  [3600, 1, DAY_SECONDS],
+  [400 * DAY_SECONDS, 365, DAY_SECONDS],
+])('a period of %s s opens as %d units of %d s', (seconds, count, unit) => {
+  expect(periodOf(seconds)).toEqual({ count, unit });
+});
+
+test('a larger unit takes the count down to what it offers', () => {
+  const weeks = inUnit({ count: 200, unit: DAY_SECONDS }, WEEK);
+  expect(weeks).toEqual({ count: 52, unit: WEEK });
+  expect(inUnit(weeks, MONTH).count).toBe(12);
+  expect(unitOptions(2).map(({ label }) => label)).toEqual(['дня', 'недели', 'месяца']);
+});

@@ -1,0 +1,41 @@
+import { DAY_SECONDS } from '@/model/auto-delete-labels';
+import { pluralWord } from '@/model/plural';
+
+/** Smallest first. */
+const UNITS = [
+  { seconds: DAY_SECONDS, max: 365, forms: ['день', 'дня', 'дней'] },
+  { seconds: 7 * DAY_SECONDS, max: 52, forms: ['неделя', 'недели', 'недель'] },
+  { seconds: 30 * DAY_SECONDS, max: 12, forms: ['месяц', 'месяца', 'месяцев'] },
+] as const;
+
+export interface Period {
+  count: number;
+  /** In seconds. */
+  unit: number;
+}
+
+const largestCount = (unit: number) => UNITS.find(({ seconds }) => seconds === unit)?.max ?? 1;
+
+/** In the largest unit that divides it; other periods are rounded to days. */
+export function periodOf(seconds: number | null): Period {
+  if (!seconds) return { count: 1, unit: DAY_SECONDS };
+  const exact = UNITS.findLast((unit) => seconds % unit.seconds === 0 && seconds / unit.seconds <= unit.max);
+  if (exact) return { count: seconds / exact.seconds, unit: exact.seconds };
+  const days = Math.round(seconds / DAY_SECONDS);
+  return { count: Math.min(Math.max(days, 1), largestCount(DAY_SECONDS)), unit: DAY_SECONDS };
+}
+
+export const inUnit = ({ count }: Period, unit: number): Period => ({
+  count: Math.min(count, largestCount(unit)),
+  unit,
+});
+
+export const countOptions = (unit: number) =>
+  Array.from({ length: largestCount(unit) }, (_, index) => ({ value: index + 1, label: String(index + 1) }));
+
+/** The words fit the number beside them. */
+export const unitOptions = (count: number) =>
+  UNITS.map(({ seconds, forms: [one, few, many] }) => ({
+    value: seconds,
+    label: pluralWord(count, one, few, many),
+  }));

@@ -1,0 +1,42 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { DraggedSheet } from '@/ui/dragged-sheet';
+import { WheelPicker } from '@/ui/wheel-picker';
+import { WideButton } from '@/ui/wide-button';
+import { countOptions, inUnit, periodOf, unitOptions } from './auto-delete-periods';
+
+interface AutoDeleteSheetProps {
+  /** In seconds; null while nothing vanishes. */
+  current: number | null;
+  onCancel(): void;
+  onConfirm(seconds: number | null): void;
+}
+
+export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteSheetProps) {
+  const [period, setPeriod] = useState(() => periodOf(current));
+  const { count, unit } = period;
+  return (
+    <DraggedSheet title="Автоудаление через..." onClosed={onCancel}>
+      <View style={styles.wheels}>
+        <WheelPicker
+          options={countOptions(unit)}
+          value={count}
+          onChange={(next) => setPeriod({ count: next, unit })}
+          accessibilityLabel="Сколько"
+        />
+        <WheelPicker
+          options={unitOptions(count)}
+          value={unit}
+          onChange={(next) => setPeriod(inUnit(period, next))}
+          accessibilityLabel="Единица"
+        />
+      </View>
+      <WideButton label="Подтвердить" onPress={() => onConfirm(count * unit)} />
+      {current ? (
+        <WideButton label="Отключить автоудаление" destructive onPress={() => onConfirm(null)} />
+      ) : null}
+    </DraggedSheet>
+  );
+}
+
+const styles = StyleSheet.create({ wheels: { flexDirection: 'row', gap: 12, paddingBottom: 16 } });

@@ -1,0 +1,137 @@
+import { confirmDeleteDirect, toggleContact } from '@/features/chat-list/chat-actions';
+import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import { openReportSheet } from '@/features/people/report-store';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
+import { useIsBlocked } from '@/store/blocked-users-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { returnToList } from '../actions/leave-chat';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { openChatSearch } from '../search/open-search';
+import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-actions';
+
+interface ChatHeaderMenuProps {
+  detail: ConversationDetail;
+  topOffset: number;
+  onNotifications(): void;
+  onAutoDelete(): void;
+  onClose(): void;
+}
+
+/** What can be done with the whole chat. */
+export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
+  const { detail, topOffset, onNotifications, onAutoDelete, onClose } = props;
+  const view = useChatView();
+  const ofPerson = usePersonItems(view, detail);
+  const closeFirst = ({ onPress, ...item }: ActionMenuItem): ActionMenuItem => ({
+    ...item,
+    onPress: () => {
+      onClose();
+      onPress();
+    },
+  });
+  const items: (ActionMenuItem | false)[] = [
+    closeFirst({ icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) }),
+    // Comments belong to everybody who sees their post: nobody has settings of his own there.
+    !detail.isDiscussionThread && {
+      icon: detail.muted ? 'bell-off' : 'bell',
+      label: 'Уведомления',
+      onPress: onNotifications,
+    },
+    maySetAutoDelete(detail) && { icon: 'watch', label: 'Автоудаление', onPress: onAutoDelete },
+    ...(ofPerson ?? groupItems(view, detail)).map(closeFirst),
+  ];
+  return (
+    <ActionMenu
+      items={items.filter((item) => item !== false)}
+      onClose={onClose}
+      topOffset={topOffset}
+      rightOffset={12}
+    />
+  );
+}
+
+const leads = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole === 'ADMIN';
+
+const maySetAutoDelete = (detail: ConversationDetail) =>
+  detail.type === 'direct' || (!detail.isChannel && !detail.isDiscussionThread && leads(detail));
+
+/** Null outside chats with one person. */
+function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] | null {
+  const person = detail.type === 'direct' ? detail.participant : null;
+  const isBlocked = useIsBlocked(person?.id);
+  const isContact = useContactsStore(({ contactsById }) => person != null && person.id in contactsById);
+  const name = useChatState(({ people }) => person && people.names[person.id]) || 'пользователя';
+  if (!person) return null;
+  const contact: ActionMenuItem = {
+    icon: isContact ? 'user-minus' : 'user-plus',
+    label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
+    onPress: () => void toggleContact({ participantId: person.id }),
+  };
+  return [
+    ...(person.isBot ? [] : [contact]),
+    { icon: 'x-circle', label: 'Очистить историю', onPress: () => askToClear(view) },
+    { icon: 'archive', label: 'Архивировать чат', onPress: () => askToArchive(view) },
+    { icon: 'eye-off', label: 'Скрыть чат', onPress: () => askToHide(view) },
+    {
+      icon: 'alert-circle',
+      label: 'Пожаловаться',
+      onPress: () =>
+        openReportSheet(person.isBot ? 'bot' : 'user', {
+          targetUserId: person.id,
+          conversationId: detail.id,
+        }),
+    },
+    isBlocked
+      ? { icon: 'unlock', label: 'Разблокировать', onPress: () => void unblockUserWithToast(person, name) }
+      : {
+          icon: 'slash',
+          label: 'Заблокировать',
+          destructive: true,
+          onPress: () => confirmBlockUser(person, name),
+        },
+    { icon: 'trash-2', label: 'Удалить чат', destructive: true, onPress: () => askToDelete(view, person) },
+  ];
+}
+
+function askToDelete(view: ChatView, person: UserSummary) {
+  const chat = {
+    conversationId: view.chatId,
+    participantId: person.id,
+    participantIsBot: person.isBot ?? false,
+    participantDisplayName: person.displayName ?? null,
+    participantUsername: person.username ?? null,
+  };
+  confirmDeleteDirect(chat, () => returnToList(view));
+}
+
+function groupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {
+  const { id: conversationId, isChannel, isDiscussionThread, myRole } = detail;
+  const chat = isChannel ? 'канал' : 'чат';
+  const report: ActionMenuItem = {
+    icon: 'alert-circle',
+    label: 'Пожаловаться',
+    onPress: () => openReportSheet(isChannel ? 'channel' : 'group', { conversationId }),
+  };
+  const remove: ActionMenuItem = {
+    icon: 'trash-2',
+    label: `Удалить ${chat}`,
+    destructive: true,
+    onPress: () => askToDeleteGroup(view, detail),
+  };
+  const isOwner = myRole === 'OWNER';
+  if (isDiscussionThread) return isOwner ? [] : [report];
+  return [
+    { icon: 'archive', label: `Архивировать ${chat}`, onPress: () => askToArchive(view) },
+    { icon: 'eye-off', label: `Скрыть ${chat}`, onPress: () => askToHide(view) },
+    ...(isOwner ? [] : [report]),
+    {
+      icon: 'log-out',
+      label: isChannel ? 'Выйти из канала' : 'Выйти из группы',
+      destructive: true,
+      onPress: () => askToLeave(view, detail),
+    },
+    ...(isOwner ? [remove] : []),
+  ];
+}
