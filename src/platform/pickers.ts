@@ -15,7 +15,7 @@ export async function pickDocuments(): Promise<PickedFile[]> {
 export async function pickPictures(atMost: number): Promise<PickedFile[]> {
   const { assets } = await launchImageLibraryAsync({
     mediaTypes: ['images'],
-    allowsMultipleSelection: true,
+    allowsMultipleSelection: atMost > 1,
     selectionLimit: atMost,
     quality: 0.7,
   });

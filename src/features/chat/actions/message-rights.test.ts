@@ -14,10 +14,23 @@ const row = (change: Partial<MessageRow> = {}) =>
     createdAt: '2026-12-22T11:00:00Z',
     ...change,
   }) as MessageRow;
+const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
 const chat = (change: Partial<ConversationDetail>) => change as ConversationDetail;
 
 test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
   ['own message', row(), { type: 'direct' }, { edit: true, delete: true, pin: true, react: true }],
+  [
+    'an open poll of somebody else, for an admin',
+    row({ isOwn: false, poll, reactions: [] }),
+    { type: 'group', myRole: 'ADMIN' },
+    { stopPoll: true },
+  ],
+  [
+    'a closed poll',
+    row({ poll, reactions: [{ userId: 'u', emoji: '🛑', attachmentId: 'poll:closed' }] }),
+    { type: 'direct' },
+    { stopPoll: false },
+  ],
   [
     'after a day',
     row({ createdAt: '2026-12-21T11:59:00Z' }),

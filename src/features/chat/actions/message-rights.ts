@@ -1,5 +1,6 @@
 import { canPostInChannel } from '@/features/groups/channel-rights';
 import { kindAllows } from '@/model/message-content';
+import { computePollResults } from '@/model/poll-results';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
@@ -9,6 +10,9 @@ export function canReply(row: MessageRow, detail: ConversationDetail | null): bo
   if (!kindAllows(row).quote || detail?.type === 'system') return false;
   return !detail?.isChannel || canPostInChannel(detail.myRole);
 }
+
+const isOpenPoll = ({ poll, reactions }: MessageRow) =>
+  Boolean(poll && !computePollResults(poll, reactions, null).closed);
 
 /** What the menu offers; the server checks the rights themselves. */
 export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
@@ -24,6 +28,7 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
     reply: canReply(row, detail),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
+    stopPoll: sent && (row.isOwn || isAdmin) && isOpenPoll(row),
     forward: sent && allows.forward,
     copy: allows.copy,
     edit: sent && row.isOwn && allows.edit && isFresh,

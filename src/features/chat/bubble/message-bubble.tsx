@@ -30,7 +30,7 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
   const isBare = content.isBare?.(row) ?? false;
   const shape = content.shape?.(row) ?? {};
   const body = <Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
-  const reacted = wholeMessageReactions(row.reactions).length > 0;
+  const reacted = wholeMessageReactions(row).length > 0;
   const commented = useHasComments(row);
   const meta = shape.isUnderTime ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (

@@ -17,7 +17,7 @@ export function ReactionRow({ row, children }: { row: MessageRow; children: Reac
   const ownId = useAuthStore((state) => state.user?.id ?? null);
   return (
     <View style={styles.row}>
-      {groupReactions(wholeMessageReactions(row.reactions), ownId).map((group) => (
+      {groupReactions(wholeMessageReactions(row), ownId).map((group) => (
         <Reaction key={group.emoji} row={row} group={group} />
       ))}
       <View style={styles.end}>{children}</View>

@@ -1,4 +1,6 @@
+import { POLL_CLOSED_EMOJI, POLL_VOTE_EMOJI } from '@/model/poll-results';
 import type { MessageReaction } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 
 export interface ReactionGroup {
   emoji: string;
@@ -6,9 +8,13 @@ export interface ReactionGroup {
   isOwn: boolean;
 }
 
+const POLL_EMOJIS = [POLL_VOTE_EMOJI, POLL_CLOSED_EMOJI];
+
 /** Reactions to one picture and the votes of a poll are no reactions to the message. */
-export function wholeMessageReactions(reactions: MessageReaction[]): MessageReaction[] {
-  return reactions.filter((reaction) => !reaction.attachmentId);
+export function wholeMessageReactions({ reactions, poll }: Pick<MessageRow, 'reactions' | 'poll'>) {
+  return reactions.filter(
+    ({ attachmentId, emoji }) => !attachmentId && !(poll && POLL_EMOJIS.includes(emoji)),
+  );
 }
 
 /** The most frequent first; among equals the own one, then the one that came first. */

@@ -4,6 +4,7 @@ import type { StagedAttachment } from '@/features/media/picking/staged';
 import { ActionMenu } from '@/ui/action-menu';
 import { useChatState, useChatView } from '../contract';
 import { attachContact } from '../sends/attach-contact';
+import { attachPoll } from '../sends/attach-poll';
 import { stageFiles } from '../sends/staging';
 
 /** Where files for the message come from. Over the whole chat, beside the paperclip. */
@@ -25,6 +26,7 @@ export function AttachMenu() {
         items={[
           { icon: 'image', label: 'Галерея', onPress: () => void stageFrom(pickImage) },
           { icon: 'file', label: 'Файл', onPress: () => void stageFrom(pickFile) },
+          { icon: 'bar-chart-2', label: 'Опрос', onPress: () => attachPoll(view) },
           { icon: 'user', label: 'Контакт', onPress: () => attachContact(view) },
         ]}
         onClose={close}

@@ -4,6 +4,7 @@ import { contactView } from './contact';
 import { filesView } from './files';
 import { gifView } from './gif';
 import { noticeView } from './notice';
+import { pollView } from './poll';
 import { stickerView } from './sticker';
 import { textView } from './text';
 import { inWords } from './text-lines';
@@ -14,7 +15,7 @@ const VIEWS: Record<MessageKind, ContentView> = {
   notice: noticeView,
   call: noticeView,
   attachments: filesView,
-  poll: inWords('polls'),
+  poll: pollView,
   feedQuote: textView,
   contact: contactView,
   gifLink: gifView,

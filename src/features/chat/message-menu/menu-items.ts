@@ -8,6 +8,7 @@ import { forwardMessage } from '../actions/forward';
 import { messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
+import { handleStopPoll } from '../actions/poll';
 import { beginEdit, beginReply } from '../actions/reply-edit';
 import { reportMessage } from '../actions/report';
 import { enterSelection } from '../actions/select';
@@ -51,6 +52,11 @@ export function menuItems(
       onPress: () => forwardMessage(view, row),
     },
     { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
+    can.stopPoll && {
+      icon: 'slash',
+      label: 'Остановить опрос',
+      onPress: () => void handleStopPoll(view, row),
+    },
     text !== '' &&
       can.copy && {
         icon: 'copy',

@@ -23,7 +23,7 @@ export function readersOf(
   const { sequence } = row;
   if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType)
     return [];
-  const reactions = new Map(wholeMessageReactions(row.reactions).map(({ userId, emoji }) => [userId, emoji]));
+  const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
   const members = (detail.members ?? []).map(({ userId }) => userId).filter((id) => id !== row.senderId);
   // Somebody who has left the group may have reacted.

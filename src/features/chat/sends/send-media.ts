@@ -143,9 +143,9 @@ export function handleSendContact(view: ChatView, card: ContactCard): Promise<vo
 /** The pictures stand in the order of the options that have one. */
 export async function handleSendPoll(view: ChatView, poll: Poll, pictures: StagedAttachment[]) {
   const replyToMessageId = takeReply(view);
-  await send(view, {
+  await sendOrTell(view, 'Не удалось отправить опрос', async () => ({
     text: encodePollMessage(poll),
     replyToMessageId,
     attachments: await prepareForSend(pictures),
-  });
+  }));
 }

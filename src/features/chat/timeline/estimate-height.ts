@@ -1,5 +1,6 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
+import { wholeMessageReactions } from '../bubble/reactions';
 import { contentView } from '../contents';
 import type { TimelineEntry } from './entries';
 
@@ -30,7 +31,7 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   if (isWholeRow) return above + body;
   const ticks = row.isOwn ? TICKS_HEIGHT : 0;
   const sender = hasSenders && !row.isOwn ? 19 : 0;
-  const reactions = row.reactions.length > 0 ? 32 : 0;
+  const reactions = wholeMessageReactions(row).length > 0 ? 32 : 0;
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
   // What a bare message answers stands beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;

@@ -1,0 +1,137 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import type { ComponentProps } from 'react';
+import { Pressable, View } from 'react-native';
+import { pickPictures } from '@/platform/pickers';
+import { appAlert } from '@/store/alert-store';
+import { CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { ReorderableRow } from '@/ui/reorderable-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import type { PollAnswer } from './poll-draft';
+
+const ROW_HEIGHT = 56;
+const LONGEST_ANSWER = 100;
+
+interface PollAnswerRowProps {
+  answer: PollAnswer;
+  index: number;
+  count: number;
+  onMove(from: number, to: number): void;
+  onChange(changes: Partial<PollAnswer>): void;
+  /** Absent while no answer can be spared. */
+  onRemove?(): void;
+}
+
+/** One answer of a poll that is being written. */
+export function PollAnswerRow({ answer, index, count, onMove, onChange, onRemove }: PollAnswerRowProps) {
+  const styles = useStyles();
+  const place = index + 1;
+  const pickImage = async () => {
+    try {
+      const [picture] = await pickPictures(1);
+      if (!picture) return;
+      const { uri, mime, name, width, height } = picture;
+      const file = { uri, mime: mime || 'image/jpeg', name: name || 'poll-option.jpg', width, height };
+      onChange({ image: { ...file, kind: 'image' } });
+    } catch {
+      appAlert('Не удалось выбрать фото');
+    }
+  };
+  return (
+    <ReorderableRow
+      index={index}
+      count={count}
+      rowHeight={ROW_HEIGHT}
+      style={styles.row}
+      onMove={onMove}
+      onDragEnd={() => {}}
+    >
+      <View style={styles.content}>
+        <View style={styles.text}>
+          <CardTextInput
+            placeholder="Ответ"
+            accessibilityLabel={`Ответ ${place}`}
+            maxLength={LONGEST_ANSWER}
+            value={answer.text}
+            onChangeText={(text) => onChange({ text })}
+          />
+        </View>
+        {answer.image ? (
+          <Thumbnail
+            uri={answer.image.uri}
+            label={`Убрать фото ответа ${place}`}
+            onPress={() => onChange({ image: null })}
+          />
+        ) : (
+          <IconButton icon="image" label={`Фото к ответу ${place}`} onPress={() => void pickImage()} />
+        )}
+        {onRemove ? <IconButton icon="x" label={`Удалить ответ ${place}`} onPress={onRemove} /> : null}
+      </View>
+    </ReorderableRow>
+  );
+}
+
+interface ControlProps {
+  label: string;
+  onPress(): void;
+}
+
+function IconButton({
+  icon,
+  label,
+  onPress,
+}: ControlProps & { icon: ComponentProps<typeof Feather>['name'] }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(8)}
+      style={pressFade(null)}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      <Feather name={icon} size={20} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+/** A press takes the picture off again. */
+function Thumbnail({ uri, label, onPress }: ControlProps & { uri: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(8)}
+      style={pressFade(null)}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      <Image source={uri} style={styles.thumbnail} contentFit="cover" accessible={false} />
+      <View style={styles.cross}>
+        <Feather name="x" size={10} color={colors.onAccent} />
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { height: ROW_HEIGHT, backgroundColor: colors.surfaceElevated },
+  content: { flexDirection: 'row', alignItems: 'center', gap: 16, paddingRight: 16 },
+  text: { flex: 1, minWidth: 0, marginLeft: -16 },
+  thumbnail: { width: 34, height: 34, borderRadius: 8 },
+  cross: {
+    position: 'absolute',
+    top: -5,
+    right: -5,
+    width: 16,
+    height: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    backgroundColor: colors.accent,
+  },
+}));

@@ -1,0 +1,165 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { Poll } from '@/model/contents/poll';
+import { type PollResults, pollPercents } from '@/model/poll-results';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { BUTTON_HEIGHT, GAP, QUESTION_LINE, SMALL_LINE } from './poll-measures';
+import { PollOptionRow, type VoterInfo } from './poll-option-row';
+import { pollKindText, votesText } from './poll-texts';
+import { usePollColors } from './use-poll-colors';
+
+interface PollCardProps {
+  poll: Poll;
+  /** As the signed-in user sees them. */
+  results: PollResults;
+  /** In the colours of the user's own messages. */
+  own: boolean;
+  onVote(options: number[]): void;
+  onOpenVoters(): void;
+  /** Nothing can be pressed. */
+  disabled: boolean;
+  /** Without it no voters are drawn. */
+  voterInfo?: VoterInfo;
+  /** On an answer: it is no vote. */
+  onLongPress?(): void;
+  centerFooter?: boolean;
+}
+
+/** A poll that takes the user's vote, and then shows how all have voted. */
+export function PollCard(props: PollCardProps) {
+  const { poll, results, own, onVote, disabled, voterInfo } = props;
+  const styles = useStyles();
+  const { text, secondary } = usePollColors(own);
+  const { mine, closed, votes, totalVotes } = results;
+  const [ticked, setTicked] = useTicked(results);
+  const hasResults = mine.length > 0 || closed;
+  const counts = votes.map((voters) => voters.length);
+  const percents = pollPercents(counts);
+  const most = Math.max(1, ...counts);
+
+  const choose = (option: number) => {
+    if (!poll.multiple) return onVote([option]);
+    setTicked(ticked.includes(option) ? ticked.filter((other) => other !== option) : [...ticked, option]);
+  };
+  return (
+    <View>
+      {poll.description ? (
+        <Text style={[styles.description, { color: text }]}>{poll.description}</Text>
+      ) : null}
+      <Text style={[styles.question, { color: text }]}>{poll.question}</Text>
+      <View style={styles.kind}>
+        <Text style={[styles.small, styles.kindText, { color: secondary }]} numberOfLines={1}>
+          {pollKindText(poll, results)}
+        </Text>
+        {totalVotes > 0 ? (
+          <Text style={[styles.small, { color: secondary }]}>{` · ${votesText(totalVotes)}`}</Text>
+        ) : null}
+      </View>
+      {poll.options.map((option, index) => (
+        <PollOptionRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
+          key={index}
+          poll={poll}
+          option={option}
+          own={own}
+          voters={votes[index]!}
+          percent={percents[index]!}
+          share={votes[index]!.length / most}
+          isMarked={(hasResults ? mine : ticked).includes(index)}
+          hasResults={hasResults}
+          disabled={disabled}
+          voterInfo={poll.showVoters ? voterInfo : undefined}
+          onPress={() => choose(index)}
+          onLongPress={props.onLongPress}
+        />
+      ))}
+      {poll.multiple ? (
+        <VoteButton
+          own={own}
+          isHidden={hasResults || disabled}
+          isReady={ticked.length > 0}
+          onPress={() => onVote(ticked)}
+        />
+      ) : null}
+      <Footer {...props} />
+    </View>
+  );
+}
+
+/** In the order in which they were ticked. A vote from another device, or the end of the poll, clears them. */
+function useTicked({ mine, closed }: PollResults) {
+  const [ticked, setTicked] = useState<number[]>([]);
+  const state = `${mine} ${closed}`;
+  const [tickedIn, setTickedIn] = useState(state);
+  if (tickedIn !== state) {
+    setTickedIn(state);
+    setTicked([]);
+  }
+  return [ticked, setTicked] as const;
+}
+
+interface VoteButtonProps {
+  own: boolean;
+  isHidden: boolean;
+  isReady: boolean;
+  onPress(): void;
+}
+
+/** It keeps its room while nobody can vote. */
+function VoteButton({ own, isHidden, isReady, onPress }: VoteButtonProps) {
+  const styles = useStyles();
+  const { accent, track } = usePollColors(own);
+  return (
+    <Pressable
+      style={[styles.button, { borderTopColor: track, opacity: isHidden ? 0 : isReady ? 1 : 0.45 }]}
+      disabled={isHidden || !isReady}
+      onPress={onPress}
+      accessibilityRole="button"
+      aria-hidden={isHidden}
+    >
+      <Text style={[styles.buttonText, { color: accent }]}>Проголосовать</Text>
+    </Pressable>
+  );
+}
+
+function Footer({ poll, results, own, disabled, onOpenVoters, centerFooter }: PollCardProps) {
+  const styles = useStyles();
+  const { accent, secondary } = usePollColors(own);
+  const isEmpty = results.totalVoters === 0;
+  return (
+    <View style={[styles.footer, centerFooter && styles.centred]}>
+      {isEmpty ? <Text style={[styles.small, { color: secondary }]}>Пока нет голосов</Text> : null}
+      {poll.showVoters && !isEmpty ? (
+        <Pressable
+          {...hitArea(6)}
+          style={pressFade(null)}
+          disabled={disabled}
+          onPress={onOpenVoters}
+          accessibilityRole="button"
+        >
+          <Text style={[styles.small, styles.link, { color: accent }]}>Посмотреть голоса</Text>
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  description: { marginBottom: 4, fontSize: 14, lineHeight: SMALL_LINE, opacity: 0.85 },
+  question: { fontSize: 16, lineHeight: QUESTION_LINE, fontWeight: '700' },
+  small: { fontSize: 13, lineHeight: SMALL_LINE },
+  kind: { flexDirection: 'row' },
+  kindText: { flexShrink: 1 },
+  button: {
+    height: BUTTON_HEIGHT,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
+  buttonText: { fontSize: 15, fontWeight: '600' },
+  footer: { height: SMALL_LINE, marginTop: GAP, flexDirection: 'row' },
+  centred: { justifyContent: 'center' },
+  link: { fontWeight: '600' },
+}));

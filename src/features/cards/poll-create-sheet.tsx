@@ -1,0 +1,217 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ReactNode, useState } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import { SettingsRow } from '@/features/privacy/settings-row';
+import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { PollAnswerRow } from './poll-answer-row';
+import {
+  finishedPoll,
+  moveAnswer,
+  newAnswer,
+  newPollDraft,
+  type PollAnswer,
+  type PollDraft,
+  roomHint,
+} from './poll-draft';
+
+const LONGEST_QUESTION = 255;
+
+interface PollCreateSheetProps {
+  onClose(): void;
+  /** The pictures stand in the order of the options that have one. */
+  onCreate(poll: Poll, images: StagedAttachment[]): void;
+}
+
+/** Over the whole window: a new poll is written. */
+export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [draft, setDraft] = useState(newPollDraft);
+  const change = (changes: Partial<PollDraft>) => setDraft((now) => ({ ...now, ...changes }));
+  const finished = finishedPoll(draft);
+  return (
+    <Modal statusBarTranslucent navigationBarTranslucent animationType="slide" onRequestClose={onClose}>
+      <GestureHandlerRootView style={styles.page}>
+        <KeyboardAvoidingView behavior="padding" style={styles.page}>
+          <Header onClose={onClose} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
+          >
+            <Section title="Вопрос">
+              <CardTextInput
+                multiline
+                minLines={1}
+                maxLength={LONGEST_QUESTION}
+                placeholder="Текст вопроса"
+                value={draft.question}
+                onChangeText={(question) => change({ question })}
+              />
+              <CardDivider />
+              <CardTextInput
+                multiline
+                minLines={1}
+                maxLength={LONGEST_QUESTION}
+                placeholder="Описание (необязательно)"
+                value={draft.description}
+                onChangeText={(description) => change({ description })}
+              />
+            </Section>
+            <Answers
+              answers={draft.answers}
+              onChange={(update) => setDraft((now) => ({ ...now, answers: update(now.answers) }))}
+            />
+            <Section title="Настройки">
+              <SettingsRow
+                title="Анонимный опрос"
+                subtitle="Не видно, кто как проголосовал: без аватарок и списка голосов"
+                right={
+                  <Toggle
+                    accessibilityLabel="Анонимный опрос"
+                    value={draft.isAnonymous}
+                    onValueChange={(isAnonymous) => change({ isAnonymous })}
+                  />
+                }
+              />
+              <CardDivider />
+              <SettingsRow
+                title="Несколько ответов"
+                subtitle="Можно выбрать больше одного варианта"
+                right={
+                  <Toggle
+                    accessibilityLabel="Несколько ответов"
+                    value={draft.multiple}
+                    onValueChange={(multiple) => change({ multiple })}
+                  />
+                }
+              />
+            </Section>
+          </ScrollView>
+        </KeyboardAvoidingView>
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+function Header({ onClose, onCreate }: { onClose(): void; onCreate: (() => void) | null }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.header, { paddingTop: top }]}>
+      <Pressable
+        {...hitArea(12)}
+        style={pressFade(null)}
+        onPress={onClose}
+        accessibilityRole="button"
+        accessibilityLabel="Закрыть"
+      >
+        <Feather name="x" size={22} color={colors.text} />
+      </Pressable>
+      <Text style={styles.title} accessibilityRole="header">
+        Новый опрос
+      </Text>
+      <Pressable
+        {...hitArea(12)}
+        style={onCreate ? pressFade(null) : styles.resting}
+        disabled={!onCreate}
+        onPress={onCreate ?? undefined}
+        accessibilityRole="button"
+      >
+        <Text style={styles.create}>Создать</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+function Section({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.section}>
+      <Text style={styles.sectionTitle} accessibilityRole="header">
+        {title}
+      </Text>
+      <Card>{children}</Card>
+      {hint ? <Text style={styles.hint}>{hint}</Text> : null}
+    </View>
+  );
+}
+
+interface AnswersProps {
+  answers: PollAnswer[];
+  onChange(update: (answers: PollAnswer[]) => PollAnswer[]): void;
+}
+
+function Answers({ answers, onChange }: AnswersProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Section title="Варианты ответа" hint={roomHint(answers)}>
+      {answers.map((answer, index) => (
+        <PollAnswerRow
+          key={answer.id}
+          answer={answer}
+          index={index}
+          count={answers.length}
+          onMove={(from, to) => onChange((now) => moveAnswer(now, from, to))}
+          onChange={(changes) =>
+            onChange((now) => now.map((other) => (other.id === answer.id ? { ...other, ...changes } : other)))
+          }
+          onRemove={
+            answers.length > POLL_MIN_OPTIONS
+              ? () => onChange((now) => now.filter(({ id }) => id !== answer.id))
+              : undefined
+          }
+        />
+      ))}
+      {answers.length < POLL_MAX_OPTIONS ? (
+        <Pressable
+          style={pressFill(styles.add, colors.fillSubtle)}
+          onPress={() => onChange((now) => [...now, newAnswer()])}
+          accessibilityRole="button"
+        >
+          <Feather name="plus" size={18} color={colors.accent} />
+          <Text style={styles.addText}>Добавить ответ…</Text>
+        </Pressable>
+      ) : null}
+    </Section>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+    paddingHorizontal: 16,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  title: { flex: 1, color: colors.text, fontSize: 17, lineHeight: 56, fontWeight: '600' },
+  create: { color: colors.accent, fontSize: 16, fontWeight: '600' },
+  resting: { opacity: 0.4 },
+  column: { alignSelf: 'center', width: '100%', maxWidth: 640, padding: 16, gap: 20 },
+  section: { gap: 8 },
+  sectionTitle: {
+    paddingHorizontal: 4,
+    color: colors.textSecondary,
+    fontSize: 12,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+  hint: { paddingHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  add: { height: 52, flexDirection: 'row', alignItems: 'center', gap: 14, paddingHorizontal: 14 },
+  addText: { color: colors.accent, fontSize: 16 },
+}));

@@ -1,0 +1,57 @@
+import type { Poll, PollOption } from '@/model/contents/poll';
+
+// Everything that results bring has its place before they are there, so that a poll never moves what lies around it.
+
+/** Beside each option: its share above its mark. */
+export const SHARE_WIDTH = 36;
+export const MARK_SIZE = 20;
+export const TILE_SIZE = 44;
+export const AVATAR_SIZE = 20;
+export const AVATAR_STEP = 12;
+export const SHOWN_VOTERS = 3;
+export const COUNT_WIDTH = 28;
+export const GAP = 8;
+export const OPTION_PADDING = 6;
+export const BAR_HEIGHT = 5;
+export const QUESTION_LINE = 21;
+export const OPTION_LINE = 20;
+/** Beside the room for results they hold what three would without it: one has to read what one votes for. */
+export const OPTION_LINES = 5;
+/** Brings the text nearer to its mark. */
+export const OPTION_DROP = 8;
+export const BAR_GAP = 4;
+export const SMALL_LINE = 17;
+export const BUTTON_HEIGHT = 40;
+
+const VOTERS_WIDTH = AVATAR_SIZE + AVATAR_STEP * (SHOWN_VOTERS - 1);
+
+/** For the voters and the number of votes, beside the text of an option. */
+export const resultsWidth = (hasVoters: boolean) => COUNT_WIDTH + (hasVoters ? VOTERS_WIDTH : 0);
+
+/** A picture that is still on its way has its place, too. */
+export const hasPicture = ({ image, hasImage }: PollOption) => Boolean(image || hasImage);
+
+const linesOf = (text: string, width: number, characterWidth: number) =>
+  Math.max(1, Math.ceil((text.length * characterWidth) / width));
+
+/** Near enough for a list; how wide letters run is only known once they are drawn. */
+export function pollCardHeight(
+  { question, description, options, multiple, showVoters }: Poll,
+  width: number,
+) {
+  const taken =
+    SHARE_WIDTH + GAP + resultsWidth(showVoters) + (options.some(hasPicture) ? TILE_SIZE + GAP : 0);
+  const optionHeight = ({ text }: PollOption) => {
+    const lines = Math.min(OPTION_LINES, linesOf(text, Math.max(40, width - taken), 7.5));
+    return (
+      2 * OPTION_PADDING +
+      Math.max(SMALL_LINE + MARK_SIZE, OPTION_DROP + lines * OPTION_LINE + BAR_GAP + BAR_HEIGHT, TILE_SIZE)
+    );
+  };
+  const heading =
+    (description ? linesOf(description, width, 7) * SMALL_LINE + 4 : 0) +
+    linesOf(question, width, 8.5) * QUESTION_LINE +
+    SMALL_LINE;
+  const rows = options.reduce((sum, option) => sum + optionHeight(option), 0);
+  return heading + rows + (multiple ? BUTTON_HEIGHT : 0) + SMALL_LINE + GAP;
+}

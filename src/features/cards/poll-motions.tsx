@@ -1,0 +1,67 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type StyleProp, Text, type TextStyle, type ViewStyle } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated';
+
+const GROWTH_MS = 600;
+const VOTER_MS = 380;
+const VOTER_DELAY_MS = 70;
+const VOTER_TRAVEL = 28;
+
+interface PollPercentProps {
+  value: number;
+  suffix?: string;
+  style?: StyleProp<TextStyle>;
+}
+
+/** A number that counts up: from 0 first, from what it last showed later. */
+export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
+  const [shown, setShown] = useState(0);
+  const latest = useRef(0);
+  useEffect(() => {
+    const start = latest.current;
+    if (start === value) return;
+    const startedAt = performance.now();
+    const step = (now: number) => {
+      const progress = Math.min(1, Math.max(0, now - startedAt) / GROWTH_MS);
+      latest.current = Math.round(start + (value - start) * (1 - (1 - progress) ** 3));
+      setShown(latest.current);
+      if (progress < 1) frame = requestAnimationFrame(step);
+    };
+    let frame = requestAnimationFrame(step);
+    return () => cancelAnimationFrame(frame);
+  }, [value]);
+  return (
+    <Text style={style} numberOfLines={1}>
+      {shown}
+      {suffix}
+    </Text>
+  );
+}
+
+/** `share` of 1 fills the whole bar. */
+export function PollBarFill({ share, style }: { share: number; style: StyleProp<ViewStyle> }) {
+  const width = useSharedValue(0);
+  useEffect(() => width.set(withTiming(share, { duration: GROWTH_MS })), [width, share]);
+  const grown = useAnimatedStyle(() => ({ width: `${width.get() * 100}%` }));
+  return <Animated.View style={[style, grown]} />;
+}
+
+interface PollVoterAvatarProps {
+  /** Among those of its option. */
+  position: number;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+export function PollVoterAvatar({ position, style, children }: PollVoterAvatarProps) {
+  const progress = useSharedValue(0);
+  useEffect(
+    () => progress.set(withDelay(VOTER_DELAY_MS * position, withTiming(1, { duration: VOTER_MS }))),
+    [progress, position],
+  );
+  const motion = useAnimatedStyle(() => ({
+    opacity: progress.get(),
+    transform: [{ translateX: VOTER_TRAVEL * (1 - progress.get()) }],
+  }));
+  return <Animated.View style={[style, motion]}>{children}</Animated.View>;
+}

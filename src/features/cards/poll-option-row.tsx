@@ -1,0 +1,167 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import { AttachmentImage } from '@/features/media/image';
+import type { Poll, PollOption } from '@/model/contents/poll';
+import { getAvatarColor } from '@/model/people';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import {
+  AVATAR_SIZE,
+  AVATAR_STEP,
+  BAR_GAP,
+  BAR_HEIGHT,
+  GAP,
+  hasPicture,
+  MARK_SIZE,
+  OPTION_DROP,
+  OPTION_LINE,
+  OPTION_LINES,
+  OPTION_PADDING,
+  resultsWidth,
+  SHARE_WIDTH,
+  SHOWN_VOTERS,
+  SMALL_LINE,
+  TILE_SIZE,
+} from './poll-measures';
+import { PollBarFill, PollPercent, PollVoterAvatar } from './poll-motions';
+import { votesText } from './poll-texts';
+import { usePollColors } from './use-poll-colors';
+
+export type VoterInfo = (userId: string) => { name: string; uri: string | null };
+
+interface PollOptionRowProps {
+  poll: Poll;
+  option: PollOption;
+  own: boolean;
+  voters: string[];
+  percent: number;
+  /** Of the votes that the leading option has. */
+  share: number;
+  isMarked: boolean;
+  hasResults: boolean;
+  disabled: boolean;
+  voterInfo?: VoterInfo;
+  onPress(): void;
+  onLongPress?(): void;
+}
+
+export function PollOptionRow(props: PollOptionRowProps) {
+  const { poll, option, own, voters, percent, share, isMarked, hasResults, disabled, voterInfo } = props;
+  const styles = useStyles();
+  const { text, secondary, accent, track } = usePollColors(own);
+  const label = hasResults ? `${option.text}, ${percent}%, ${votesText(voters.length)}` : option.text;
+  return (
+    <View style={styles.row}>
+      <Pressable
+        style={styles.answer}
+        disabled={disabled || hasResults}
+        onPress={props.onPress}
+        onLongPress={props.onLongPress}
+        // A press on a button that rests would be lost; the message below takes it from these.
+        accessibilityRole={poll.multiple ? 'checkbox' : 'radio'}
+        accessibilityState={{ checked: isMarked, disabled: disabled || hasResults }}
+        aria-checked={isMarked}
+        accessibilityLabel={label}
+      >
+        <View style={styles.share}>
+          <PollPercent
+            key={String(hasResults)} // it counts from 0 whenever results appear
+            value={hasResults ? percent : 0}
+            style={[styles.percent, { color: text, opacity: hasResults ? 1 : 0 }]}
+          />
+          <Mark own={own} isRound={!poll.multiple} isMarked={isMarked} />
+        </View>
+        <View style={styles.middle}>
+          <View style={styles.line}>
+            <Text style={[styles.text, { color: text }]} numberOfLines={OPTION_LINES}>
+              {option.text}
+            </Text>
+            <View style={[styles.results, { width: resultsWidth(poll.showVoters) }]}>
+              {hasResults && voters.length > 0 ? (
+                <>
+                  {voterInfo ? <Voters voters={voters} voterInfo={voterInfo} /> : null}
+                  <PollPercent value={voters.length} suffix="" style={[styles.count, { color: secondary }]} />
+                </>
+              ) : null}
+            </View>
+          </View>
+          <View style={[styles.bar, hasResults && { backgroundColor: track }]}>
+            <PollBarFill share={hasResults ? share : 0} style={[styles.fill, { backgroundColor: accent }]} />
+          </View>
+        </View>
+      </Pressable>
+      {poll.options.some(hasPicture) ? <Tile {...props} /> : null}
+    </View>
+  );
+}
+
+function Mark({ own, isRound, isMarked }: { own: boolean; isRound: boolean; isMarked: boolean }) {
+  const styles = useStyles();
+  const { secondary, accent, onAccent } = usePollColors(own);
+  return (
+    <View
+      style={[
+        styles.mark,
+        { borderRadius: isRound ? MARK_SIZE / 2 : 5, borderColor: isMarked ? accent : secondary },
+        isMarked && { backgroundColor: accent },
+      ]}
+    >
+      {isMarked ? <Feather name="check" size={13} color={onAccent} /> : null}
+    </View>
+  );
+}
+
+/** The latest ones. */
+function Voters({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo }) {
+  const styles = useStyles();
+  return voters.slice(-SHOWN_VOTERS).map((userId, position) => (
+    <PollVoterAvatar key={userId} position={position} style={position > 0 && styles.overlapping}>
+      <Avatar size={AVATAR_SIZE} color={getAvatarColor(userId)} {...voterInfo(userId)} />
+    </PollVoterAvatar>
+  ));
+}
+
+/** Empty beside an option without a picture, so that all options are equally wide. */
+function Tile({ option: { text, image }, disabled, onLongPress }: PollOptionRowProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.tile}>
+      {image ? (
+        <AttachmentImage
+          attachment={image}
+          size={TILE_SIZE}
+          radius={8}
+          selectionMode={disabled}
+          onLongPress={onLongPress}
+          gallery={() => ({
+            attachments: [image],
+            actionsByAttachment: [{ canDelete: false, caption: text }],
+          })}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingVertical: OPTION_PADDING },
+  answer: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: GAP },
+  share: { width: SHARE_WIDTH, alignItems: 'center' },
+  percent: { fontSize: 12, lineHeight: SMALL_LINE, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  mark: {
+    width: MARK_SIZE,
+    height: MARK_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1.5,
+  },
+  middle: { flex: 1, minWidth: 0, gap: BAR_GAP, paddingTop: OPTION_DROP },
+  line: { flexDirection: 'row', alignItems: 'flex-start' },
+  text: { flex: 1, fontSize: 15, lineHeight: OPTION_LINE },
+  results: { height: OPTION_LINE, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end' },
+  overlapping: { marginLeft: AVATAR_STEP - AVATAR_SIZE },
+  count: { marginLeft: 4, fontSize: 12, fontVariant: ['tabular-nums'] },
+  bar: { height: BAR_HEIGHT, borderRadius: BAR_HEIGHT / 2, overflow: 'hidden' },
+  fill: { height: BAR_HEIGHT, borderRadius: BAR_HEIGHT / 2 },
+  tile: { width: TILE_SIZE, height: TILE_SIZE },
+}));

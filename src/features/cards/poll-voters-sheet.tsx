@@ -1,0 +1,103 @@
+import { Modal, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { Poll } from '@/model/contents/poll';
+import { getAvatarColor } from '@/model/people';
+import { type PollResults, pollPercents } from '@/model/poll-results';
+import { Avatar } from '@/ui/avatar';
+import { useSheetDismiss } from '@/ui/sheet-dismiss';
+import { makeStyles } from '@/ui/theme/make-styles';
+import type { VoterInfo } from './poll-option-row';
+import { votesText } from './poll-texts';
+
+interface PollVotersSheetProps {
+  poll: Poll;
+  results: PollResults;
+  voterInfo: VoterInfo;
+  /** The sheet has slid out. */
+  onClose(): void;
+}
+
+/** Who chose what. Draw it while it is open. */
+export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }: PollVotersSheetProps) {
+  const styles = useStyles();
+  const { height } = useWindowDimensions();
+  const { bottom } = useSafeAreaInsets();
+  const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(true, onClose);
+  const percents = pollPercents(votes.map((voters) => voters.length));
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="none"
+      onRequestClose={close}
+    >
+      <Animated.View style={[styles.dim, backdropStyle]} />
+      <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
+      <Animated.View
+        style={[styles.sheet, { maxHeight: height * 0.75, paddingBottom: bottom + 12 }, sheetStyle]}
+        accessibilityViewIsModal
+      >
+        <View {...panHandlers} style={styles.grip}>
+          <View style={styles.handle} />
+        </View>
+        <Text style={styles.title} numberOfLines={2} accessibilityRole="header">
+          {poll.question}
+        </Text>
+        <ScrollView style={styles.list}>
+          {poll.options.map(({ text }, option) => {
+            const voters = votes[option]!;
+            if (voters.length === 0) return null;
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
+              <View key={option} style={styles.group}>
+                <Text style={styles.option}>
+                  {text} — {percents[option]}%
+                  <Text style={styles.count}>{`   ${votesText(voters.length)}`}</Text>
+                </Text>
+                {voters.map((userId) => (
+                  <Voter key={userId} userId={userId} {...voterInfo(userId)} />
+                ))}
+              </View>
+            );
+          })}
+        </ScrollView>
+      </Animated.View>
+    </Modal>
+  );
+}
+
+function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>) {
+  const styles = useStyles();
+  return (
+    <View style={styles.voter}>
+      <Avatar size={36} name={name} color={getAvatarColor(userId)} uri={uri} />
+      <Text style={styles.name} numberOfLines={1}>
+        {name}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  dim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim, pointerEvents: 'none' },
+  outside: { flex: 1 },
+  sheet: {
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: 560,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  grip: { alignItems: 'center', paddingTop: 8, paddingBottom: 12 },
+  handle: { width: 40, height: 4, borderRadius: 2, backgroundColor: colors.border },
+  title: { paddingHorizontal: 20, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '700' },
+  list: { flexShrink: 1, paddingHorizontal: 20 },
+  group: { paddingTop: 14 },
+  option: { marginBottom: 4, color: colors.text, fontSize: 14, lineHeight: 20, fontWeight: '600' },
+  count: { color: colors.textSecondary, fontWeight: '400' },
+  voter: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 6 },
+  name: { flex: 1, color: colors.text, fontSize: 16 },
+}));

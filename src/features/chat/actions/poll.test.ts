@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { setOwnUserId } from '@/core/this-account';
+import type { MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { handlePollVote } from './poll';
+
+const poll = { question: 'Когда?', options: [0, 1, 2, 3].map((day) => ({ text: `${day}` })), multiple: true };
+const vote = (option: number) => ({ userId: 'marina', emoji: '✅', attachmentId: `poll:${option}` });
+const row = { messageId: 'm', poll, reactions: [vote(0), vote(2)] } as unknown as MessageRow;
+const openChat = () =>
+  ({ chatId: 'chat', store: createStore(() => ({ errorLine: null })) }) as unknown as ChatView;
+
+function record(refused?: string) {
+  const requests: string[] = [];
+  const ask =
+    (what: string) =>
+    async (_chat: string, _message: string, ...rest: unknown[]) => {
+      const request = `${what} ${rest.at(-1)}`;
+      requests.push(request);
+      if (request === refused) throw new Error('503');
+    };
+  useMessageStore.setState({ setReaction: vi.fn(ask('add')), clearReaction: vi.fn(ask('remove')) });
+  setOwnUserId('marina');
+  return requests;
+}
+
+test('a changed choice takes back what is not chosen any more, then votes, once for two presses', async () => {
+  const requests = record();
+  const view = openChat();
+  await Promise.all([handlePollVote(view, row, [3, 2]), handlePollVote(view, row, [1])]);
+  expect(requests).toEqual(['remove poll:0', 'add poll:3']);
+});
+
+test('the first failure ends the vote and is told', async () => {
+  const requests = record('add poll:1');
+  const view = openChat();
+  await handlePollVote(view, row, [0, 2, 1, 3]);
+  expect(requests).toEqual(['add poll:1']);
+  expect(view.store.getState().errorLine).toBe('Не удалось проголосовать');
+});

@@ -1,0 +1,49 @@
+import { ownUserId } from '@/core/this-account';
+import {
+  computePollResults,
+  POLL_CLOSED_EMOJI,
+  POLL_CLOSED_KEY,
+  POLL_VOTE_EMOJI,
+  pollVoteKey,
+} from '@/model/poll-results';
+import type { MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { closeMessageMenu } from './open-menu';
+
+/** By message. A second press before the first one shows would be a second vote. */
+const votesUnderWay = new Set<string>();
+
+/** Options that are not chosen any more lose the user's vote first. */
+export async function handlePollVote(view: ChatView, row: MessageRow, chosen: number[]): Promise<void> {
+  const { messageId, poll } = row;
+  const userId = ownUserId();
+  if (!messageId || !poll || !userId || votesUnderWay.has(messageId)) return;
+  const { mine } = computePollResults(poll, row.reactions, userId);
+  const { setReaction, clearReaction } = useMessageStore.getState();
+  votesUnderWay.add(messageId);
+  view.store.setState({ errorLine: null });
+  try {
+    for (const option of mine.filter((option) => !chosen.includes(option))) {
+      await clearReaction(view.chatId, messageId, pollVoteKey(option));
+    }
+    for (const option of chosen.filter((option) => !mine.includes(option))) {
+      await setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option));
+    }
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось проголосовать' });
+  } finally {
+    votesUnderWay.delete(messageId);
+  }
+}
+
+/** For everybody, and for good. */
+export async function handleStopPoll(view: ChatView, { messageId }: MessageRow): Promise<void> {
+  closeMessageMenu(view);
+  if (!messageId) return;
+  try {
+    await useMessageStore.getState().setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY);
+  } catch {
+    view.store.setState({ errorLine: 'Не удалось остановить опрос' });
+  }
+}

@@ -1,0 +1,73 @@
+import { View } from 'react-native';
+import { ownUserId } from '@/core/this-account';
+import { PollCard } from '@/features/cards/poll-card';
+import { pollCardHeight } from '@/features/cards/poll-measures';
+import type { VoterInfo } from '@/features/cards/poll-option-row';
+import { computePollResults } from '@/model/poll-results';
+import type { MessageRow } from '@/model/types/timeline';
+import { useAuthStore } from '@/store/auth-store';
+import { useMessageStore } from '@/store/message-store';
+import { fetchedLater } from '@/ui/fetched-later';
+import { handlePollVote } from '../actions/poll';
+import { BUBBLE_PADDING, mediaWidth } from '../bubble/bubble-width';
+import { useSelectingPress } from '../bubble/use-row-presses';
+import { useChatState, useChatView } from '../contract';
+import type { ContentProps, ContentView } from './view';
+
+const PollVotersSheet = fetchedLater(
+  async () => (await import('@/features/cards/poll-voters-sheet')).PollVotersSheet,
+);
+
+export const pollView: ContentView = {
+  Body: PollBody,
+  height: ({ poll }, width) =>
+    poll ? pollCardHeight(poll, mediaWidth(width + BUBBLE_PADDING) - BUBBLE_PADDING) : 0,
+  shape: () => ({ isMediaWide: true }),
+};
+
+function PollBody({ row, ownSide }: ContentProps) {
+  const view = useChatView();
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  const voterInfo = useVoterInfo();
+  const onLongPress = useSelectingPress(row);
+  const { poll, reactions } = row;
+  if (!poll) return null;
+  const close = () => view.store.setState({ sheet: null });
+  return (
+    <View pointerEvents={selecting ? 'none' : 'auto'}>
+      <PollCard
+        poll={poll}
+        results={computePollResults(poll, reactions, ownUserId())}
+        own={ownSide}
+        disabled={row.messageId === null}
+        voterInfo={voterInfo}
+        onLongPress={onLongPress}
+        onVote={(options) => void handlePollVote(view, row, options)}
+        onOpenVoters={() => view.store.setState({ sheet: <Voters row={row} onClose={close} /> })}
+      />
+    </View>
+  );
+}
+
+/** Votes that come while it is open are shown, too. */
+function Voters({ row: opened, onClose }: { row: MessageRow; onClose(): void }) {
+  const { chatId } = useChatView();
+  const row = useMessageStore(
+    ({ byConversation }) =>
+      byConversation[chatId]?.rows.find(({ messageId }) => messageId === opened.messageId) ?? opened,
+  );
+  const voterInfo = useVoterInfo();
+  if (!row.poll) return null;
+  const results = computePollResults(row.poll, row.reactions, ownUserId());
+  return <PollVotersSheet poll={row.poll} results={results} voterInfo={voterInfo} onClose={onClose} />;
+}
+
+function useVoterInfo(): VoterInfo {
+  const names = useChatState(({ people }) => people.names);
+  const avatars = useChatState(({ people }) => people.avatars);
+  const user = useAuthStore((state) => state.user);
+  return (userId) => ({
+    name: names[userId] ?? (userId === user?.id ? 'Вы' : 'Участник'),
+    uri: avatars[userId] ?? (userId === user?.id ? (user.avatarUrl ?? null) : null),
+  });
+}

@@ -1,0 +1,55 @@
+import type { Poll } from './contents/poll';
+import type { MessageReaction } from './types/messages';
+
+// A vote is a reaction to the poll under the key of its option, and one more such reaction closes the poll.
+
+export const POLL_VOTE_EMOJI = '✅';
+export const POLL_CLOSED_EMOJI = '🛑';
+export const POLL_CLOSED_KEY = 'poll:closed';
+const KEY_PREFIX = 'poll:';
+
+export const pollVoteKey = (option: number) => `${KEY_PREFIX}${option}`;
+
+export interface PollResults {
+  /** Who chose each option, in the order of the votes. */
+  votes: string[][];
+  totalVoters: number;
+  totalVotes: number;
+  closed: boolean;
+  /** The options that the viewer chose, rising. */
+  mine: number[];
+}
+
+export function computePollResults(
+  { options }: Poll,
+  reactions: MessageReaction[],
+  viewerId: string | null,
+): PollResults {
+  const votes: string[][] = options.map(() => []);
+  const optionOfKey = new Map(options.map((_, option) => [pollVoteKey(option), option]));
+  for (const { userId, attachmentId } of reactions) {
+    const option = optionOfKey.get(attachmentId ?? '');
+    if (option !== undefined) votes[option]!.push(userId);
+  }
+  return {
+    votes,
+    totalVoters: new Set(votes.flat()).size,
+    totalVotes: votes.flat().length,
+    closed: reactions.some(({ attachmentId }) => attachmentId === POLL_CLOSED_KEY),
+    mine:
+      viewerId === null ? [] : votes.flatMap((voters, option) => (voters.includes(viewerId) ? [option] : [])),
+  };
+}
+
+/** Whole numbers that make 100 together: what rounding down leaves goes to those that lost most by it. */
+export function pollPercents(counts: number[]): number[] {
+  const total = counts.reduce((sum, count) => sum + count, 0);
+  if (total <= 0) return counts.map(() => 0);
+  const shares = counts.map((count) => (count / total) * 100);
+  const percents = shares.map(Math.floor);
+  const missing = 100 - percents.reduce((sum, percent) => sum + percent, 0);
+  const lossOf = (option: number) => shares[option]! - percents[option]!;
+  const byLoss = [...shares.keys()].sort((a, b) => lossOf(b) - lossOf(a));
+  for (const option of byLoss.slice(0, missing)) percents[option]! += 1;
+  return percents;
+}
