@@ -39,6 +39,7 @@ const config: ExpoConfig = {
     'expo-font',
     'expo-image',
     'expo-audio',
+    'expo-location',
     'expo-contacts',
   ],
   experiments: {

@@ -2,14 +2,16 @@ import { LOCAL_SERVER_VALUES } from './local-server-values.ts';
 
 const listOf = (text: string) => text.split(',');
 
+/** REST and the real-time channel; no slash at the end. */
+const apiBaseUrl = process.env.EXPO_PUBLIC_API_URL || 'http://localhost:4000';
+
 /**
  * Every address and deployment value of the app. Each can be overridden by the environment
  * variable beside it when the app is built; the bundler puts the values in place, which it can
  * do only where `process.env.NAME` is written out in full.
  */
 export const settings = {
-  /** REST and the real-time channel; no slash at the end. */
-  apiBaseUrl: process.env.EXPO_PUBLIC_API_URL || 'http://localhost:4000',
+  apiBaseUrl,
   /** Public links to profiles, invites and sticker packs. */
   shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
   /** Other hosts whose "/@name" addresses are links to profiles, too. */
@@ -26,6 +28,20 @@ export const settings = {
   gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || LOCAL_SERVER_VALUES.gifHosts),
   /** Where the GIF service tells of itself. */
   gifAttributionUrl: process.env.EXPO_PUBLIC_GIF_ATTRIBUTION_URL || LOCAL_SERVER_VALUES.gifAttributionUrl,
+
+  /** Of the maps service's script. With an empty key nobody picks places on a map. */
+  mapsKey: process.env.EXPO_PUBLIC_MAPS_KEY ?? 'local',
+  /** The local server stands in for the service with a town of its own. */
+  mapsServiceUrls: {
+    scriptBaseUrl: process.env.EXPO_PUBLIC_MAPS_SCRIPT_URL || `${apiBaseUrl}/maps`,
+    staticBaseUrl: process.env.EXPO_PUBLIC_MAPS_STATIC_URL || `${apiBaseUrl}/maps`,
+    webBaseUrl: process.env.EXPO_PUBLIC_MAPS_WEB_URL || `${apiBaseUrl}/maps`,
+    /** Scheme and host of the service's phone app; without them its site opens. */
+    appLinkBase: process.env.EXPO_PUBLIC_MAPS_APP_LINK || '',
+  },
+  /** Our interactive map as a page. Not on the app's own address, where a foreign script could read its keys. */
+  mapPageUrl: process.env.EXPO_PUBLIC_MAP_PAGE_URL || `${apiBaseUrl}/maps/page`,
+
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
 
   /** The legacy text form: the same on every client that reads the stored data. */

@@ -6,6 +6,14 @@ export async function openUrl(url: string): Promise<void> {
   await Linking.openURL(url);
 }
 
+/** Whether an app of the device took the address. */
+export async function openAppLink(url: string): Promise<boolean> {
+  return Linking.openURL(url).then(
+    () => true,
+    () => false,
+  );
+}
+
 /** Tells whether there was no share sheet, and the text went into the clipboard instead. */
 export async function shareText(text: string): Promise<'shared' | 'copied'> {
   await Share.share({ message: text });

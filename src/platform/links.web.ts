@@ -6,6 +6,9 @@ export async function openUrl(url: string): Promise<void> {
   else window.location.assign(url);
 }
 
+/** A browser does not tell whether somebody took the address: nobody is asked. */
+export const openAppLink = async (_url: string): Promise<boolean> => false;
+
 /** Tells whether there was no share sheet, and the text went into the clipboard instead. */
 export async function shareText(text: string): Promise<'shared' | 'copied'> {
   if (!navigator.share) {

@@ -5,6 +5,7 @@ import { ActionMenu } from '@/ui/action-menu';
 import { useChatState, useChatView } from '../contract';
 import { attachContact } from '../sends/attach-contact';
 import { attachPoll } from '../sends/attach-poll';
+import { attachPlace } from '../sends/attach-place';
 import { stageFiles } from '../sends/staging';
 
 /** Where files for the message come from. Over the whole chat, beside the paperclip. */
@@ -26,6 +27,7 @@ export function AttachMenu() {
         items={[
           { icon: 'image', label: 'Галерея', onPress: () => void stageFrom(pickImage) },
           { icon: 'file', label: 'Файл', onPress: () => void stageFrom(pickFile) },
+          { icon: 'map-pin', label: 'Геопозиция', onPress: () => attachPlace(view) },
           { icon: 'bar-chart-2', label: 'Опрос', onPress: () => attachPoll(view) },
           { icon: 'user', label: 'Контакт', onPress: () => attachContact(view) },
         ]}

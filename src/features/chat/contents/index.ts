@@ -3,6 +3,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { contactView } from './contact';
 import { filesView } from './files';
 import { gifView } from './gif';
+import { locationView } from './location';
 import { noticeView } from './notice';
 import { pollView } from './poll';
 import { stickerView } from './sticker';
@@ -20,7 +21,7 @@ const VIEWS: Record<MessageKind, ContentView> = {
   contact: contactView,
   gifLink: gifView,
   sticker: stickerView,
-  location: inWords('places'),
+  location: locationView,
   botMarkup: textView,
 };
 

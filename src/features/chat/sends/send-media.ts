@@ -5,6 +5,7 @@ import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/sta
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
 import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-link';
+import { encodeLocationMessage, type SharedLocation } from '@/model/contents/location';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
 import type { GifResult } from '@/model/types/stickers';
@@ -136,6 +137,14 @@ export function handleSendContact(view: ChatView, card: ContactCard): Promise<vo
   const replyToMessageId = takeReply(view);
   return sendOrTell(view, 'Не удалось отправить контакт', async () => ({
     text: encodeContactMessage(card),
+    replyToMessageId,
+  }));
+}
+
+export function handleSendLocation(view: ChatView, location: SharedLocation): Promise<void> {
+  const replyToMessageId = takeReply(view);
+  return sendOrTell(view, 'Не удалось отправить геопозицию', async () => ({
+    text: encodeLocationMessage(location),
     replyToMessageId,
   }));
 }

@@ -1,0 +1,20 @@
+/** What the page of the interactive map tells. */
+export type MapPageMessage =
+  | { type: 'ready' }
+  | { type: 'error' }
+  /** The map was moved. */
+  | { type: 'center'; lat: number; lon: number };
+
+const isDegrees = (value: unknown, most: number) => typeof value === 'number' && Math.abs(value) <= most;
+
+export function parseYandexMapEvent(data: unknown): MapPageMessage | null {
+  if (typeof data !== 'string') return null;
+  try {
+    const message = JSON.parse(data);
+    if (message.type === 'ready' || message.type === 'error') return { type: message.type };
+    if (message.type !== 'center' || !isDegrees(message.lat, 90) || !isDegrees(message.lon, 180)) return null;
+    return message;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,19 @@
+import type { SharedLocation } from '@/model/contents/location';
+
+export type MapPoint = Pick<SharedLocation, 'latitude' | 'longitude'>;
+
+/** Where a map starts before the device has found itself. */
+export const DEFAULT_MAP_CENTER: MapPoint = { latitude: 55.751244, longitude: 37.618423 };
+
+const EARTH_DIAMETER_METRES = 12_742_000;
+
+export const formatCoordinates = ({ latitude, longitude }: MapPoint): string =>
+  `${latitude.toFixed(6)}, ${longitude.toFixed(6)}`;
+
+export function metresBetween(from: MapPoint, to: MapPoint): number {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180;
+  const halfSine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
+  const across = Math.cos(radians(from.latitude)) * Math.cos(radians(to.latitude));
+  const square = halfSine(to.latitude - from.latitude) + across * halfSine(to.longitude - from.longitude);
+  return EARTH_DIAMETER_METRES * Math.asin(Math.sqrt(square));
+}

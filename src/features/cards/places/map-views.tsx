@@ -1,0 +1,72 @@
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type MapPageOptions, yandexMapHtml } from '@/model/map-page';
+import { MapFrame } from '@/platform/map-frame';
+import type { MapFrameHandle } from '@/platform/map-frame-props';
+import { settings } from '@/settings';
+import { openMapLink, WIDGET_HOME, yandexMapWidgetUrl } from './map-addresses';
+import { type MapPageMessage, parseYandexMapEvent } from './map-messages';
+import type { MapPoint } from './map-points';
+
+/** The service's own page with a marker. It needs no key. */
+export function YandexMapWidget({ point, background }: { point: MapPoint; background: string }) {
+  return (
+    <MapFrame
+      url={yandexMapWidgetUrl(point)}
+      background={background}
+      home={WIDGET_HOME}
+      onLeave={openMapLink}
+    />
+  );
+}
+
+/** Before the map is "ready" it hears nothing. */
+export interface MapHandle {
+  /** Without a zoom the map keeps its own. */
+  setCenter(point: MapPoint, zoom?: number): void;
+  /** Marks the place of the device. */
+  showMe(point: MapPoint): void;
+}
+
+interface YandexMapViewProps {
+  ref: Ref<MapHandle>;
+  initialCenter: MapPoint;
+  zoom?: number;
+  dark: boolean;
+  background: string;
+  onEvent(message: MapPageMessage): void;
+}
+
+const scriptUrl = `${settings.mapsServiceUrls.scriptBaseUrl}/2.1/?apikey=${encodeURIComponent(settings.mapsKey)}&lang=ru_RU`;
+
+/** A map to move about. When the theme turns dark or light it starts anew, and is "ready" once more. */
+export function YandexMapView(props: YandexMapViewProps) {
+  const { ref, initialCenter, zoom = 16, dark, background, onEvent } = props;
+  const wanted: MapPageOptions = { center: initialCenter, zoom, dark, background, marker: false };
+  const [options, setOptions] = useState(wanted);
+  if (options.dark !== dark) setOptions(wanted);
+
+  const frame = useRef<MapFrameHandle>(null);
+  useImperativeHandle(ref, () => {
+    const send = (type: string, { latitude, longitude }: MapPoint, others?: object) =>
+      frame.current?.send(JSON.stringify({ type, lat: latitude, lon: longitude, ...others }));
+    return {
+      setCenter: (point, nextZoom) => send('center', point, { zoom: nextZoom }),
+      showMe: (point) => send('me', point),
+    };
+  });
+  return (
+    <MapFrame
+      ref={frame}
+      url={`${settings.mapPageUrl}#${encodeURIComponent(JSON.stringify(options))}`}
+      html={yandexMapHtml(scriptUrl, options)}
+      background={background}
+      home={settings.mapPageUrl}
+      onLeave={openMapLink}
+      onMessage={(text) => {
+        const message = parseYandexMapEvent(text);
+        if (message) onEvent(message);
+      }}
+      onError={() => onEvent({ type: 'error' })}
+    />
+  );
+}

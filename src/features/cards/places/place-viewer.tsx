@@ -1,0 +1,53 @@
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { Pressable, StyleSheet, Text } from 'react-native';
+import type { SharedLocation } from '@/model/contents/location';
+import { useTheme } from '@/ui/theme/use-theme';
+import { openInYandexMaps } from './map-addresses';
+import { formatCoordinates } from './map-points';
+import { MapScreen, PlaceLine } from './map-screen';
+import { YandexMapWidget } from './map-views';
+
+/** A place that somebody sent, on a large map. */
+export function LocationViewer({ location, onClose }: { location: SharedLocation; onClose(): void }) {
+  const { colors } = useTheme();
+  return (
+    <MapScreen
+      title="Открыть в Яндекс Картах"
+      onPressTitle={() => void openInYandexMaps(location, false)}
+      onClose={onClose}
+      map={<YandexMapWidget point={location} background={colors.background} />}
+    >
+      <PlaceLine
+        icon="map-marker"
+        iconFill="#E53935"
+        title={location.address ?? 'Геопозиция'}
+        detail={formatCoordinates(location)}
+      />
+      <Pressable
+        accessibilityRole="button"
+        style={({ pressed }) => [
+          styles.route,
+          { backgroundColor: colors.accent },
+          pressed && { opacity: 0.85 },
+        ]}
+        onPress={() => void openInYandexMaps(location, true)}
+      >
+        <MaterialCommunityIcons name="directions" size={22} color="#FFFFFF" />
+        <Text style={styles.routeText}>Маршрут</Text>
+      </Pressable>
+    </MapScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  route: {
+    height: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    marginTop: 16,
+    borderRadius: 25,
+  },
+  routeText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+});

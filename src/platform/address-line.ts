@@ -1,0 +1,10 @@
+type Named = Partial<
+  Record<'city' | 'subregion' | 'region' | 'street' | 'streetNumber' | 'name', string | null>
+>;
+
+/** What the device knows of a place, as one line. */
+export function addressLine({ city, subregion, region, street, streetNumber, name }: Named): string | null {
+  const house = [street, streetNumber].filter(Boolean).join(', ');
+  const parts = [city || subregion || region, house || name].filter(Boolean);
+  return [...new Set(parts)].join(', ') || null;
+}

@@ -1,0 +1,28 @@
+import { type DeviceFix, type DeviceLocationResult, LATEST_FIX_MS } from './location-types';
+
+function findPlace(maximumAge: number): Promise<DeviceFix> {
+  return new Promise((resolve, reject) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude, accuracy } }) =>
+        resolve({ point: { latitude, longitude }, accuracy }),
+      reject,
+      { enableHighAccuracy: true, maximumAge },
+    );
+  });
+}
+
+export async function getDeviceLocation(): Promise<DeviceLocationResult> {
+  if (!navigator.geolocation) return { status: 'unavailable' };
+  try {
+    return { status: 'ok', ...(await findPlace(LATEST_FIX_MS)) };
+  } catch (error) {
+    const { code, PERMISSION_DENIED } = error as GeolocationPositionError;
+    return { status: code === PERMISSION_DENIED ? 'denied' : 'off' };
+  }
+}
+
+/** Looks anew and closely. */
+export const refineDeviceLocation = (): Promise<DeviceFix | null> => findPlace(0).catch(() => null);
+
+/** Browsers know no addresses. */
+export const reverseGeocodeOnDevice = async (_point: DeviceFix['point']): Promise<string | null> => null;
