@@ -1,7 +1,11 @@
 import { useEffect } from 'react';
+import { forThisAccount } from '@/core/this-account';
+import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
+import { getLocalConversation } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useChatView } from '../contract';
+import { type ChatView, useChatView } from '../contract';
 
 const SETTINGS = [
   'muted',
@@ -13,22 +17,39 @@ const SETTINGS = [
   'autoDeleteSeconds',
 ] as const satisfies (keyof ConversationDetail)[];
 
+type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
+
 /** The open chat may be silenced in the list beside it or on another device, and others set its timer. */
 export function useListedSettings() {
-  const { chatId, store } = useChatView();
-  useEffect(
-    () =>
-      useConversationListStore.subscribe(({ conversations }, { conversations: earlier }) => {
-        if (conversations === earlier) return;
-        const isThis = ({ conversationId }: { conversationId: string }) => conversationId === chatId;
-        const chat = conversations.find(isThis);
-        const before = earlier.find(isThis);
-        if (!chat || !before || chat === before) return;
-        const changed = SETTINGS.filter((name) => chat[name] !== before[name]);
-        if (changed.length === 0) return;
-        const settings = Object.fromEntries(changed.map((name) => [name, chat[name]]));
-        store.setState(({ detail }) => ({ detail: detail && { ...detail, ...settings } }));
-      }),
-    [chatId, store],
-  );
+  const view = useChatView();
+  useEffect(() => {
+    const listedIn = (chats: LocalConversationRecord[]) =>
+      chats.find(({ conversationId }) => conversationId === view.chatId);
+
+    const stopList = useConversationListStore.subscribe(({ conversations }, { conversations: earlier }) => {
+      if (conversations === earlier) return;
+      const chat = listedIn(conversations);
+      const before = listedIn(earlier);
+      if (chat && before && chat !== before) showChanges(view, before, chat);
+    });
+    // Archived and hidden chats are in no list that is always there.
+    const stopInbox = onInboxApplied(async (chatIds) => {
+      if (!chatIds.includes(view.chatId) || listedIn(useConversationListStore.getState().conversations))
+        return;
+      const chat = await forThisAccount(getLocalConversation(view.chatId)).catch(() => null);
+      const { detail } = view.store.getState();
+      if (chat && detail) showChanges(view, detail, chat);
+    });
+    return () => {
+      stopList();
+      stopInbox();
+    };
+  }, [view]);
+}
+
+function showChanges(view: ChatView, before: Partial<Settings>, now: Settings) {
+  const changed = SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
+  if (changed.length === 0) return;
+  const settings = Object.fromEntries(changed.map((name) => [name, now[name]]));
+  view.store.setState(({ detail }) => ({ detail: detail && { ...detail, ...settings } }));
 }
