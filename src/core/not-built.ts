@@ -3,7 +3,6 @@
  * for it. With the last name this file goes.
  */
 export type NotBuilt =
-  | 'scheduling'
   | 'camera' // and the picture editor
   | 'viewers' // of pictures and videos
   | 'people' // contacts and profiles

@@ -10,7 +10,8 @@ import type { PersonRecord } from './types/people';
  * stores themselves name people too.
  */
 
-const MONTHS = [
+/** As in a date. */
+export const MONTHS = [
   'января',
   'февраля',
   'марта',

@@ -1,6 +1,7 @@
 /** Everything that the server tells on the real-time channel. */
 import type { CallRecord, IncomingCallEvent } from './types/calls';
 import type { MessageEnvelope } from './types/messages';
+import type { ScheduledMessageRecord } from './types/scheduled';
 
 export interface NewMessageEvent {
   conversationId: string;
@@ -65,8 +66,7 @@ export interface ConversationReadUpdatedEvent {
 }
 
 export interface ScheduledMessageEvent {
-  /** The server's scheduled message, as its owner knows it. */
-  scheduled: unknown;
+  scheduled: ScheduledMessageRecord;
 }
 
 export interface ScheduledMessageGoneEvent {

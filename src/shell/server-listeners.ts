@@ -11,6 +11,7 @@ import '@/store/bot-draft-store';
 import '@/store/conversation-list-store';
 import '@/store/message-store';
 import '@/store/presence-store';
+import '@/store/scheduled-store';
 import '@/store/spaces-store';
 import '@/store/transcription-store';
 import '@/store/typing-store';

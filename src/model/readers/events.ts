@@ -1,5 +1,5 @@
 import { asObject } from '../contents/values';
-import type { ServerEvents } from '../server-events';
+import type { ScheduledMessageEvent, ServerEvents } from '../server-events';
 import type { CallRecord, IncomingCallEvent } from '../types/calls';
 import { readPin } from './chats';
 import { readEnvelope } from './messages';
@@ -18,6 +18,7 @@ import {
   type ReadRecord,
   recordReader,
 } from './reader';
+import { readScheduledMessage } from './scheduled';
 
 const text = orNull(isFilled);
 
@@ -26,7 +27,10 @@ const MESSAGE = { ...CHAT, messageId: text };
 const CALL = { callId: text };
 const readChatEvent: ReadRecord<{ conversationId: string }> = recordReader(CHAT, {});
 const readCallEvent: ReadRecord<{ callId: string }> = recordReader(CALL, {});
-const readScheduled: ReadRecord<{ scheduled: unknown }> = recordReader({ scheduled: asObject }, {});
+const readScheduled: ReadRecord<ScheduledMessageEvent> = recordReader(
+  { scheduled: readScheduledMessage },
+  {},
+);
 
 const readCall: ReadRecord<CallRecord> = recordReader(
   { id: text, conversationId: text },

@@ -1,1 +1,1 @@
-export { ScheduledMessagesScreen as default } from '@/features/chat/scheduled-messages-screen';
+export { ScheduledMessagesScreen as default } from '@/features/chat/scheduled/scheduled-messages-screen';

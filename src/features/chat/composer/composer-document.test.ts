@@ -90,3 +90,14 @@ test('what is sent is trimmed, and fences become code', () => {
   type(document, '  ```ts\nlet x\n``` ');
   expect(document.finishedMarkup).toMatch(/^\[m\][\s\S]*let x[\s\S]*\[\/m\]$/);
 });
+
+test.each([
+  ['<b>Раз</b> два', ''],
+  ['Раз два и ещё', ' и ещё'],
+  ['До. Раз два', 'До. '],
+  ['Совсем другое', 'Совсем другое'],
+])('of "%s" only the text that goes another way is taken', (written, left) => {
+  const message = new ComposerDocument(written);
+  message.take(written.startsWith('<') ? written : 'Раз два');
+  expect(message.markup).toBe(left);
+});

@@ -165,6 +165,14 @@ export class ComposerDocument {
     this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), { start: start + by, end: end + by });
   }
 
+  /** Takes a text away that goes another way, and leaves what was written beside it. */
+  take(markup: string) {
+    if (markup === this.markup) return this.replace('');
+    const { text } = parseMarkup(markup);
+    const start = this.doc.text.indexOf(text);
+    if (start >= 0) this.set(insertDoc(this.doc, start, start + text.length, EMPTY_DOC), caretAt(start));
+  }
+
   undo() {
     this.step(this.done, this.undone);
   }

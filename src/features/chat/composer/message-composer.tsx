@@ -6,7 +6,10 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { endPressWithoutClick } from '@/ui/without-click';
 import { useChatState, useChatView } from '../contract';
+import { openSendLater } from '../scheduled/schedule-from-chat';
+import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
 import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
@@ -29,6 +32,9 @@ import { SuggestionPanel } from './suggestions/suggestion-panel';
 import { useWordEmojis } from './suggestions/use-word-emojis';
 import { useDraftAndTyping } from './use-typing-notices';
 import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
+
+/** The send button offers to send later. */
+const HOLD_MS = 350;
 
 interface MessageComposerProps {
   initialText: string;
@@ -68,6 +74,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
       restoreText: (markup) => message.restore(markup),
+      takeText: (markup) => message.take(markup),
       discardRecording: cancelRecording,
     };
     return () => {
@@ -94,6 +101,14 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     if (!isEditing) message.replace('');
     setPanelOpen(view, false);
     void sendComposedText(view, text);
+  };
+
+  const sendLater = () => {
+    if (message.isBlank || stagedIn(view.store.getState()).length > 0) return;
+    endPressWithoutClick(); // the menu will lie under the finger
+    setPanelOpen(view, false);
+    input.current?.blur();
+    openSendLater(view, { text: message.finishedMarkup, written: message.markup });
   };
 
   const changeFocus = (isFocused: boolean) => {
@@ -147,6 +162,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onSubmit={() => send()}
               onPasteFiles={(files) => void pasteFiles(view, files)}
             />
+            {mayAttach && !isRecording ? <ScheduledButton /> : null}
             {mayAttach && !isRecording ? <AttachButton /> : null}
             {isRecording ? <RecordingRow voice={voice} /> : null}
             <RightButton
@@ -156,6 +172,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               mayRecord={mayAttach}
               isEditing={isEditing}
               onSend={() => send()}
+              onHold={mayAttach ? sendLater : undefined}
             />
           </View>
         </View>
@@ -209,10 +226,13 @@ interface RightButtonProps {
   mayRecord: boolean;
   isEditing: boolean;
   onSend(): void;
+  /** The send button was held. */
+  onHold?(): void;
 }
 
 /** Sends what there is; with nothing to send it is the microphone, or changes the size of the emoji panel. */
-function RightButton({ message, panel, voice, mayRecord, isEditing, onSend }: RightButtonProps) {
+function RightButton(props: RightButtonProps) {
+  const { message, panel, voice, mayRecord, isEditing, onSend, onHold } = props;
   const styles = useStyles();
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const hasFiles = useChatState((state) => stagedIn(state).length > 0);
@@ -245,6 +265,7 @@ function RightButton({ message, panel, voice, mayRecord, isEditing, onSend }: Ri
       label={isEditing ? 'Сохранить' : 'Отправить'}
       disabled={isEmpty}
       onPress={onSend}
+      onHold={onHold}
     />
   );
 }
@@ -254,9 +275,10 @@ interface RoundButtonProps {
   label: string;
   disabled?: boolean;
   onPress(): void;
+  onHold?(): void;
 }
 
-function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
+function RoundButton({ icon, label, disabled, onPress, onHold }: RoundButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -267,6 +289,8 @@ function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
       accessibilityLabel={label}
       style={[styles.round, styles.send, disabled && styles.off]}
       onPress={onPress}
+      onLongPress={onHold}
+      delayLongPress={HOLD_MS}
     >
       <Feather name={icon} size={18} color={colors.onAccent} />
     </Pressable>

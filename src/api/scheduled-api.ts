@@ -1,0 +1,114 @@
+import { asObject } from '@/model/contents/values';
+import { readEnvelope } from '@/model/readers/messages';
+import { isInteger, readAll, readOne } from '@/model/readers/reader';
+import { readScheduledMessage } from '@/model/readers/scheduled';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
+import { ApiError, apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+/** The server's endpoints for scheduled messages. Failures reach the caller as the API client throws them. */
+
+const AUTH = { auth: true };
+
+export interface SealedText {
+  ciphertext: string;
+  cryptoFormat: string;
+  keyVersion?: number;
+  messageHeader?: object;
+}
+
+export interface ScheduledMessageCreateBody extends SealedText {
+  clientMessageId: string;
+  trigger: ScheduleTrigger;
+  scheduledAt?: string;
+  repeatEvery?: number;
+  repeatUnit?: ScheduleRepeat['unit'];
+  repeatCount?: number;
+  repeatUntil?: string;
+  enableDiscussion?: boolean;
+  senderDeviceId: string;
+  replyToMessageId?: string;
+}
+
+/** A new time says null where the new rule has nothing: that clears the old one. */
+export interface ScheduledTimeBody {
+  trigger: 'AT_TIME';
+  scheduledAt: string;
+  repeatEvery: number | null;
+  repeatUnit: ScheduleRepeat['unit'] | null;
+  repeatCount: number | null;
+  repeatUntil: string | null;
+}
+
+export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enableDiscussion: boolean };
+
+const readScheduled = (answer: unknown) =>
+  readOne((answer as { scheduled: unknown }).scheduled, readScheduledMessage);
+
+export async function createScheduledMessage(
+  conversationId: string,
+  body: ScheduledMessageCreateBody,
+): Promise<ScheduledMessageRecord> {
+  const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
+  return readScheduled(await apiClient.post(path, body, AUTH));
+}
+
+export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {
+  const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
+  const answer = await apiClient.get<{ scheduled: unknown }>(path, AUTH);
+  return readAll(answer.scheduled, readScheduledMessage);
+}
+
+export async function updateScheduledMessage(
+  conversationId: string,
+  scheduledMessageId: string,
+  body: ScheduledMessageUpdateBody,
+): Promise<ScheduledMessageRecord> {
+  const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}`;
+  return readScheduled(await apiClient.patch(path, body, AUTH));
+}
+
+export async function cancelScheduledMessage(conversationId: string, scheduledMessageId: string) {
+  await apiClient.delete(
+    apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}`,
+    AUTH,
+  );
+}
+
+export async function sendScheduledMessageNow(
+  conversationId: string,
+  scheduledMessageId: string,
+): Promise<MessageEnvelope> {
+  const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}/send-now`;
+  const answer = await apiClient.post<{ message: unknown }>(path, {}, AUTH);
+  return readOne(answer.message, readEnvelope);
+}
+
+/** How many there are in each chat that has some. */
+export async function getScheduledSummary(): Promise<Record<string, number>> {
+  const answer = await apiClient.get<{ countsByConversation: unknown }>('/scheduled-messages/summary', AUTH);
+  const counts = Object.entries(readOne(answer.countsByConversation, asObject));
+  return Object.fromEntries(counts.filter((entry): entry is [string, number] => isInteger(entry[1])));
+}
+
+/** By the code that the server gives as the message of its refusal. */
+export const SCHEDULE_ERROR_TEXT: Readonly<Record<string, string>> = {
+  schedule_too_soon: 'Выберите время хотя бы на минуту вперёд',
+  schedule_too_far: 'Слишком далёкая дата',
+  scheduled_at_required: 'Не выбрано время отправки',
+  when_online_requires_direct: 'Так можно отправлять только в личном чате',
+  when_online_no_peer: 'Собеседник больше недоступен',
+  scheduled_limit_reached: 'Слишком много отложенных сообщений',
+  scheduled_already_firing: 'Сообщение уже отправляется',
+  repeat_requires_at_time: 'Повтор работает только с отправкой по времени',
+  repeat_invalid: 'Проверьте настройки повтора',
+  discussions_not_available: 'В этой группе комментарии выключены',
+};
+
+export function describeError(error: unknown): string {
+  if (!(error instanceof ApiError)) return 'Нет соединения, попробуйте позже';
+  const code: unknown = error.body?.message;
+  if (typeof code === 'string' && Object.hasOwn(SCHEDULE_ERROR_TEXT, code)) return SCHEDULE_ERROR_TEXT[code]!;
+  return error.status === 404 ? 'Сообщение уже отправлено или удалено' : 'Не удалось выполнить действие';
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { chosenSchedule, dayAfter, presetsAt, type ScheduleChoice } from './schedule-choice';
+
+const OPENED_AT = new Date(2026, 5, 10, 19, 59, 30);
+const after = (seconds: number) => new Date(OPENED_AT.getTime() + seconds * 1000);
+const CHOICE: ScheduleChoice = { moment: after(600), isRepeating: false, every: '1', unit: 'DAY', count: '' };
+
+test.each([
+  [OPENED_AT, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
+  [dayAfter(OPENED_AT, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
+])('at %s only what lies ahead is offered', (openedAt, labels) => {
+  expect(presetsAt(openedAt).map(({ label }) => label)).toEqual(labels);
+});
+
+test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
+  ['a minute ahead', { moment: after(60) }, null],
+  ['less than that', { moment: after(59) }, undefined],
+  ['the last day', { moment: dayAfter(OPENED_AT, 364, 23) }, null],
+  ['the day after it', { moment: dayAfter(OPENED_AT, 365) }, undefined],
+  [
+    'too large numbers',
+    { isRepeating: true, every: '999', count: '5000' },
+    { every: 365, unit: 'DAY', count: 1000 },
+  ],
+  ['no end', { isRepeating: true, every: '2' }, { every: 2, unit: 'DAY' }],
+  ['no interval', { isRepeating: true, every: ' ' }, undefined],
+  ['a repetition switched off', { every: '3', count: '2' }, null],
+])('%s', (_, choice, repeat) => {
+  expect(chosenSchedule({ ...CHOICE, ...choice }, OPENED_AT)?.repeat).toEqual(repeat);
+});

@@ -1,0 +1,46 @@
+import { StyleSheet, View } from 'react-native';
+import { useDraftStore } from '@/store/draft-store';
+import { fetchedLater } from '@/ui/fetched-later';
+import { type ChatView, useChatState, useChatView } from '../contract';
+
+const SendLater = fetchedLater(() => import('./send-later').then((file) => file.SendLater));
+
+interface ComposedText {
+  /** As it is sent. */
+  text: string;
+  /** As the composer holds it. */
+  written: string;
+}
+
+export function openSendLater(view: ChatView, composed: ComposedText) {
+  view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
+}
+
+function SendLaterInChat({ text, written }: ComposedText) {
+  const view = useChatView();
+  const composerHeight = useChatState((state) => state.composerHeight);
+  return (
+    <View style={styles.layer}>
+      <SendLater
+        chat={view.context()}
+        text={text}
+        bottomOffset={composerHeight + 8}
+        onScheduled={() => takeFromComposer(view, written)}
+        onFailed={(errorLine) => view.store.setState({ errorLine })}
+        onClose={() => {
+          view.store.setState({ sheet: null });
+          view.composer?.focus();
+        }}
+      />
+    </View>
+  );
+}
+
+/** What was written while the server took the text stays. */
+function takeFromComposer(view: ChatView, written: string) {
+  if (view.composer && !view.store.getState().editTarget) return view.composer.takeText(written);
+  const { draftsByConversation, setDraft } = useDraftStore.getState();
+  if (draftsByConversation[view.chatId] === written) setDraft(view.chatId, '');
+}
+
+const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, zIndex: 30 } });

@@ -1,0 +1,235 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import type { ScheduleRepeat } from '@/model/types/scheduled';
+import { DraggedSheet } from '@/ui/dragged-sheet';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WheelPicker } from '@/ui/wheel-picker';
+import { WideButton } from '@/ui/wide-button';
+import {
+  chosenSchedule,
+  dayAfter,
+  firstMoment,
+  presetsAt,
+  type ScheduleChoice,
+  SELECTABLE_DAYS,
+} from './schedule-choice';
+import { daysBetween, formatDayLabel, formatScheduleAction } from './schedule-texts';
+
+const twoDigits = (size: number) =>
+  Array.from({ length: size }, (_, value) => ({ value, label: String(value).padStart(2, '0') }));
+const HOURS = twoDigits(24);
+const MINUTES = twoDigits(60);
+const UNITS = [
+  { unit: 'DAY', label: 'дн.' },
+  { unit: 'WEEK', label: 'нед.' },
+  { unit: 'MONTH', label: 'мес.' },
+] as const;
+
+interface ScheduleMessageSheetProps {
+  title?: string;
+  initialDate?: Date | null;
+  initialRepeat?: ScheduleRepeat | null;
+  /** Its owner is at work with what was chosen. */
+  busy?: boolean;
+  /** Why that has failed. */
+  error?: string | null;
+  onCancel(): void;
+  /** A repeat of null posts once. */
+  onConfirm(moment: Date, repeat: ScheduleRepeat | null): void;
+}
+
+/** Picks when a message is posted, and how often. */
+export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
+  const { title = 'Отправить позже', initialDate, initialRepeat, busy, error, onCancel, onConfirm } = props;
+  const styles = useStyles();
+  const [openedAt] = useState(() => new Date());
+  const [choice, setChoice] = useState<ScheduleChoice>(() => ({
+    moment: initialDate ?? firstMoment(openedAt),
+    isRepeating: Boolean(initialRepeat),
+    every: String(initialRepeat?.every ?? 1),
+    unit: initialRepeat?.unit ?? 'DAY',
+    count: String(initialRepeat?.count ?? ''),
+  }));
+  const change = (part: Partial<ScheduleChoice>) => setChoice((former) => ({ ...former, ...part }));
+  const { moment, isRepeating } = choice;
+  const chosen = chosenSchedule(choice, openedAt);
+
+  return (
+    <DraggedSheet title={title} onClosed={onCancel}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        style={styles.presets}
+        contentContainerStyle={styles.chips}
+      >
+        {presetsAt(openedAt).map((preset) => (
+          <Chip
+            key={preset.label}
+            label={preset.label}
+            on={preset.moment.getTime() === moment.getTime()}
+            onPress={() => change({ moment: preset.moment })}
+          />
+        ))}
+      </ScrollView>
+      <MomentWheels openedAt={openedAt} moment={moment} onChange={(next) => change({ moment: next })} />
+      <View style={styles.modes}>
+        <Chip wide label="Разово" on={!isRepeating} onPress={() => change({ isRepeating: false })} />
+        <Chip wide label="Повторять" on={isRepeating} onPress={() => change({ isRepeating: true })} />
+      </View>
+      {isRepeating ? <RepeatFields choice={choice} onChange={change} /> : null}
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <WideButton
+        busy={busy}
+        label={chosen ? formatScheduleAction(moment, openedAt) : 'Выберите время в будущем'}
+        disabled={!chosen}
+        onPress={() => chosen && onConfirm(chosen.moment, chosen.repeat)}
+      />
+    </DraggedSheet>
+  );
+}
+
+interface MomentWheelsProps {
+  openedAt: Date;
+  moment: Date;
+  onChange(moment: Date): void;
+}
+
+function MomentWheels({ openedAt, moment, onChange }: MomentWheelsProps) {
+  const styles = useStyles();
+  const [days] = useState(() =>
+    Array.from({ length: SELECTABLE_DAYS }, (_, value) => ({
+      value,
+      label: formatDayLabel(dayAfter(openedAt, value), openedAt),
+    })),
+  );
+  const day = Math.max(0, daysBetween(openedAt, moment));
+  const [hour, minute] = [moment.getHours(), moment.getMinutes()];
+  return (
+    <View style={styles.wheels}>
+      <WheelPicker
+        accessibilityLabel="День"
+        options={days}
+        value={day}
+        onChange={(next) => onChange(dayAfter(openedAt, next, hour, minute))}
+      />
+      <WheelPicker
+        accessibilityLabel="Часы"
+        options={HOURS}
+        value={hour}
+        onChange={(next) => onChange(dayAfter(moment, 0, next, minute))}
+        width={72}
+        loop
+      />
+      <WheelPicker
+        accessibilityLabel="Минуты"
+        options={MINUTES}
+        value={minute}
+        onChange={(next) => onChange(dayAfter(moment, 0, hour, next))}
+        width={72}
+        loop
+      />
+    </View>
+  );
+}
+
+interface RepeatFieldsProps {
+  choice: ScheduleChoice;
+  onChange(part: Partial<ScheduleChoice>): void;
+}
+
+function RepeatFields({ choice, onChange }: RepeatFieldsProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.repeat}>
+      <View style={styles.repeatRow}>
+        <Text style={styles.label}>Повторять каждые</Text>
+        <TextInput
+          style={styles.field}
+          value={choice.every}
+          onChangeText={(every) => onChange({ every })}
+          keyboardType="number-pad"
+          maxLength={3}
+          accessibilityLabel="Повторять каждые"
+        />
+        {UNITS.map(({ unit, label }) => (
+          <Chip key={unit} label={label} on={choice.unit === unit} onPress={() => onChange({ unit })} />
+        ))}
+      </View>
+      <View style={styles.repeatRow}>
+        <Text style={styles.label}>Сколько раз</Text>
+        <TextInput
+          style={styles.field}
+          value={choice.count}
+          onChangeText={(count) => onChange({ count })}
+          keyboardType="number-pad"
+          maxLength={4}
+          placeholder="∞"
+          placeholderTextColor={colors.textSecondary}
+          accessibilityLabel="Сколько раз"
+        />
+        <Text style={styles.hint}>{choice.count ? 'потом остановится' : 'пока не удалю'}</Text>
+      </View>
+    </View>
+  );
+}
+
+interface ChipProps {
+  label: string;
+  on: boolean;
+  /** Shares its row with the others. */
+  wide?: boolean;
+  onPress(): void;
+}
+
+function Chip({ label, on, wide, onPress }: ChipProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      style={[styles.chip, wide && styles.wide, on && styles.chipOn]}
+      onPress={onPress}
+      accessibilityRole="radio"
+      aria-checked={on}
+    >
+      <Text style={[styles.chipText, on && styles.chipTextOn]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  presets: { flexGrow: 0, marginHorizontal: -20 },
+  chips: { gap: 8, paddingHorizontal: 20 },
+  chip: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+  },
+  wide: { flex: 1 },
+  chipOn: { backgroundColor: colors.accent },
+  chipText: { color: colors.text, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  chipTextOn: { color: colors.onAccent },
+  wheels: { flexDirection: 'row', gap: 8, paddingVertical: 12 },
+  modes: { flexDirection: 'row', gap: 8, marginBottom: 14 },
+  repeat: { gap: 10, marginBottom: 14 },
+  repeatRow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  label: { color: colors.text, fontSize: 15, lineHeight: 20 },
+  field: {
+    width: 56,
+    height: 36,
+    borderRadius: 10,
+    backgroundColor: colors.fillSubtle,
+    color: colors.text,
+    fontSize: 15,
+    textAlign: 'center',
+  },
+  error: { marginBottom: 10, color: colors.danger, fontSize: 14, lineHeight: 18, textAlign: 'center' },
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 18 },
+}));

@@ -1,0 +1,57 @@
+import { formatClockTime, MONTHS } from '@/model/people';
+import { pluralWord } from '@/model/plural';
+import type { ScheduleRepeat } from '@/model/types/scheduled';
+
+/** Moments and repetitions of scheduled messages in words, in the device's time zone. */
+
+const WEEKDAYS = ['вс', 'пн', 'вт', 'ср', 'чт', 'пт', 'сб'];
+const UNITS = {
+  DAY: ['день', 'дня', 'дней'],
+  WEEK: ['неделю', 'недели', 'недель'],
+  MONTH: ['месяц', 'месяца', 'месяцев'],
+} as const;
+const DAY_MS = 24 * 60 * 60_000;
+
+export function startOfDay(moment: Date): Date {
+  const day = new Date(moment);
+  day.setHours(0, 0, 0, 0);
+  return day;
+}
+
+/** Days are 23 or 25 hours long when the clocks change. */
+export const daysBetween = (first: Date, second: Date): number =>
+  Math.round((startOfDay(second).getTime() - startOfDay(first).getTime()) / DAY_MS);
+
+export const formatTime = (moment: Date): string => formatClockTime(moment.toISOString());
+
+const monthOf = (day: Date) => MONTHS[day.getMonth()]!;
+const dateOf = (day: Date) => `${day.getDate()} ${monthOf(day)}`;
+
+function relativeDay(moment: Date, now: Date): string {
+  return ['сегодня', 'завтра'][daysBetween(now, moment)] ?? dateOf(moment);
+}
+
+export function formatDayLabel(day: Date, now = new Date()): string {
+  const near = ['Сегодня', 'Завтра'][daysBetween(now, day)];
+  return near ?? `${WEEKDAYS[day.getDay()]}, ${day.getDate()} ${monthOf(day).slice(0, 4)}.`;
+}
+
+export const formatScheduleSeparator = (moment: Date | string, now = new Date()): string =>
+  `Отправка ${relativeDay(new Date(moment), now)}`;
+
+export const formatScheduleAction = (moment: Date, now = new Date()): string =>
+  `Отправить ${relativeDay(moment, now)} в ${formatTime(moment)}`;
+
+export const formatScheduleConfirmation = (moment: Date, now = new Date()): string =>
+  `Сообщение будет отправлено ${relativeDay(moment, now)} в ${formatTime(moment)}`;
+
+export function formatRepeat(every: number, unit: ScheduleRepeat['unit']): string {
+  const [one, few, many] = UNITS[unit] ?? UNITS.MONTH;
+  if (every === 1) return `${unit === 'WEEK' ? 'Каждую' : 'Каждый'} ${one}`;
+  return `Каждые ${every} ${pluralWord(every, one, few, many)}`;
+}
+
+export function formatRepeatLeft(sent: number, total: number): string {
+  const left = Math.max(0, total - sent);
+  return `осталось ${left} ${pluralWord(left, 'отправка', 'отправки', 'отправок')}`;
+}

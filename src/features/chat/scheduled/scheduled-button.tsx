@@ -1,0 +1,45 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { Pressable, View } from 'react-native';
+import { useScheduledMessageStore } from '@/store/scheduled-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatView } from '../contract';
+
+/** In the composer, while the chat has messages that wait for their time. */
+export function ScheduledButton() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const { chatId, store } = useChatView();
+  const hasSome = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
+  if (!hasSome) return null;
+  const open = () => {
+    const discussions = store.getState().detail?.discussionsEnabled ? '1' : '0';
+    router.push({ pathname: '/chats/scheduled', params: { chatId, discussions } });
+  };
+  return (
+    <Pressable
+      style={styles.button}
+      onPress={open}
+      accessibilityRole="button"
+      accessibilityLabel="Отложенные сообщения"
+    >
+      <Feather name="calendar" size={19} color={colors.textSecondary} />
+      <View style={styles.dot} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  dot: {
+    position: 'absolute',
+    right: 7,
+    bottom: 7,
+    width: 8,
+    height: 8,
+    borderRadius: 4,
+    backgroundColor: colors.danger,
+  },
+}));

@@ -1,0 +1,170 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { useState } from 'react';
+import { Keyboard, Pressable, TextInput, View } from 'react-native';
+import type { ConversationContext } from '@/model/types/timeline';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { fetchedLater } from '@/ui/fetched-later';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { KeyboardSpace, usePanelHeight } from '../composer/keyboard-space';
+import { SendLater } from './send-later';
+
+const EmojiPicker = fetchedLater(() =>
+  import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
+);
+
+interface ScheduledComposerProps {
+  chat: ConversationContext;
+  /** The text of the message that is being changed; null while a new one is written. */
+  edited: string | null;
+  onEdit(text: string): void;
+  onLeaveEdit(): void;
+  onSaveEdit(): Promise<unknown>;
+  onFailed(error: string): void;
+}
+
+/** Writes further scheduled messages, and changes those there are. Nothing is sent at once here. */
+export function ScheduledComposer(props: ScheduledComposerProps) {
+  const { chat, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  const [newText, setNewText] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const [asksWhen, setAsksWhen] = useState(false);
+  const [isPanelOpen, setPanelOpen] = useState(false);
+  const [isFocused, setFocused] = useState(false);
+  const [barHeight, setBarHeight] = useState(0);
+  const panelHeight = usePanelHeight();
+  const isEditing = edited !== null;
+  const text = edited ?? newText;
+  const write = isEditing ? onEdit : setNewText;
+  const field = useAutoGrowInput(text, 1, 5);
+  const isOff = isBusy || text.trim() === '';
+
+  const switchPanel = () => {
+    setPanelOpen(!isPanelOpen);
+    if (isPanelOpen) field.ref.current?.focus();
+    else Keyboard.dismiss();
+  };
+  const finish = async () => {
+    if (!isEditing) {
+      Keyboard.dismiss();
+      return setAsksWhen(true);
+    }
+    setBusy(true);
+    await onSaveEdit();
+    setBusy(false);
+  };
+
+  return (
+    <>
+      <View style={styles.composer} onLayout={({ nativeEvent }) => setBarHeight(nativeEvent.layout.height)}>
+        <View style={styles.bar}>
+          <Pressable
+            style={styles.round}
+            onPress={switchPanel}
+            accessibilityRole="button"
+            accessibilityLabel={isPanelOpen ? 'Клавиатура' : 'Эмодзи'}
+            aria-expanded={isPanelOpen}
+          >
+            {isPanelOpen ? (
+              <MaterialCommunityIcons name="format-text" size={22} color={colors.textSecondary} />
+            ) : (
+              <Feather name="smile" size={22} color={colors.textSecondary} />
+            )}
+          </Pressable>
+          <TextInput
+            ref={field.ref}
+            onContentSizeChange={field.onContentSizeChange}
+            style={[styles.field, field.style]}
+            value={text}
+            onChangeText={write}
+            onFocus={() => {
+              setFocused(true);
+              setPanelOpen(false);
+            }}
+            onBlur={() => setFocused(false)}
+            multiline
+            placeholder="Сообщение"
+            placeholderTextColor={colors.textSecondary}
+            keyboardAppearance={scheme}
+            accessibilityLabel="Сообщение"
+          />
+          {isEditing ? (
+            <Pressable
+              style={styles.round}
+              onPress={onLeaveEdit}
+              accessibilityRole="button"
+              accessibilityLabel="Отменить изменение"
+            >
+              <Feather name="x" size={20} color={colors.textSecondary} />
+            </Pressable>
+          ) : null}
+          <Pressable
+            style={[styles.round, styles.action, isOff && styles.off]}
+            disabled={isOff}
+            onPress={() => void finish()}
+            accessibilityRole="button"
+            accessibilityLabel={isEditing ? 'Сохранить' : 'Отложить сообщение'}
+          >
+            <Feather name={isEditing ? 'check' : 'clock'} size={18} color={colors.onAccent} />
+          </Pressable>
+        </View>
+      </View>
+      <KeyboardSpace
+        barHeight={barHeight}
+        panelHeight={panelHeight}
+        isInputFocused={isFocused}
+        isPanelOpen={isPanelOpen}
+        isExpanded={false}
+        onKeyboardGone={() => field.ref.current?.blur()}
+        onReturn={() => {}}
+      >
+        <EmojiPicker onSelect={(emoji) => write(text + emoji)} />
+      </KeyboardSpace>
+      {asksWhen ? (
+        <SendLater
+          chat={chat}
+          text={newText}
+          title="Отложить сообщение"
+          bottomOffset={barHeight + (isPanelOpen ? panelHeight : 0) + 8}
+          onScheduled={() => setNewText((now) => (now === newText ? '' : now))}
+          onFailed={onFailed}
+          onClose={() => setAsksWhen(false)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  composer: { paddingHorizontal: 8, paddingTop: 6, paddingBottom: 8 },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: 4,
+    width: '100%',
+    maxWidth: 900,
+    alignSelf: 'center',
+    padding: 4,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 22,
+    backgroundColor: colors.surfaceElevated,
+  },
+  round: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
+  action: { backgroundColor: colors.accent },
+  off: { opacity: 0.5 },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    marginVertical: 2,
+    paddingHorizontal: 4,
+    paddingVertical: 5,
+    color: colors.text,
+    fontSize: 16,
+    lineHeight: 22,
+    outlineWidth: 0,
+  },
+}));

@@ -1,0 +1,17 @@
+import type { ScheduledMessage } from '@/store/scheduled-rows';
+import { formatScheduleSeparator } from './schedule-texts';
+
+export type ScheduledListItem =
+  { kind: 'separator'; key: string; label: string } | { kind: 'row'; key: string; row: ScheduledMessage };
+
+/** The messages under the days of their posting; `rows` are in that order. */
+export function buildItems(rows: readonly ScheduledMessage[]): ScheduledListItem[] {
+  let heading: string | undefined;
+  return rows.flatMap((row) => {
+    const label = row.scheduledAt ? formatScheduleSeparator(row.scheduledAt) : 'Когда появится в сети';
+    const item: ScheduledListItem = { kind: 'row', key: row.id, row };
+    if (label === heading) return [item];
+    heading = label;
+    return [{ kind: 'separator', key: row.scheduledAt ? `sep-${label}` : 'sep-online', label }, item];
+  });
+}

@@ -1,0 +1,220 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { contextOfRecord } from '@/messaging/chat-context';
+import type { ConversationContext } from '@/model/types/timeline';
+import { getLocalConversation } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import type { ScheduledMessage } from '@/store/scheduled-rows';
+import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { useGoBack } from '@/ui/back-button';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ScheduleMessageSheet } from './schedule-message-sheet';
+import { ScheduledBubble } from './scheduled-bubble';
+import { ScheduledComposer } from './scheduled-composer';
+import { buildItems } from './scheduled-items';
+
+/** A repeating message is gone for a moment each time it is posted. */
+const LEAVE_AFTER_MS = 1000;
+
+const actions = useScheduledMessageStore.getState;
+const showError = (error: string) => useMediaToastStore.getState().show(error);
+
+async function run(action: Promise<ScheduleResult>): Promise<boolean> {
+  const { ok, error } = await action;
+  if (error) showError(error);
+  return ok;
+}
+
+/** What of one chat the server will post later. */
+export function ScheduledMessagesScreen() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
+  const chat = useChat(chatId);
+  const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
+  const isLoaded = useLoading(chatId);
+  // All three as they were when they were opened.
+  const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
+  const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
+  const [edit, setEdit] = useState<{ id: string; text: string } | null>(null);
+  useLeavingWhenEmptied(rows);
+
+  const saveEdit = async () => {
+    if (edit && (await run(actions().editText(chat, edit.id, edit.text)))) setEdit(null);
+  };
+  const menuItems = (message: ScheduledMessage): ActionMenuItem[] => {
+    const { id, enableDiscussion } = message;
+    const isReadable = message.decodeStatus === 'decoded';
+    const items: (ActionMenuItem | false)[] = [
+      { icon: 'send', label: 'Отправить сейчас', onPress: () => void run(actions().sendNow(chatId, id)) },
+      {
+        icon: 'edit-2',
+        label: 'Редактировать',
+        onPress: () => setEdit({ id, text: isReadable ? message.renderText : '' }),
+      },
+      { icon: 'clock', label: 'Изменить время', onPress: () => setTimeOf(message) },
+      discussions === '1' && {
+        icon: 'message-circle',
+        label: enableDiscussion ? 'Выключить комментарии' : 'Включить комментарии',
+        onPress: () => void run(actions().setDiscussion(chat, id, !enableDiscussion)),
+      },
+      {
+        icon: 'trash-2',
+        label: 'Удалить',
+        destructive: true,
+        onPress: () => void run(actions().cancel(chatId, id)),
+      },
+    ];
+    return items
+      .filter((item) => item !== false)
+      .map((item) => ({
+        ...item,
+        onPress: () => {
+          setMenuOf(null);
+          item.onPress();
+        },
+      }));
+  };
+
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader title="Отложенная отправка" />
+      {rows || isLoaded ? (
+        <>
+          <ScheduledList rows={rows ?? []} onOpenMenu={setMenuOf} />
+          <ScheduledComposer
+            chat={chat}
+            edited={edit?.text ?? null}
+            onEdit={(text) => setEdit((now) => now && { ...now, text })}
+            onLeaveEdit={() => setEdit(null)}
+            onSaveEdit={saveEdit}
+            onFailed={showError}
+          />
+        </>
+      ) : (
+        <View style={styles.centre}>
+          <ActivityIndicator color={colors.accent} />
+        </View>
+      )}
+      {menuOf ? <ActionMenu items={menuItems(menuOf)} onClose={() => setMenuOf(null)} /> : null}
+      {timeOf ? (
+        <ScheduleMessageSheet
+          title="Изменить время"
+          initialDate={timeOf.scheduledAt ? new Date(timeOf.scheduledAt) : null}
+          initialRepeat={repeatOf(timeOf)}
+          onCancel={() => setTimeOf(null)}
+          onConfirm={(moment, repeat) => {
+            setTimeOf(null);
+            void run(actions().reschedule(chat, timeOf.id, moment, repeat));
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface ScheduledListProps {
+  rows: readonly ScheduledMessage[];
+  onOpenMenu(message: ScheduledMessage): void;
+}
+
+function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
+  const styles = useStyles();
+  if (rows.length === 0) {
+    return (
+      <View style={styles.centre}>
+        <Text style={styles.empty}>Здесь пока пусто</Text>
+      </View>
+    );
+  }
+  return (
+    <ScrollView style={styles.list} contentContainerStyle={styles.listContent}>
+      {buildItems(rows).map((item) =>
+        item.kind === 'separator' ? (
+          <Text key={item.key} style={styles.separator} accessibilityRole="header">
+            {item.label}
+          </Text>
+        ) : (
+          <ScheduledBubble key={item.key} message={item.row} onOpenMenu={() => onOpenMenu(item.row)} />
+        ),
+      )}
+    </ScrollView>
+  );
+}
+
+/** Archived chats are not in the list. */
+function useChat(chatId: string): ConversationContext {
+  const listed = useConversationListStore((state) =>
+    state.conversations.find((conversation) => conversation.conversationId === chatId),
+  );
+  const [stored, setStored] = useState<LocalConversationRecord | null>(null);
+  useEffect(() => {
+    getLocalConversation(chatId).then(setStored, () => {}); // the server judges what is missing here
+  }, [chatId]);
+  const record = listed ?? stored;
+  return record
+    ? contextOfRecord(record)
+    : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
+}
+
+function useLoading(chatId: string): boolean {
+  const [loadedId, setLoadedId] = useState<string | null>(null);
+  useEffect(() => {
+    void actions()
+      .loadForConversation(chatId)
+      .then(() => setLoadedId(chatId));
+  }, [chatId]);
+  return loadedId === chatId;
+}
+
+/** With the last message gone there is nothing left to do here. Who has opened an empty list stays. */
+function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined) {
+  const hadSome = useRef(false);
+  const leave = useEffectEvent(useGoBack());
+  const hasSome = Boolean(rows?.length);
+  useEffect(() => {
+    if (hasSome) hadSome.current = true;
+    if (hasSome || !hadSome.current) return;
+    const timer = setTimeout(() => leave(), LEAVE_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [hasSome]);
+}
+
+function repeatOf({ repeatEvery, repeatUnit, repeatCount }: ScheduledMessage) {
+  if (!repeatEvery || !repeatUnit) return null;
+  return { every: repeatEvery, unit: repeatUnit, count: repeatCount ?? undefined };
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.chatBackground },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  empty: { color: colors.textSecondary, fontSize: 15 },
+  list: { flex: 1 },
+  listContent: {
+    flexGrow: 1,
+    justifyContent: 'flex-end',
+    gap: 6,
+    width: '100%',
+    maxWidth: 900,
+    alignSelf: 'center',
+    padding: 12,
+  },
+  separator: {
+    alignSelf: 'center',
+    overflow: 'hidden',
+    marginVertical: 6,
+    paddingHorizontal: 12,
+    paddingVertical: 5,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+    color: colors.textSecondary,
+    fontSize: 12,
+    fontWeight: '600',
+  },
+}));

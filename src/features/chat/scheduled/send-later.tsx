@@ -1,0 +1,78 @@
+import { useRef, useState } from 'react';
+import type { ConversationContext } from '@/model/types/timeline';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { type ScheduleRequest, useScheduledMessageStore } from '@/store/scheduled-store';
+import { ActionMenu } from '@/ui/action-menu';
+import { ScheduleMessageSheet } from './schedule-message-sheet';
+import { formatScheduleConfirmation } from './schedule-texts';
+
+interface SendLaterProps {
+  chat: ConversationContext;
+  text: string;
+  title?: string;
+  /** Of the menu, from the bottom edge. */
+  bottomOffset: number;
+  onScheduled(): void;
+  /** Told only when nothing is open any more that could show it. */
+  onFailed(error: string): void;
+  onClose(): void;
+}
+
+/** Asks when the text is to be sent, and hands it to the server. */
+export function SendLater(props: SendLaterProps) {
+  const { chat, text, title, bottomOffset, onScheduled, onFailed, onClose } = props;
+  const [step, setStep] = useState<'menu' | 'time' | 'scheduling'>('menu');
+  const [error, setError] = useState<string | null>(null);
+  const isClosed = useRef(false);
+  const close = () => {
+    if (isClosed.current) return;
+    isClosed.current = true;
+    onClose();
+  };
+
+  const schedule = async (request: Omit<ScheduleRequest, 'text'>) => {
+    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...request });
+    if (result.error) {
+      if (isClosed.current) onFailed(result.error);
+      setError(result.error);
+      return setStep('time');
+    }
+    close();
+    onScheduled();
+    useMediaToastStore.getState().show(confirmation(request));
+  };
+
+  if (step !== 'menu') {
+    return (
+      <ScheduleMessageSheet
+        busy={step === 'scheduling'}
+        error={error}
+        onCancel={close}
+        onConfirm={(scheduledAt, repeat) => {
+          setStep('scheduling');
+          void schedule({ trigger: 'AT_TIME', scheduledAt, repeat });
+        }}
+      />
+    );
+  }
+  const whenOnline = () => {
+    close();
+    void schedule({ trigger: 'WHEN_ONLINE' });
+  };
+  return (
+    <ActionMenu
+      title={title}
+      items={[
+        { icon: 'clock', label: 'Отправить позже', onPress: () => setStep('time') },
+        ...(chat.conversationType === 'direct'
+          ? [{ icon: 'user-check' as const, label: 'Когда будет в сети', onPress: whenOnline }]
+          : []),
+      ]}
+      bottomOffset={bottomOffset}
+      onClose={close}
+    />
+  );
+}
+
+const confirmation = ({ scheduledAt }: Pick<ScheduleRequest, 'scheduledAt'>): string =>
+  scheduledAt ? formatScheduleConfirmation(scheduledAt) : 'Сообщение уйдёт, когда собеседник будет в сети';

@@ -1,0 +1,53 @@
+import { ownUserId } from '@/core/this-account';
+import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
+import type { ScheduledMessageRecord } from '@/model/types/scheduled';
+import type { ConversationContext } from '@/model/types/timeline';
+import { ensureActiveKeyState } from '@/storage/group-key-state';
+import { toCryptoConversationType } from '@/store/message-store';
+
+/** Between what the server keeps of a scheduled message and what its author sees. */
+
+type Sealed = 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader';
+
+export interface ScheduledMessage extends Omit<ScheduledMessageRecord, Sealed> {
+  /** What stands for a text that did not open, too. */
+  renderText: string;
+  decodeStatus: 'decoded' | 'failed';
+}
+
+/** By time; those that wait for somebody to come online follow as they were written. */
+export function inOrder(a: ScheduledMessage, b: ScheduledMessage): number {
+  if (Boolean(a.scheduledAt) !== Boolean(b.scheduledAt)) return a.scheduledAt ? -1 : 1;
+  const [first, second] = a.scheduledAt ? [a.scheduledAt, b.scheduledAt!] : [a.createdAt, b.createdAt];
+  return first < second ? -1 : Number(first > second);
+}
+
+export async function toRow(record: ScheduledMessageRecord): Promise<ScheduledMessage> {
+  const { senderId, senderDeviceId, cryptoFormat, ciphertext, messageHeader, ...shown } = record;
+  const result = await decodeIncomingEnvelope({
+    conversationId: record.conversationId,
+    conversationType: 'group',
+    senderId,
+    senderDeviceId,
+    cryptoFormat,
+    ciphertext,
+    messageHeader,
+  });
+  return result.status === 'decoded'
+    ? { ...shown, renderText: result.text, decodeStatus: 'decoded' }
+    : { ...shown, renderText: 'Не удалось расшифровать', decodeStatus: 'failed' };
+}
+
+export async function seal(context: ConversationContext, text: string) {
+  const { conversationId, groupStateVersion, peerUserId } = context;
+  const conversationType = toCryptoConversationType(context.conversationType);
+  const { ciphertext, cryptoFormat, keyVersion, messageHeader } = await prepareOutgoingEnvelope({
+    conversationId,
+    conversationType,
+    peerUserId: peerUserId ?? undefined,
+    keyVersion: await ensureActiveKeyState(conversationId, conversationType, groupStateVersion),
+    plaintext: text.trim(),
+    senderId: ownUserId(),
+  });
+  return { ciphertext, cryptoFormat, keyVersion, messageHeader: messageHeader ?? undefined };
+}

@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import * as api from '@/api/scheduled-api';
+import { setDecoyMode } from '@/core/this-account';
+import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
+import { contextOfDetail } from '@/messaging/chat-context';
+import type { ScheduledMessageRecord } from '@/model/types/scheduled';
+import { ApiError } from '@/session/api-client';
+import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useScheduledMessageStore } from './scheduled-store';
+
+vi.mock('@/api/scheduled-api', async (importOriginal) => ({
+  ...(await importOriginal<typeof api>()),
+  createScheduledMessage: vi.fn(),
+  listScheduledMessages: vi.fn(),
+  updateScheduledMessage: vi.fn(),
+  cancelScheduledMessage: vi.fn(),
+  sendScheduledMessageNow: vi.fn(),
+  getScheduledSummary: vi.fn(),
+}));
+vi.mock('@/crypto/device-registration', () => ({
+  ensureDeviceRegistered: async () => ({ deviceId: 'phone' }),
+}));
+vi.mock('@/crypto/message-envelopes', () => ({
+  prepareOutgoingEnvelope: vi.fn(async ({ plaintext }) => ({
+    ciphertext: plaintext,
+    cryptoFormat: 'STUB_V1',
+  })),
+  decodeIncomingEnvelope: vi.fn(),
+}));
+
+const chat = contextOfDetail({ id: 'chat', type: 'direct' });
+const store = useScheduledMessageStore.getState;
+const count = () => store().countByConversation.chat ?? 0;
+const texts = () => store().byConversation.chat?.map((row) => row.renderText);
+const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+
+const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): ScheduledMessageRecord => ({
+  id,
+  conversationId: 'chat',
+  senderId: 'me',
+  senderDeviceId: 'phone',
+  cryptoFormat: 'STUB_V1',
+  ciphertext: id,
+  messageHeader: null,
+  trigger: 'AT_TIME',
+  scheduledAt: '2030-01-01T09:00:00.000Z',
+  replyToMessageId: null,
+  failureReason: null,
+  createdAt: '2029-01-01T09:00:00.000Z',
+  repeatEvery: null,
+  repeatUnit: null,
+  repeatCount: null,
+  repeatUntil: null,
+  sentCount: 0,
+  enableDiscussion: false,
+  ...changes,
+});
+
+/** What the server holds; the summary and the list tell of it. */
+let kept: ScheduledMessageRecord[];
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  kept = [];
+  vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => ({
+    status: 'decoded',
+    text: ciphertext!,
+  }));
+  vi.mocked(api.listScheduledMessages).mockImplementation(async () => [...kept]);
+  vi.mocked(api.getScheduledSummary).mockImplementation(async () =>
+    kept.length > 0 ? { chat: kept.length } : ({} as Record<string, number>),
+  );
+  vi.mocked(api.createScheduledMessage).mockImplementation(async (_, { ciphertext }) => record(ciphertext));
+});
+
+const schedule = () => store().schedule(chat, { text: ' a ', trigger: 'AT_TIME', scheduledAt: new Date() });
+const tellCreated = () => tellServerEvent('scheduled_message.created', { scheduled: record('a') });
+const tellSent = (id = 'a') =>
+  tellServerEvent('scheduled_message.sent', {
+    conversationId: 'chat',
+    scheduledMessageId: id,
+    messageId: 'posted',
+  });
+
+test.each([
+  ['answer, event, summary', [schedule, tellCreated, () => store().loadSummary()]],
+  ['summary, event, answer', [() => store().loadSummary(), tellCreated, schedule]],
+  ['event, summary, answer', [tellCreated, () => store().loadSummary(), schedule]],
+])('a new message counts once: %s', async (_, reports) => {
+  for (const isLoaded of [false, true]) {
+    signInSomebodyNew();
+    kept = [];
+    if (isLoaded) await store().loadForConversation('chat');
+    kept = [record('a')];
+    for (const report of reports) await report();
+    await settled();
+    expect([isLoaded, count(), texts()]).toEqual([isLoaded, 1, isLoaded ? ['a'] : undefined]);
+  }
+});
+
+test('a message that was posted before the answer to its scheduling does not stay', async () => {
+  await store().loadForConversation('chat');
+  vi.mocked(api.createScheduledMessage).mockImplementation(async () => {
+    tellCreated();
+    tellSent();
+    return record('a');
+  });
+  expect(await schedule()).toEqual({ ok: true });
+  await settled();
+  expect([count(), texts()]).toEqual([0, []]);
+});
+
+test('a newer text wins over an older one that opens later', async () => {
+  kept = [record('a')];
+  await store().loadForConversation('chat');
+  vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => {
+    await new Promise((resolve) => setTimeout(resolve, ciphertext === 'slow' ? 15 : 1));
+    return { status: 'decoded', text: ciphertext! };
+  });
+  for (const ciphertext of ['slow', 'newer']) {
+    tellServerEvent('scheduled_message.updated', { scheduled: record('a', { ciphertext }) });
+  }
+  await settled();
+  expect(texts()).toEqual(['newer']);
+});
+
+test('a repeating message leaves and comes back, also when it was sent by hand and the answer is late', async () => {
+  kept = [
+    record('a'),
+    record('b', { scheduledAt: null }),
+    record('c', { scheduledAt: '2029-12-31T09:00:00.000Z' }),
+  ];
+  await store().loadForConversation('chat');
+  expect(texts()).toEqual(['c', 'a', 'b']);
+  vi.mocked(api.sendScheduledMessageNow).mockImplementation(async () => {
+    tellSent();
+    tellServerEvent('scheduled_message.updated', { scheduled: record('a', { sentCount: 1 }) });
+    return { id: 'posted' } as Awaited<ReturnType<typeof api.sendScheduledMessageNow>>;
+  });
+  await store().sendNow('chat', 'a');
+  await settled();
+  expect([count(), texts()]).toEqual([3, ['c', 'a', 'b']]);
+});
+
+test('a list that was asked for before a change is asked for again', async () => {
+  vi.mocked(api.listScheduledMessages).mockImplementationOnce(async () => {
+    kept = [record('a')];
+    tellCreated();
+    return [];
+  });
+  await store().loadForConversation('chat');
+  expect([count(), texts()]).toEqual([1, ['a']]);
+});
+
+test('after a broken connection lists and numbers are those of the server', async () => {
+  kept = [record('a'), record('b')];
+  await store().loadForConversation('chat');
+  kept = [record('b')];
+  tellChannelEvent('connected', undefined);
+  await settled();
+  expect([count(), texts()]).toEqual([1, ['b']]);
+});
+
+test('behind the decoy PIN nothing is told of scheduled messages', async () => {
+  kept = [record('a')];
+  setDecoyMode(true);
+  await store().loadSummary();
+  tellCreated();
+  await settled();
+  expect(store().countByConversation).toEqual({});
+  setDecoyMode(false);
+});
+
+test.each([
+  [new ApiError(404, { message: 'scheduled_already_firing' }), 'Сообщение уже отправляется'],
+  [new ApiError(404, { message: ['toString'] }), 'Сообщение уже отправлено или удалено'],
+  [new ApiError(400, { message: 'toString' }), 'Не удалось выполнить действие'],
+  [new TypeError('no network'), 'Нет соединения, попробуйте позже'],
+])('%s is told', async (error, text) => {
+  vi.mocked(api.cancelScheduledMessage).mockRejectedValue(error);
+  expect(await store().cancel('chat', 'a')).toEqual({ ok: false, error: text });
+});

@@ -1,0 +1,297 @@
+import {
+  cancelScheduledMessage,
+  createScheduledMessage,
+  describeError,
+  getScheduledSummary,
+  listScheduledMessages,
+  type ScheduledMessageUpdateBody,
+  sendScheduledMessageNow,
+  updateScheduledMessage,
+} from '@/api/scheduled-api';
+import { createAccountStore } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import type {
+  ScheduledMessageEvent,
+  ScheduledMessageGoneEvent,
+  ScheduledMessageSentEvent,
+} from '@/model/server-events';
+import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
+import type { ConversationContext } from '@/model/types/timeline';
+import { randomUuid } from '@/platform/random';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { notifyScheduledSentInApp } from './scheduled-notice';
+import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
+
+const log = createDevLogger('scheduled-messages');
+
+export interface ScheduleRequest {
+  /** May hold markup. */
+  text: string;
+  trigger: ScheduleTrigger;
+  scheduledAt?: Date;
+  repeat?: ScheduleRepeat | null;
+  enableDiscussion?: boolean;
+  replyToMessageId?: string;
+}
+
+export interface ScheduleResult {
+  ok: boolean;
+  /** To be shown, when it is not ok. */
+  error?: string;
+}
+
+export type ScheduledServerEvent =
+  | ({ type: 'created' | 'updated' | 'failed' } & ScheduledMessageEvent)
+  | ({ type: 'canceled' } & ScheduledMessageGoneEvent)
+  | ({ type: 'sent' } & ScheduledMessageSentEvent);
+
+interface ScheduledMessageState {
+  /** In the order of posting. Only chats whose list was asked for. */
+  byConversation: Record<string, ScheduledMessage[]>;
+  countByConversation: Record<string, number>;
+  loadingConversationId: string | null;
+  loadSummary(): Promise<void>;
+  loadForConversation(conversationId: string): Promise<void>;
+  schedule(context: ConversationContext, request: ScheduleRequest): Promise<ScheduleResult>;
+  reschedule(
+    context: ConversationContext,
+    id: string,
+    scheduledAt: Date,
+    repeat?: ScheduleRepeat | null,
+  ): Promise<ScheduleResult>;
+  editText(context: ConversationContext, id: string, text: string): Promise<ScheduleResult>;
+  setDiscussion(context: ConversationContext, id: string, isOn: boolean): Promise<ScheduleResult>;
+  cancel(conversationId: string, id: string): Promise<ScheduleResult>;
+  sendNow(conversationId: string, id: string): Promise<ScheduleResult>;
+  applyUpdate(
+    context: ConversationContext,
+    id: string,
+    change: ScheduledMessageUpdateBody,
+  ): Promise<ScheduleResult>;
+  applyServerEvent(event: ScheduledServerEvent): void;
+  reset(): void;
+}
+
+const EMPTY = { byConversation: {}, countByConversation: {}, loadingConversationId: null };
+const BLANK: ScheduleResult = { ok: false, error: 'Пустое сообщение' };
+
+/**
+ * Messages that the server will post later. The answer to a request, the events and the summary tell of the same change
+ * in any order, so it is remembered by id what was told last: nothing counts twice, and what is older changes nothing.
+ */
+export const useScheduledMessageStore = createAccountStore<ScheduledMessageState>(
+  (set, get) => {
+    let lastReport = 0;
+    /** The newest report about each message. */
+    const reports = new Map<string, { number: number; isThere: boolean }>();
+    let lastSummary = 0;
+
+    const toldSince = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
+
+    function changeList(conversationId: string, change: (rows: ScheduledMessage[]) => ScheduledMessage[]) {
+      set(({ byConversation, countByConversation }) => {
+        const rows = change(byConversation[conversationId] ?? []).sort(inOrder);
+        return {
+          byConversation: { ...byConversation, [conversationId]: rows },
+          countByConversation: { ...countByConversation, [conversationId]: rows.length },
+        };
+      });
+    }
+
+    /** Answers the number of the report. `wasThere` is the guess about a message that nobody has told of yet. */
+    function note(conversationId: string, id: string, isThere: boolean, wasThere: boolean): number {
+      const before = reports.get(id)?.isThere;
+      lastReport += 1;
+      reports.set(id, { number: lastReport, isThere });
+      if (get().byConversation[conversationId] || before === isThere) return lastReport;
+      const by = Number(isThere) - Number(before ?? wasThere);
+      set(({ countByConversation }) => ({
+        countByConversation: {
+          ...countByConversation,
+          [conversationId]: Math.max(0, (countByConversation[conversationId] ?? 0) + by),
+        },
+      }));
+      // The last summary may have counted this change already.
+      void get().loadSummary();
+      return lastReport;
+    }
+
+    async function take(record: ScheduledMessageRecord, isNew: boolean) {
+      const { id, conversationId } = record;
+      const report = note(conversationId, id, true, !isNew);
+      if (!get().byConversation[conversationId]) return;
+      const row = await toRow(record);
+      // Texts open at different speeds: something newer may have been told meanwhile.
+      if (toldSince(id, report) || !get().byConversation[conversationId]) return;
+      changeList(conversationId, (rows) => [...rows.filter((other) => other.id !== id), row]);
+    }
+
+    function remove(conversationId: string, id: string) {
+      note(conversationId, id, false, true);
+      if (get().byConversation[conversationId]?.some((row) => row.id === id)) {
+        changeList(conversationId, (rows) => rows.filter((row) => row.id !== id));
+      }
+    }
+
+    async function attempt(action: () => Promise<unknown>): Promise<ScheduleResult> {
+      try {
+        await action();
+        return { ok: true };
+      } catch (error) {
+        log('an action failed', { error: String(error) });
+        return { ok: false, error: describeError(error) };
+      }
+    }
+
+    return {
+      ...EMPTY,
+
+      async loadSummary() {
+        if (isDecoyMode()) return;
+        lastSummary += 1;
+        const summary = lastSummary;
+        try {
+          const counts = await getScheduledSummary();
+          if (summary !== lastSummary) return; // something was told since, and another one asked for
+          const lists = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
+          set({ countByConversation: { ...counts, ...Object.fromEntries(lists) } });
+        } catch (error) {
+          log('no summary', { error: String(error) });
+        }
+      },
+
+      async loadForConversation(conversationId) {
+        if (isDecoyMode()) return;
+        set({ loadingConversationId: conversationId });
+        try {
+          let rows: ScheduledMessage[];
+          let report: number;
+          do {
+            report = lastReport;
+            rows = await Promise.all((await listScheduledMessages(conversationId)).map(toRow));
+          } while (report !== lastReport); // older than what was told meanwhile
+          changeList(conversationId, () => rows);
+        } catch (error) {
+          log('no list', { conversationId, error: String(error) });
+        }
+        set((state) =>
+          state.loadingConversationId === conversationId ? { loadingConversationId: null } : state,
+        );
+      },
+
+      async schedule(context, { text, trigger, scheduledAt, repeat, enableDiscussion, replyToMessageId }) {
+        if (!text.trim()) return BLANK;
+        return attempt(async () => {
+          const checkAccount = accountGuard();
+          const [sealed, { deviceId }] = await Promise.all([seal(context, text), ensureDeviceRegistered()]);
+          checkAccount();
+          const before = lastReport;
+          const record = await createScheduledMessage(context.conversationId, {
+            clientMessageId: randomUuid(),
+            trigger,
+            scheduledAt: scheduledAt?.toISOString(),
+            repeatEvery: repeat?.every,
+            repeatUnit: repeat?.unit,
+            repeatCount: repeat?.count,
+            repeatUntil: repeat?.until?.toISOString(),
+            enableDiscussion,
+            ...sealed,
+            senderDeviceId: deviceId,
+            replyToMessageId,
+          });
+          if (!toldSince(record.id, before)) await take(record, true);
+        });
+      },
+
+      reschedule: (context, id, scheduledAt, repeat) =>
+        get().applyUpdate(context, id, {
+          trigger: 'AT_TIME',
+          scheduledAt: scheduledAt.toISOString(),
+          repeatEvery: repeat?.every ?? null,
+          repeatUnit: repeat?.unit ?? null,
+          repeatCount: repeat?.count ?? null,
+          repeatUntil: repeat?.until?.toISOString() ?? null,
+        }),
+
+      async editText(context, id, text) {
+        if (!text.trim()) return BLANK;
+        const checkAccount = accountGuard();
+        let sealed: Awaited<ReturnType<typeof seal>> | undefined;
+        const sealing = await attempt(async () => {
+          sealed = await seal(context, text);
+          checkAccount();
+        });
+        return sealed && sealing.ok ? get().applyUpdate(context, id, sealed) : sealing;
+      },
+
+      setDiscussion: (context, id, enableDiscussion) => get().applyUpdate(context, id, { enableDiscussion }),
+
+      applyUpdate: ({ conversationId }, id, change) =>
+        attempt(async () => {
+          const before = lastReport;
+          const record = await updateScheduledMessage(conversationId, id, change);
+          const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
+          if (isListed && !toldSince(id, before)) await take(record, false);
+        }),
+
+      cancel: (conversationId, id) =>
+        attempt(async () => {
+          await cancelScheduledMessage(conversationId, id);
+          get().applyServerEvent({ type: 'canceled', conversationId, scheduledMessageId: id });
+        }),
+
+      sendNow: (conversationId, id) =>
+        attempt(async () => {
+          const before = lastReport;
+          const message = await sendScheduledMessageNow(conversationId, id);
+          // A repeating message may have left and come back before this answer.
+          if (toldSince(id, before)) return;
+          get().applyServerEvent({
+            type: 'sent',
+            conversationId,
+            scheduledMessageId: id,
+            messageId: message.id,
+          });
+        }),
+
+      applyServerEvent(event) {
+        if (isDecoyMode()) return;
+        if ('scheduled' in event) void take(event.scheduled, event.type === 'created');
+        else remove(event.conversationId, event.scheduledMessageId);
+      },
+
+      reset: () => set(EMPTY),
+    };
+  },
+  { load: (store) => store.getState().loadSummary() },
+);
+
+const scheduled = useScheduledMessageStore.getState;
+onServerEvent('scheduled_message.created', (event) =>
+  scheduled().applyServerEvent({ type: 'created', ...event }),
+);
+onServerEvent('scheduled_message.updated', (event) =>
+  scheduled().applyServerEvent({ type: 'updated', ...event }),
+);
+onServerEvent('scheduled_message.failed', (event) =>
+  scheduled().applyServerEvent({ type: 'failed', ...event }),
+);
+onServerEvent('scheduled_message.canceled', (event) =>
+  scheduled().applyServerEvent({ type: 'canceled', ...event }),
+);
+onServerEvent('scheduled_message.sent', (event) => {
+  const rows = scheduled().byConversation[event.conversationId];
+  const caption = rows?.find((row) => row.id === event.scheduledMessageId)?.renderText;
+  scheduled().applyServerEvent({ type: 'sent', ...event });
+  void notifyScheduledSentInApp(event, caption).catch((error) =>
+    log('the notice was not shown', { error: String(error) }),
+  );
+});
+onChannelEvent('connected', () => {
+  const { loadSummary, loadForConversation, byConversation } = scheduled();
+  void loadSummary();
+  // Nobody has told these lists what happened meanwhile.
+  for (const conversationId of Object.keys(byConversation)) void loadForConversation(conversationId);
+});
