@@ -92,12 +92,12 @@ test('what is sent is trimmed, and fences become code', () => {
 });
 
 test.each([
-  ['<b>Раз</b> два', ''],
-  ['Раз два и ещё', ' и ещё'],
-  ['До. Раз два', 'До. '],
+  ['[b]Раз[/b] два', ''],
+  ['[b]Раз[/b] два и ещё', ' и ещё'],
+  ['До. [b]Раз[/b] два', 'До. '],
   ['Совсем другое', 'Совсем другое'],
 ])('of "%s" only the text that goes another way is taken', (written, left) => {
   const message = new ComposerDocument(written);
-  message.take(written.startsWith('<') ? written : 'Раз два');
+  message.take('[b]Раз[/b] два');
   expect(message.markup).toBe(left);
 });

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Keyboard, Pressable, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -36,6 +37,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const [isFocused, setFocused] = useState(false);
   const [barHeight, setBarHeight] = useState(0);
   const panelHeight = usePanelHeight();
+  const { bottom } = useSafeAreaInsets();
   const isEditing = edited !== null;
   const text = edited ?? newText;
   const write = isEditing ? onEdit : setNewText;
@@ -128,7 +130,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
           chat={chat}
           text={newText}
           title="Отложить сообщение"
-          bottomOffset={barHeight + (isPanelOpen ? panelHeight : 0) + 8}
+          bottomOffset={barHeight + (isPanelOpen ? panelHeight : bottom) + 8}
           onScheduled={() => setNewText((now) => (now === newText ? '' : now))}
           onFailed={onFailed}
           onClose={() => setAsksWhen(false)}

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { notifyNewMessage } from '@/session/notifications';
+import { writeViews } from '@/storage/messages';
+import { signInSomebodyNew } from '@/storage/test-records';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from './conversation-list-store';
+import { useMessageStore } from './message-store';
+import { notifyScheduledSentInApp } from './scheduled-notice';
+
+vi.mock('@/platform/app-state', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('@/platform/app-state')>()),
+  getAppState: () => 'active',
+}));
+vi.mock('@/session/notifications', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('@/session/notifications')>()),
+  notifyNewMessage: vi.fn(),
+  hasPresentedNotificationForMessage: async () => false,
+}));
+
+const SENT = { conversationId: 'chat', scheduledMessageId: 'a', messageId: 'posted' };
+const list = (chat: Partial<LocalConversationRecord>) =>
+  useConversationListStore.setState({
+    conversations: [{ conversationId: 'chat', ...chat } as LocalConversationRecord],
+  });
+
+beforeEach(() => {
+  vi.mocked(notifyNewMessage).mockClear();
+  signInSomebodyNew();
+});
+
+test.each([
+  [{ type: 'group', decryptedTitle: 'Поход' }, 'Отложенное сообщение в «Поход»'],
+  [{ type: 'direct', participantDisplayName: 'Марина' }, 'Отложенное сообщение для Марина'],
+  [{ type: 'direct' }, 'Отложенное сообщение отправлено'],
+] as const)('%j: the author hears where his message went', async (chat, title) => {
+  list(chat);
+  await notifyScheduledSentInApp(SENT, 'Пора!');
+  expect(notifyNewMessage).toHaveBeenCalledWith(expect.objectContaining({ title, body: 'Пора!' }));
+});
+
+test('a text that was not in a list comes from the message, which may arrive later', async () => {
+  const notice = notifyScheduledSentInApp(SENT, undefined);
+  await writeViews([
+    {
+      messageId: 'posted',
+      conversationId: 'chat',
+      renderText: 'Пора!',
+      decodeStatus: 'decoded',
+      decodedAt: '',
+    },
+  ]);
+  await notice;
+  expect(notifyNewMessage).toHaveBeenCalledWith(expect.objectContaining({ body: 'Пора!' }));
+});
+
+test('neither the open chat nor a hidden one is told of', async () => {
+  useMessageStore.setState({ activeConversationId: 'chat' });
+  await notifyScheduledSentInApp(SENT, 'Пора!');
+  useMessageStore.setState({ activeConversationId: null });
+  useConversationListStore.setState({ secretIds: new Set(['chat']) });
+  await notifyScheduledSentInApp(SENT, 'Пора!');
+  expect(notifyNewMessage).not.toHaveBeenCalled();
+});
