@@ -1,11 +1,13 @@
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
 import { clearHistory, orTell } from '@/features/chat-list/chat-actions';
+import { pluralWord } from '@/model/plural';
 import type { ConversationDetail } from '@/model/types/chats';
 import { type AppAlertButton, appAlert } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { resetPreviewToLatestLocal, useMessageStore } from '@/store/message-store';
+import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { returnToList } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
 
@@ -44,7 +46,9 @@ export function askToClear(view: ChatView) {
     try {
       await clearHistory({ conversationId: view.chatId });
       await resetPreviewToLatestLocal(view.chatId);
-      await useMessageStore.getState().openConversation(view.context());
+      const { returnToLiveTail, openConversation } = useMessageStore.getState();
+      await returnToLiveTail(view.context()); // far up, opening alone would keep what is shown
+      await openConversation(view.context());
     } catch (error) {
       if (error instanceof LateAnswerError) return;
       view.store.setState({ errorLine: 'Не удалось очистить историю' });
@@ -67,13 +71,15 @@ export function askToLeave(view: ChatView, { isChannel, myRole }: ConversationDe
   const loss = isChannel
     ? 'Вы перестанете получать посты этого канала.'
     : 'Вы перестанете получать сообщения из этой группы.';
-  ask(
-    isChannel ? 'Выйти из канала?' : 'Выйти из группы?',
+  const consequence =
     myRole === 'OWNER'
       ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
-      : loss,
-    { text: 'Выйти', style: 'destructive', onPress: () => void orTell(leave()) },
-  );
+      : loss;
+  ask(isChannel ? 'Выйти из канала?' : 'Выйти из группы?', consequence + cancelledWith(view.chatId), {
+    text: 'Выйти',
+    style: 'destructive',
+    onPress: () => void orTell(leave()),
+  });
 }
 
 export function askToDeleteGroup(view: ChatView, { isChannel }: ConversationDetail) {
@@ -94,6 +100,13 @@ export function askToDeleteGroup(view: ChatView, { isChannel }: ConversationDeta
       : 'Группа и вся её история сообщений будут удалены безвозвратно для всех участников.',
     { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
   );
+}
+
+/** Scheduled messages do not go out without their author. */
+function cancelledWith(chatId: string): string {
+  const count = useScheduledMessageStore.getState().countByConversation[chatId] ?? 0;
+  const word = pluralWord(count, 'сообщение', 'сообщения', 'сообщений');
+  return count > 0 ? ` ${count} отложенных ${word} будут отменены.` : '';
 }
 
 function closeLeftChat(view: ChatView) {
