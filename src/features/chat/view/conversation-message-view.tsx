@@ -1,9 +1,11 @@
+import { BlurTargetView } from 'expo-blur';
 import { useLocalSearchParams } from 'expo-router';
-import { useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
+import { setPhoneMenuBlurTarget } from '@/store/phone-menu-store';
 import { useLayerFocus } from '@/ui/back-press';
 import { ConnectionBanner } from '@/ui/connection-banner';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -82,9 +84,13 @@ function ShownChat({
   useHiddenChatGuard();
   const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
+  useEffect(() => {
+    setPhoneMenuBlurTarget(layer);
+    return () => setPhoneMenuBlurTarget(null);
+  }, [layer]);
 
   return (
-    <View ref={layer} style={styles.view}>
+    <BlurTargetView ref={layer} style={styles.view}>
       <ChatWallpaper />
       <ChatTop origin={origin} />
       <ChatBody
@@ -97,7 +103,7 @@ function ShownChat({
       <DiscardQuestion />
       <ChatSheet />
       {isOver ? <DropHint /> : null}
-    </View>
+    </BlurTargetView>
   );
 }
 
