@@ -8,7 +8,6 @@ import { noticeView } from './notice';
 import { pollView } from './poll';
 import { stickerView } from './sticker';
 import { textView } from './text';
-import { inWords } from './text-lines';
 import type { ContentView } from './view';
 
 const VIEWS: Record<MessageKind, ContentView> = {

@@ -1,5 +1,4 @@
 import { View } from 'react-native';
-import type { NotBuilt } from '@/core/not-built';
 import { kindAllows } from '@/model/message-content';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
@@ -9,7 +8,7 @@ import { messageTextMark } from '../actions/selected-text';
 import { useChatView } from '../contract';
 import { MessageText, type TextContext } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
-import type { ContentProps, ContentView } from './view';
+import type { ContentProps } from './view';
 
 const LINE_HEIGHT = 21;
 const CHARACTER_WIDTH = 8;
@@ -51,6 +50,3 @@ export function textLinesHeight(row: MessageRow, width: number): number {
   for (const line of shownText(row).split('\n')) lines += Math.max(1, Math.ceil(line.length / perLine));
   return lines * LINE_HEIGHT;
 }
-
-/** Names a content in a line of text, until the area that draws it is there. */
-export const inWords = (_area: NotBuilt): ContentView => ({ Body: TextLines, height: textLinesHeight });
