@@ -1,6 +1,7 @@
 import { TestClient } from '../tests/helpers/client.ts';
 import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
+import { searchInChat } from './search.ts';
 import {
   type Bench,
   composer,
@@ -322,6 +323,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   type,
   panel,
   'emoji-search': emojiSearch,
+  'chat-search': searchInChat,
   send,
   scroll,
   weight,

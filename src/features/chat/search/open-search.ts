@@ -15,7 +15,8 @@ export function openChatSearch(view: ChatView, query?: string): void {
 }
 
 export function closeChatSearch(view: ChatView): void {
-  view.store.setState({ search: null });
+  // The match was marked long enough.
+  view.store.setState({ search: null, highlight: null });
 }
 
 export function changeSearch(view: ChatView, change: (search: ChatSearch) => Partial<ChatSearch>): void {

@@ -1,0 +1,40 @@
+import { type Bench, type Figure, times } from './steps.ts';
+
+/** So long the search waits for more to be typed. */
+const TYPING_PAUSE_MS = 300;
+const STATUS = '[aria-live]';
+
+/** In the long chat, which is on the device; every message of it holds the text looked for. */
+export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Figure[]> {
+  const runs = await times(5, async () => {
+    await page.goto(`${url}/chats/${long.id}?search=1`);
+    await page.getByPlaceholder('Поиск по чату').focus();
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => {
+      window.meter.forgetEvents();
+      window.frameWatch = window.meter.watchFrames();
+    });
+    const found = (text: string) =>
+      page.evaluate(
+        ([selector, status]) => window.meter.painted(selector!, status!, 'keydown'),
+        [STATUS, text],
+      );
+    const [first, all] = await Promise.all([
+      found('1 из '),
+      found(`1 из ${long.count}`),
+      page.keyboard.press('.'),
+    ]);
+    const frames = await page.evaluate(() => window.frameWatch.stop());
+    return { first: first - TYPING_PAUSE_MS, all: all - TYPING_PAUSE_MS, frame: Math.max(...frames) };
+  });
+  return [
+    {
+      name: 'the first match in 10,000 messages',
+      values: runs.map((run) => run.first),
+      unit: 'ms',
+      target: 100,
+    },
+    { name: 'all of them', values: runs.map((run) => run.all), unit: 'ms', target: 1000 },
+    { name: 'longest frame meanwhile', values: runs.map((run) => run.frame), unit: 'ms', target: 33 },
+  ];
+}
