@@ -1,0 +1,31 @@
+import { readFile } from 'node:fs/promises';
+import { expect, test } from '@playwright/test';
+import { act, newPerson } from './control.ts';
+import { openFriends } from './people.ts';
+
+test('a contact is sent as a card, which is saved and leads to a chat with the person', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  const anton = await newPerson(baseURL, { displayName: 'Антон Скамейкин', phone: '+79990007788' });
+  await act(baseURL, anton.username, 'PATCH', '/users/me/privacy', { phone: 'EVERYONE' });
+  await act(baseURL, friends.igor.username, 'POST', `/contacts/${anton.userId}`);
+
+  await igor.getByRole('button', { name: 'Прикрепить' }).click();
+  await igor.getByRole('menuitem', { name: 'Контакт' }).click();
+  await igor.getByRole('textbox', { name: 'Поиск', exact: true }).fill('000-77');
+  await igor.getByRole('button', { name: /Антон Скамейкин/ }).click();
+
+  const timeline = marina.getByRole('log');
+  await expect(timeline.getByText('Антон Скамейкин')).toBeVisible();
+  const saving = marina.waitForEvent('download');
+  await timeline.getByRole('button', { name: 'Сохранить' }).click();
+  const file = await saving;
+  expect(file.suggestedFilename()).toBe('Антон Скамейкин.vcf');
+  expect(await readFile(await file.path(), 'utf8')).toMatch(/TEL;TYPE=CELL:\+?79990007788/);
+
+  await timeline.getByRole('button', { name: 'Написать' }).click();
+  await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
+  await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
+});
