@@ -228,6 +228,22 @@ test('a reaction waits for the server, while a vote is taken back and told', asy
   await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
 });
 
+test('a poll that was stopped takes no more votes', async () => {
+  const { anna, boris, withAnna } = people;
+  const react = (client: typeof anna.client, chat: string, emoji: string, key: string) =>
+    client.run(({ messages }, { chat, id, emoji, key }) => messages().setReaction(chat, id, emoji, key), {
+      chat,
+      id: messageId,
+      emoji,
+      key,
+    });
+  await react(anna.client, chatId(), '🛑', 'poll:closed');
+  const closed = [{ userId: anna.id, emoji: '🛑', attachmentId: 'poll:closed' }];
+  await waitForRow(boris.client, { reactions: closed });
+  await expect(react(boris.client, withAnna.conversationId, '✅', 'poll:0')).rejects.toThrow();
+  await waitForRow(boris.client, { reactions: closed });
+});
+
 test.each([
   ['far above the newest messages', true],
   ['in a chat that was never opened here', false],
