@@ -38,6 +38,15 @@ const ExpoApplication = {
 };
 const ExponentConstants = { manifest: { name: 'Kestrup', slug: 'kestrup', scheme: 'kestrup' } };
 
+const position = { coords: { latitude: 55.79, longitude: 49.12, accuracy: 12.4 }, timestamp: 0 };
+const ExpoLocation = {
+  requestForegroundPermissionsAsync: async () => ({ granted: true }),
+  hasServicesEnabledAsync: async () => true,
+  getLastKnownPositionAsync: async () => null,
+  getCurrentPositionAsync: async () => position,
+  reverseGeocodeAsync: async () => [{ city: 'Казань', street: 'Кремлёвская улица', streetNumber: '2' }],
+};
+
 /** A module of which the screens need no answer: every call ends well and says nothing. */
 const silent = new Proxy({} as NativeModule, {
   get(_, name) {
@@ -118,6 +127,7 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoNetwork,
   ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
   ExpoDevice,
+  ExpoLocation,
   ExpoContactsNext: { Contact: PhoneContact, requestPermissionsAsync: async () => ({ granted: true }) },
   ExpoApplication,
   ExponentConstants,

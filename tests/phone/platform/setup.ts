@@ -7,7 +7,8 @@ import { Libsodium } from './sodium';
 
 // Not of Expo's.
 const Compressor = { addListener() {}, removeListeners() {} };
-Object.assign(NativeModules, { Libsodium, Compressor });
+const RNCWebViewModule = { shouldStartLoadWithLockIdentifier() {} };
+Object.assign(NativeModules, { Libsodium, Compressor, RNCWebViewModule });
 
 jest.resetModules(); // what the preset has loaded still knows the modules that it made up itself
 jest.doMock('expo-modules-core', () => ({
