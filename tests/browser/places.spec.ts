@@ -1,0 +1,53 @@
+import { expect, type Page, test } from '@playwright/test';
+import { openFriends } from './people.ts';
+
+const HOME = { latitude: 59.938784, longitude: 30.314997 };
+
+async function openPicker(page: Page) {
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  await page.getByRole('menuitem', { name: 'Геопозиция' }).click();
+}
+
+const place = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Открыть на карте' });
+
+test('a place picked on the map arrives with its picture, and opens', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.context().grantPermissions(['geolocation']);
+  await igor.context().setGeolocation({ ...HOME, accuracy: 12 });
+  await openPicker(igor);
+  await expect(igor.getByText('Точность 12 м')).toBeVisible();
+  const pickedRow = igor.getByRole('button', { name: 'Отправить выбранную геопозицию' });
+  await expect(pickedRow).toBeHidden(); // the map stands where the device is
+
+  const map = (await igor.locator('iframe').boundingBox())!;
+  await igor.mouse.move(map.x + 600, map.y + 300);
+  await igor.mouse.down();
+  await igor.mouse.move(map.x + 400, map.y + 300, { steps: 5 });
+  await igor.mouse.up();
+  const coordinates = pickedRow.getByText(/^59\.9\d+, 30\.3\d+$/);
+  await expect(coordinates).toBeVisible();
+  await expect(coordinates).not.toHaveText(`${HOME.latitude}, ${HOME.longitude}`);
+  const picked = (await coordinates.textContent())!;
+  await pickedRow.click();
+
+  await expect(place(igor)).toBeVisible();
+  await expect(place(marina)).toContainText(picked);
+  const picture = place(marina).locator('img');
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(0);
+  await place(marina).click();
+  await expect(marina.getByRole('button', { name: 'Маршрут' })).toBeVisible();
+  await expect(marina.frameLocator('iframe').locator('.leaflet-tile-loaded').first()).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByRole('button', { name: 'Маршрут' })).toBeHidden();
+});
+
+test('who does not tell where he is picks a place on the map all the same', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await openPicker(igor);
+  await igor.getByRole('button', { name: 'ОК' }).click();
+  await expect(igor.getByText('Местоположение неизвестно')).toBeVisible();
+  await igor.getByRole('button', { name: 'Отправить выбранную геопозицию' }).click();
+  await expect(place(marina)).toContainText('55.75');
+});
