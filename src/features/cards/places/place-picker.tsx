@@ -136,7 +136,7 @@ const useStyles = makeStyles((colors) => ({
   locate: {
     position: 'absolute',
     right: 16,
-    bottom: 16,
+    bottom: 32, // above the name of the map's maker
     width: 48,
     height: 48,
     alignItems: 'center',
