@@ -1,0 +1,49 @@
+import { expect, type Page, test } from '@playwright/test';
+import { openAs, WIDE } from './people.ts';
+
+const OLD_MESSAGE = /Ключи от подвала/;
+/** The last one, which tells their chat from others in both lists. */
+const CHAT = /зайду в субботу/;
+
+async function choose(page: Page, ...labels: string[]) {
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  for (const name of labels) await page.getByRole('menuitem', { name }).click();
+}
+
+const inChat = (page: Page, text: RegExp) => page.getByRole('log').getByText(text);
+
+test('a chat falls silent, and its messages vanish for both, old ones too', async ({ browser }) => {
+  // Their few messages are weeks old.
+  const [pyotr, marina] = await Promise.all([
+    openAs(browser, 'pyotr_zimin', WIDE),
+    openAs(browser, 'marina_v', { hasTouch: true }),
+  ]);
+  await pyotr.getByRole('button', { name: CHAT }).click();
+  await marina.getByRole('button', { name: /Архивированные чаты/ }).click();
+  await marina.getByRole('button', { name: CHAT }).click();
+  for (const page of [pyotr, marina]) await expect(inChat(page, OLD_MESSAGE)).toBeVisible();
+
+  await choose(pyotr, 'Уведомления', 'Выключить на время…');
+  await pyotr.getByRole('button', { name: 'Подтвердить' }).click();
+  await expect(pyotr.getByText('Уведомления выключены')).toBeVisible();
+  await pyotr.reload();
+  await pyotr.getByRole('button', { name: CHAT }).click();
+  await choose(pyotr, 'Уведомления');
+  await expect(pyotr.getByRole('menu', { name: /^Без звука до / })).toBeVisible();
+  await pyotr.keyboard.press('Escape');
+
+  await choose(pyotr, 'Автоудаление', '7 дней');
+  await pyotr.getByRole('button', { name: 'И старую историю' }).click();
+  for (const page of [pyotr, marina]) {
+    await expect(inChat(page, OLD_MESSAGE)).toBeHidden();
+    await expect(inChat(page, /7 дней/)).toBeVisible();
+  }
+  await choose(marina, 'Автоудаление');
+  await expect(marina.getByRole('menu', { name: 'Автоудаление: 7 дней' })).toBeVisible();
+  await marina.keyboard.press('Escape');
+
+  await choose(marina, 'Очистить историю');
+  await marina.getByRole('button', { name: 'Очистить', exact: true }).click();
+  await expect(inChat(marina, /7 дней/)).toBeHidden();
+  await expect(inChat(pyotr, /7 дней/)).toBeVisible();
+});
