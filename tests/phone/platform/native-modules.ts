@@ -81,6 +81,15 @@ class PhoneContact {
   getDetails = async () => ANNA;
 }
 
+/** Nothing is shared until a test says so. */
+const ShareIntent = {
+  getInitialSharedText: async (): Promise<string | null> => null,
+  getInitialSharedMedia: async () => [],
+  consumeShareTarget: async (): Promise<string | null> => null,
+  addListener: () => ({ remove() {} }),
+  moveToBack() {},
+};
+
 const SILENT = [
   'ExpoAsset',
   'ExpoBackgroundNotificationTasksModule',
@@ -131,5 +140,6 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoContactsNext: { Contact: PhoneContact, requestPermissionsAsync: async () => ({ granted: true }) },
   ExpoApplication,
   ExponentConstants,
+  ShareIntent,
   ...Object.fromEntries(SILENT.map((name) => [name, silent])),
 };

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
+import { requireNativeModule } from 'expo';
+import { useMessageStore } from '@/store/message-store';
+import { screen, signIn, startApp, stopApp, user } from './app';
+
+const TEXT = 'Из другой программы';
+const shareIntent = requireNativeModule<{ [operation: string]: () => unknown }>('ShareIntent');
+const moveToBack = jest.spyOn(shareIntent, 'moveToBack');
+
+const arrived = (text: string) =>
+  Object.values(useMessageStore.getState().byConversation).flatMap(({ rows }) =>
+    rows.filter(({ renderText, messageId }) => renderText === text && messageId),
+  );
+
+beforeAll(async () => {
+  jest.spyOn(shareIntent, 'getInitialSharedText').mockImplementation(async () => TEXT);
+  await startApp();
+});
+afterAll(stopApp);
+
+test('a text that another app shares waits for the sign-in and finds its chat', async () => {
+  await signIn('marina_v@example.com', 'demo-pass-1');
+  await screen.findByText('Отправить в чат', {}, { timeout: 60_000 });
+  const rows = await screen.findAllByText('Игорь Соколов');
+  await user.press(rows.at(-1)!);
+  await screen.findByText('1 получатель');
+  expect(screen.getByDisplayValue(TEXT)).toBeTruthy();
+  await user.press(screen.getByLabelText('Отправить'));
+  await waitFor(() => expect(arrived(TEXT)).toHaveLength(1));
+  await waitFor(() => expect(moveToBack).toHaveBeenCalled());
+});
+
+test('a message is sent on from its menu', async () => {
+  await user.press((await screen.findAllByText('Игорь Соколов')).at(-1)!);
+  await user.press(await screen.findByText('Договорились'));
+  await user.press(await screen.findByLabelText('Переслать'));
+  await user.press((await screen.findAllByText('Избранное')).at(-1)!);
+  await user.press(screen.getByLabelText('Отправить'));
+  await screen.findByText('Сообщение переслано');
+  await waitFor(() => expect(arrived('Договорились')).toHaveLength(2));
+});
