@@ -186,7 +186,8 @@ const useStyles = makeStyles((colors) => ({
   button: { paddingVertical: 10, paddingHorizontal: 12, borderRadius: 10 },
   buttonPressed: { backgroundColor: colors.fillSubtle },
   buttonText: { fontSize: 15, fontWeight: '600' },
-  cell: { flex: 1 },
+  // The longer of two answers has the more room: browsers don't make a text smaller.
+  cell: { flexGrow: 1, flexShrink: 1, paddingHorizontal: 4 },
   cellText: { textAlign: 'center' },
   lineText: { textAlign: 'right' },
 }));
