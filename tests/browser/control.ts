@@ -67,3 +67,7 @@ export async function say(pageUrl: string | undefined, as: string, to: string, t
 /** Sends somebody's windows an event as the server does, whatever stands in it. */
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
   control(pageUrl, 'POST', '/events', { to, event, payload });
+
+/** For everybody: other tests run beside this one, so a minute or two at most. */
+export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
+  control(pageUrl, 'POST', '/clock', { advanceMs });
