@@ -1,0 +1,41 @@
+import { expect, type Page, test } from '@playwright/test';
+import { openFriends } from './people.ts';
+
+const log = (page: Page) => page.getByRole('log');
+const question = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
+
+/** Where the parts of the poll stand on the page. */
+const places = (page: Page) =>
+  log(page)
+    .getByRole('radio')
+    .evaluateAll((options) => options.map((option) => JSON.stringify(option.getBoundingClientRect())));
+
+test('one asks by poll, the other votes, both see it, and a stopped poll takes no more votes', async ({
+  browser,
+}) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.getByRole('button', { name: 'Прикрепить' }).click();
+  await igor.getByRole('menuitem', { name: 'Опрос' }).click();
+  await expect(igor.getByRole('button', { name: 'Создать' })).toBeDisabled();
+  await igor.getByPlaceholder('Текст вопроса').fill('Куда едем?');
+  await igor.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
+  await igor.getByLabel('Ответ 2', { exact: true }).fill('В горы');
+  await igor.getByRole('button', { name: 'Создать' }).click();
+
+  await expect(question(marina)).toBeVisible();
+  await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
+  await log(marina).getByRole('radio').last().tap({ trial: true }); // a new message rises into its place first
+  const before = await places(marina);
+  await log(marina).getByRole('radio', { name: 'В горы' }).tap();
+  for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
+  await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
+  expect(await places(marina)).toEqual(before);
+
+  await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
+  await expect(igor.getByText('В горы — 100%')).toBeVisible();
+  await igor.keyboard.press('Escape');
+  await question(igor).click({ button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Остановить опрос' }).click();
+  await expect(log(marina).getByText('Опрос завершён')).toBeVisible();
+  await expect(log(igor).getByRole('radio', { name: 'На озеро, 0%, 0 голосов' })).toBeDisabled();
+});
