@@ -4,8 +4,8 @@ import type { StagedAttachment } from '@/features/media/picking/staged';
 import { ActionMenu } from '@/ui/action-menu';
 import { useChatState, useChatView } from '../contract';
 import { attachContact } from '../sends/attach-contact';
-import { attachPoll } from '../sends/attach-poll';
 import { attachPlace } from '../sends/attach-place';
+import { attachPoll } from '../sends/attach-poll';
 import { stageFiles } from '../sends/staging';
 
 /** Where files for the message come from. Over the whole chat, beside the paperclip. */
