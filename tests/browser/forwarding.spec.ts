@@ -1,0 +1,56 @@
+import { expect, type Page, test } from '@playwright/test';
+import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { newPerson, say } from './control.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
+
+const PLACE = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
+const CARD = ' CONTACT1 {"n":"Пётр Зимин","p":["+79990001122"]}';
+const POLL = ' POLL1 {"q":"Куда идём?","o":[{"t":"В лес"},{"t":"К озеру"}],"m":0,"n":1}';
+const KINDS = ['Вот всё, что есть', 'план.txt', 'Старая площадь', 'Пётр Зимин', 'Куда идём?'];
+
+const inChat = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
+
+test('messages of every kind reach two chats once, though one file failed at first', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const others = await Promise.all(
+    ['Тимур Ахметов', 'Лена Орлова'].map((displayName) => newPerson(baseURL, { displayName })),
+  );
+  for (const other of others) await say(baseURL, other.username, igor.username, ['Я тут']);
+  await say(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
+  const look = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
+  await sendSealedFile(baseURL, marina.username, igor.userId, look, 5, () => Buffer.from('Plan!'));
+  await say(baseURL, marina.username, igor.username, [PLACE, CARD, POLL]);
+
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await inChat(page, KINDS[0]!).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Выбрать' }).click();
+  // While messages are being picked, a layer over the contents takes the clicks.
+  for (const text of KINDS.slice(1)) await inChat(page, text).click({ force: true });
+  await expect(page.getByText('Выбрано 5')).toBeVisible();
+  await page.getByRole('button', { name: 'Переслать' }).click();
+
+  const screen = page.getByRole('dialog');
+  await screen.getByRole('button', { name: /Тимур Ахметов/ }).click();
+  await screen.getByPlaceholder('Добавить подпись').fill('На субботу');
+  await screen.getByRole('button', { name: /Лена Орлова/ }).click();
+  await expect(screen.getByText('2 получателя')).toBeVisible();
+  expect(page.url()).not.toContain('LOC1');
+  await page.route('**/attachments/*/forward', (route) => route.abort(), { times: 1 });
+  await screen.getByRole('button', { name: 'Отправить' }).click();
+  await expect(screen.getByText(/Не удалось переслать сообщение/)).toBeVisible();
+  await screen.getByRole('button', { name: 'Отправить' }).click();
+  await expect(page.getByText('Сообщения пересланы')).toBeVisible();
+
+  for (const { email, password } of others) {
+    const reader = await browser.newPage();
+    await signIn(reader, email, password);
+    await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
+    for (const text of ['На субботу', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
+    await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(KINDS.length);
+  }
+});
