@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { onlineUserIds } from '../../server/core/presence.ts';
 import { TestClient } from '../helpers/client.ts';
 import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
@@ -7,10 +8,10 @@ let people: TwoPeople;
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Anna's app leaves the screen, and 3 s later the network. */
+/** Anna's app leaves the screen, and 3 s later the network; soon after, the others see her offline. */
 const annaLeaves = async () => {
   await people.anna.client.run(({ appState }) => appState.setAppStateForTest('background'));
-  await expect.poll(() => people.server.core.events.isConnected(people.anna.id)).toBe(false);
+  await expect.poll(() => onlineUserIds(people.server.core).has(people.anna.id)).toBe(false);
 };
 const annaIsBack = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
