@@ -73,8 +73,8 @@ function startDatabaseEarly(output) {
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));
 }
 
-/** Large, and not needed by everybody: moving pictures, and the player of animated stickers. */
-const FETCHED_WHEN_USED = /^assets\/assets\/reactions\/|^vendor\/dotlottie/;
+/** Many or large, and not needed by everybody: pictures of single emoji, and the player of animated stickers. */
+const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie/;
 
 /** For the service worker, which keeps them. */
 function listBuiltFiles(output) {
