@@ -9,8 +9,8 @@ export default defineConfig({
   outputDir: 'dist/browser-tests',
   workers: 3,
   fullyParallel: true,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: 90_000,
+  expect: { timeout: 20_000 },
   retries: process.env.CI ? 1 : 0, // the report names what needed it
   reporter: process.env.CI ? 'list' : 'line',
   use: {

@@ -58,10 +58,17 @@ test('a message that cannot be drawn says so in its place, until it can be', asy
       const rows = timeline.rows.map((row) => ({ ...row, feedQuote }) as MessageRow);
       return { byConversation: { ...byConversation, [conversationId]: { ...timeline, rows } } };
     });
-  quoteInAll({ snippet: {} });
-  await screen.findAllByText('Не удалось показать сообщение');
+  // The chat may just be read anew, which brings the true rows back.
+  const seeQuoted = (snippet: unknown, text: string) =>
+    waitFor(
+      () => {
+        quoteInAll({ snippet });
+        screen.getAllByText(text);
+      },
+      { timeout: 10_000, interval: 200 },
+    );
+  await seeQuoted({}, 'Не удалось показать сообщение');
   screen.getByLabelText('Сообщение');
-  quoteInAll({ snippet: 'Теперь текст' });
-  await screen.findAllByText('Теперь текст');
+  await seeQuoted('Теперь текст', 'Теперь текст');
   expect(screen.queryByText('Не удалось показать сообщение')).toBeNull();
 });
