@@ -6,7 +6,7 @@ import { newPerson, say } from '../tests/browser/control.ts';
 import { sendSealedFile } from '../tests/helpers/sealed-files.ts';
 import { sendSong } from '../tests/helpers/songs.ts';
 import { signIn } from './page.ts';
-import { type Bench, composer, type Figure, fling, rowOf, slowest, times } from './steps.ts';
+import { type Bench, composer, type Figure, fling, memoryOf, rowOf, slowest, times } from './steps.ts';
 
 const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
   readFileSync(path.join(import.meta.dirname, `../server/demo/files/${name}.jpg`)),
@@ -88,18 +88,6 @@ export async function photo(bench: Bench): Promise<Figure[]> {
   });
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [{ name: 'a photo of 12 megapixels at the other person', values, unit: 'ms', target: 800 }];
-}
-
-/** What the processes of a browser's pages hold in memory. */
-async function memoryOf(page: Page) {
-  const session = await page.context().browser()!.newBrowserCDPSession();
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-  await session.detach();
-  const pages = processInfo.filter(({ type }) => type === 'renderer');
-  const held = pages.map(
-    ({ id }) => /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1],
-  );
-  return held.reduce((sum, kilobytes) => sum + Number(kilobytes) / 1000, 0);
 }
 
 export async function upload(bench: Bench): Promise<Figure[]> {

@@ -15,7 +15,7 @@ import {
   slowest,
   times,
 } from './steps.ts';
-import { movingStickers } from './stickers.ts';
+import { manyStickers, movingStickers } from './stickers.ts';
 import { textOf } from './world.ts';
 
 const FRAME_MS = 17;
@@ -334,5 +334,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   upload,
   album,
   stickers: movingStickers,
+  'many-stickers': manyStickers,
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

@@ -1,4 +1,5 @@
 /** What several scenarios do. */
+import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright-core';
 import { type SeededChat, textOf, type World } from './world.ts';
 
@@ -92,3 +93,15 @@ export async function fling(page: Page, list: string, row: string, distance: num
 
 export const slowest = (frames: number[]) =>
   frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
+
+/** What the processes of a browser's pages hold in memory. */
+export async function memoryOf(page: Page) {
+  const session = await page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  await session.detach();
+  const pages = processInfo.filter(({ type }) => type === 'renderer');
+  const held = pages.map(
+    ({ id }) => /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1],
+  );
+  return held.reduce((sum, kilobytes) => sum + Number(kilobytes) / 1000, 0);
+}

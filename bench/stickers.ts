@@ -2,13 +2,47 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
-import { addSticker, createPack } from '../server/families/stickers-store.ts';
-import { type Bench, type Figure, slowest } from './steps.ts';
+import { addSticker, createPack, installPack } from '../server/families/stickers-store.ts';
+import { newPerson, say } from '../tests/browser/control.ts';
+import { signIn } from './page.ts';
+import { type Bench, type Figure, fling, memoryOf, rowOf, slowest } from './steps.ts';
 
 const STICKERS = 24;
 const WATCHED_MS = 4000;
 const LASTS_S = 10;
 const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/moving/stickers');
+
+/** Three packs of a hundred stickers, looked through in the panel and back again. */
+export async function manyStickers({ url, world, freshPage }: Bench): Promise<Figure[]> {
+  const { core } = world.server;
+  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
+  await say(url, writer.username, reader.username, ['Hello!']);
+  const files = readdirSync(ANIMATIONS).map(
+    (name) => [name, readFileSync(path.join(ANIMATIONS, name))] as const,
+  );
+  for (const title of ['One', 'Two', 'Three']) {
+    const { id: packId } = createPack(core, title, null);
+    for (let index = 0; index < 100; index += 1) {
+      const [name, bytes] = files[index % files.length]!;
+      const mime = name.endsWith('.tgs') ? 'application/x-tgsticker' : 'image/webp';
+      await addSticker(core, { packId, width: 512, height: 512, emojis: '⭐', mime }, bytes);
+    }
+    installPack(core, reader.userId, packId);
+  }
+  const page = await freshPage();
+  await signIn(page, url, reader.email, reader.password);
+  await rowOf(page, writer.displayName).click();
+  await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
+  await page.getByRole('tab', { name: 'Стикеры' }).click();
+  await page.getByRole('button', { name: 'Развернуть' }).click();
+  await page.evaluate(() => window.meter.still());
+  const before = await memoryOf(page);
+  for (const distance of [8000, -8000]) await fling(page, 'body', '[role=button]', distance);
+  await page.waitForTimeout(3000);
+  const grown = (await memoryOf(page)) - before;
+  await page.context().close();
+  return [{ name: '300 stickers looked through: grown by', values: [grown], unit: 'MB', target: 50 }];
+}
 
 /** A pack whose stickers all fit into the window and move while they are watched. */
 async function createMovingPack({ core }: Bench['world']['server']): Promise<string> {
