@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { TEST_URL } from './tests/browser/address.ts';
+import { BROWSER, TEST_URL } from './tests/browser/address.ts';
 
 /** KESTRUP_URL: try the tests on a page that is already served, with its demo people. */
 const url = process.env.KESTRUP_URL;
@@ -18,7 +18,8 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     locale: 'ru-RU',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] },
+    serviceWorkers: 'block', // it stores the whole app for each new window: only tests that need it allow it
+    launchOptions: { executablePath: BROWSER, args: ['--no-sandbox'] },
   },
   webServer: url
     ? undefined

@@ -5,6 +5,7 @@ const has = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).
 
 const missing = [];
 if (!has('which', 'chromium')) missing.push('chromium');
+if (!has('which', 'chromium-headless-shell')) missing.push('chromium-headless-shell');
 if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
 
 if (missing.length > 0) {

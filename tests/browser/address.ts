@@ -6,3 +6,6 @@ export const TEST_CONTROL_PORT = 8182;
 
 /** The password of every demo person. */
 export const DEMO_PASSWORD = 'demo-pass-1';
+
+/** Without the windows and menus of a whole browser, which cost more than our page. */
+export const BROWSER = '/usr/bin/chromium-headless-shell';

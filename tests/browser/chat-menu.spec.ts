@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { openAs, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const OLD_MESSAGE = /Ключи от подвала/;
 /** The last one, which tells their chat from others in both lists. */

@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { composer, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 

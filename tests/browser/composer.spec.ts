@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { say } from './control.ts';
 import { composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
 // biome-ignore lint/performance/useDomNodeTextContent: line breaks count

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { act, newPerson } from './control.ts';
 import { openFriends } from './people.ts';
+import { test } from './test.ts';
 
 test('a contact is sent as a card, which is saved and leads to a chat with the person', async ({
   browser,

@@ -1,7 +1,8 @@
-import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { killableBrowser } from './killed.ts';
 import { composer, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 /** A window of a new person who has a chat with another new one. */
 async function openChatOfTwo(
@@ -35,8 +36,7 @@ test('two tabs work side by side, and what was written in them survives their cr
   browser,
   baseURL,
 }) => {
-  // The worker would crash with the pages, and the test's tools do not let it start again.
-  const { context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'block' });
+  const { context, page } = await openChatOfTwo(browser, baseURL);
   const second = await context.newPage();
   await second.goto('/chats');
   await openChat(second);
@@ -97,7 +97,7 @@ test('the app starts without a network, and what is written then goes out later'
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'allow' });
   await expect(shown(page, 'Привет!')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await context.setOffline(true);

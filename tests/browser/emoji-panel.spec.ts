@@ -1,5 +1,8 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { composer, openFriends } from './people.ts';
+import { test } from './test.ts';
+
+test.use({ serviceWorkers: 'allow' });
 
 const openPanel = (page: Page) => page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
 const log = (page: Page) => page.getByRole('log');

@@ -1,7 +1,8 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { newPerson, say } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const PLACE = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
 const CARD = ' CONTACT1 {"n":"Пётр Зимин","p":["+79990001122"]}';

@@ -1,7 +1,8 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
 import { composer, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 test.use(WIDE);
 

@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { type Browser, chromium, test } from '@playwright/test';
+import { type Browser, chromium } from '@playwright/test';
+import { test } from './test.ts';
 
 /**
  * A browser of its own that can be killed like any process, and comes back with what its disk has. The driver's browsers
@@ -14,7 +15,7 @@ export async function killableBrowser() {
   let kill = async () => {};
 
   const start = async (): Promise<Browser> => {
-    const flags = ['--headless=new', '--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
+    const flags = ['--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
     const browser = spawn(executablePath ?? chromium.executablePath(), [...flags, 'about:blank'], {
       detached: true, // the head of a group: its helpers die with it
       stdio: ['ignore', 'ignore', 'pipe'],

@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { composer, openAs, openFriends, send as type, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();

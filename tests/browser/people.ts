@@ -1,6 +1,7 @@
-import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
+import { test } from './test.ts';
 
 export const WIDE = { viewport: { width: 1280, height: 800 } };
 

@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { openFriends } from './people.ts';
+import { test } from './test.ts';
 
 const HOME = { latitude: 59.938784, longitude: 30.314997 };
 

@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { openFriends } from './people.ts';
+import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const question = (page: Page) => log(page).getByText('Куда едем?', { exact: true });

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { callFrom, mailedCode } from './control.ts';
+import { test } from './test.ts';
 
 test('somebody new registers with a mailed code and a call', async ({ page, baseURL }) => {
   const unique = Date.now();

@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { act, moveClock } from './control.ts';
 import { composer, openFriends } from './people.ts';
+import { test } from './test.ts';
 import { finger } from './touch.ts';
 
 test('a message is sent later: once, at its time, and gone from the list', async ({ browser, baseURL }) => {

@@ -1,7 +1,8 @@
 import { writeFile } from 'node:fs/promises';
-import { chromium, expect, test } from '@playwright/test';
+import { chromium, expect } from '@playwright/test';
 import { mailedCode, newPerson } from './control.ts';
 import { signIn } from './people.ts';
+import { test } from './test.ts';
 
 test('after signing out a forgotten password is replaced', async ({ page, baseURL }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });

@@ -1,6 +1,9 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { sendSong } from '../helpers/songs.ts';
 import { newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+test.use({ serviceWorkers: 'allow' });
 
 const SECONDS = 100;
 

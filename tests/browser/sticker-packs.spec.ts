@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { composer, openFriends } from './people.ts';
+import { test } from './test.ts';
 
 /** A photo that is wider than high. */
 const drawPhoto = async (page: Page) =>

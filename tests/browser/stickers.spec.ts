@@ -1,6 +1,9 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { act, say } from './control.ts';
 import { newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+test.use({ serviceWorkers: 'allow' });
 
 interface Pack {
   id: string;

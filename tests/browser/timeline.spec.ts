@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
-import { type Browser, type BrowserContextOptions, expect, type Page, test } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { composer, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);

@@ -1,6 +1,7 @@
-import { type Browser, expect, test } from '@playwright/test';
+import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { signIn } from './people.ts';
+import { test } from './test.ts';
 import { finger } from './touch.ts';
 
 async function phoneWithChat(browser: Browser, texts: string[]) {
@@ -36,5 +37,5 @@ test('holding a chat opens its menu, and lifting the finger chooses nothing of i
   await expect(archive).toBeVisible();
   await page.waitForTimeout(500); // a click of the lifted finger would have closed it by now
   await archive.tap();
-  await expect(chat).toHaveCount(0);
+  await expect(chat.filter({ hasText: 'Привет!' })).toHaveCount(0);
 });

@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { newPerson } from './control.ts';
 import { composer, openFriends, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 test('two people see each other typing, writing and reading', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });

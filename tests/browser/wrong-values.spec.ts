@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { newPerson, say, sendEvent } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
 
 /** By the name of the field, wherever the server tells it, except of the signed-in person. */
 const LIES: Record<string, unknown> = {
