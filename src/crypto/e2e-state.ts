@@ -75,6 +75,25 @@ export function invalidateE2eState(conversationId: string) {
   cachedStates().delete(conversationId);
 }
 
+const isOutOfDate = (error: unknown) =>
+  error instanceof ApiError &&
+  error.status === 409 &&
+  ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes(error.body?.message as string);
+
+/** `post` seals a text and sends it: once more when another device has switched the chat's encryption. */
+export async function sealAndPost<Answer>(
+  conversationId: string,
+  post: () => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await post();
+  } catch (error) {
+    if (!isOutOfDate(error)) throw error;
+    invalidateE2eState(conversationId);
+    return post();
+  }
+}
+
 /** From now on nothing goes into this chat unsealed, whatever a server says. */
 export function rememberKeyedChat(conversationId: string) {
   const noted = notedChats();

@@ -10,6 +10,7 @@ import { AudioPlayerLayout } from '@/features/media/playback/audio-player-layout
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
+import { useDefaultOrientationPolicy } from '@/ui/orientation';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
@@ -17,8 +18,8 @@ import { AppAlertHost } from './alert-host';
 import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
 import { InstallBanner } from './install-banner';
+import { MediaDialogs } from './media-dialogs';
 import { navigationTheme } from './navigation-theme';
-import { useDefaultOrientationPolicy } from './orientation';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
 import './server-listeners';
@@ -68,6 +69,7 @@ function LockedScreens() {
       <AudioPlayerLayout>
         <RouteStack key={decoyMode ? 'decoy' : 'real'} />
       </AudioPlayerLayout>
+      <MediaDialogs />
       {signedIn && locked ? (
         <>
           {/* The lock's own window may come up a moment after the screens. */}

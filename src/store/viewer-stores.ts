@@ -1,39 +1,61 @@
 import { createAccountStore } from '@/core/account-store';
-import { standsInFor } from '@/core/not-built';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import type { AvatarSet, MediaViewerActions } from '@/model/types/media';
 
-/** What a viewer offers beside the picture or video; what is absent is not offered. */
-export interface ImageViewerActions {
-  canDelete: boolean;
-  onReply?(): void;
-  onReplyText?(text: string): void;
-  onReplyVoice?(uri: string, waveform: number[], durationSeconds: number): void;
-  onDelete?(): void;
-  onForward?(): void;
-  onSendEdited?(picture: { uri: string; width: number; height: number }, caption: string): void;
-  onReact?(emoji: string): void;
-  ownReactionEmoji?: string | null;
-  senderName?: string | null;
-  createdAt?: string;
-  /** To this one picture. */
-  imageReactions?: { emoji: string; count: number; isOwn: boolean }[];
-  caption?: string;
-}
-
-export type MediaViewerActions = ImageViewerActions;
+type ActionsByAttachment = (MediaViewerActions | null)[];
 
 interface ImageViewerState {
+  /** Shown one at a time over the whole window. Null or empty: the viewer is closed. */
+  attachments: MessageAttachment[] | null;
+  initialIndex: number;
+  /** As many as attachments. Whoever opened the viewer may renew them while it shows the same pictures. */
+  actionsByAttachment: ActionsByAttachment;
   open(
     attachments: MessageAttachment[],
-    index: number,
-    actionsByAttachment?: (ImageViewerActions | null)[],
+    initialIndex: number,
+    actionsByAttachment?: ActionsByAttachment,
   ): void;
+  close(): void;
 }
+
+export const useImageViewerStore = createAccountStore<ImageViewerState>((set) => ({
+  attachments: null,
+  initialIndex: 0,
+  actionsByAttachment: [],
+  open: (attachments, initialIndex, actionsByAttachment = attachments.map(() => null)) =>
+    set({ attachments, initialIndex, actionsByAttachment }),
+  close: () => set({ attachments: null, actionsByAttachment: [] }),
+}));
 
 interface VideoViewerState {
-  open(attachment: MessageAttachment, actions?: MediaViewerActions): void;
+  attachment: MessageAttachment | null;
+  actions: MediaViewerActions | null;
+  open(attachment: MessageAttachment, actions?: MediaViewerActions | null): void;
+  close(): void;
 }
 
-standsInFor('viewers');
-export const useImageViewerStore = createAccountStore<ImageViewerState>(() => ({ open() {} }));
-export const useVideoViewerStore = createAccountStore<VideoViewerState>(() => ({ open() {} }));
+export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) => ({
+  attachment: null,
+  actions: null,
+  open: (attachment, actions = null) => set({ attachment, actions }),
+  close: () => set({ attachment: null, actions: null }),
+}));
+
+interface AvatarCropState {
+  session: { imageUri: string; resolve(result: AvatarSet | null): void } | null;
+  /** Answers when the dialog has closed: null when there is no new picture. */
+  open(imageUri: string): Promise<AvatarSet | null>;
+  close(result?: AvatarSet | null): void;
+}
+
+export const useAvatarCropStore = createAccountStore<AvatarCropState>((set, get) => ({
+  session: null,
+  open(imageUri) {
+    get().close();
+    return new Promise((resolve) => set({ session: { imageUri, resolve } }));
+  },
+  close(result = null) {
+    get().session?.resolve(result);
+    set({ session: null });
+  },
+}));

@@ -3,7 +3,8 @@ import { useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { isBuilt } from '@/core/not-built';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
-import { type ImageViewerActions, useImageViewerStore } from '@/store/viewer-stores';
+import type { MediaViewerActions } from '@/model/types/media';
+import { useImageViewerStore } from '@/store/viewer-stores';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
@@ -26,7 +27,7 @@ const SHOWN_REACTIONS = 3;
 export interface ImageGallery {
   attachments: MessageAttachment[];
   /** In the same order. */
-  actionsByAttachment: (ImageViewerActions | null)[];
+  actionsByAttachment: (MediaViewerActions | null)[];
 }
 
 interface TileSize {

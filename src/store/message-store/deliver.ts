@@ -2,15 +2,15 @@ import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
-import { invalidateE2eState } from '@/crypto/chat-keys';
 import type { DeviceRegistration } from '@/crypto/device-registration';
+import { sealAndPost } from '@/crypto/e2e-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import {
   type Departure,
   deletePendingOutgoing,
@@ -41,11 +41,6 @@ export async function contextOfPending(
   return detail && contextOfDetail(detail);
 }
 
-const isE2eConflict = (error: unknown) =>
-  error instanceof ApiError &&
-  error.status === 409 &&
-  ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes((error.body as { message?: string } | null)?.message ?? '');
-
 async function encryptAndPost(
   { message: record, repliedTo }: Departure,
   device: Promise<DeviceRegistration>,
@@ -57,7 +52,7 @@ async function encryptAndPost(
   const senderId = ownUserId();
   const [activeKeyVersion, { deviceId }] = await Promise.all([updateKeyState(context), device]);
   const options = keptOptions(record);
-  const post = async () => {
+  return sealAndPost(conversationId, async () => {
     const envelope = await prepareOutgoingEnvelope({
       conversationId,
       conversationType: toCryptoConversationType(context.conversationType),
@@ -84,15 +79,7 @@ async function encryptAndPost(
       feedSpaceIds: options.feedAudience?.spaceIds,
       viaBotUserId: options.viaBotUserId ?? undefined,
     });
-  };
-  try {
-    return await post();
-  } catch (error) {
-    if (!isE2eConflict(error)) throw error;
-    // Another device has switched the chat's encryption; what was known of it is out of date.
-    invalidateE2eState(conversationId);
-    return post();
-  }
+  });
 }
 
 /** Puts a delivered message where its pending row stood. Answers whether others before it are missing here. */

@@ -1,7 +1,7 @@
 import { lockAsync, OrientationLock } from 'expo-screen-orientation';
 import { useEffect } from 'react';
 import { Dimensions, useWindowDimensions } from 'react-native';
-import { TABLET_MIN_SHORT_SIDE } from '@/ui/wide-layout';
+import { TABLET_MIN_SHORT_SIDE } from './wide-layout';
 
 // A device or browser that cannot be locked simply turns.
 const ignore = () => {};

@@ -1,0 +1,3 @@
+export function AvatarCropModal() {
+  return null;
+}

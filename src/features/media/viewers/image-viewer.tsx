@@ -1,0 +1,3 @@
+export function ImageViewerModal() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function VideoViewerModal() {
+  return null;
+}
