@@ -26,15 +26,6 @@ export interface FeedEventHandlers {
   onFeedChanged?: Hear<'message.feed_changed'>;
 }
 
-export interface ScheduledMessageEventHandlers {
-  onScheduledCreated?: Hear<'scheduled_message.created'>;
-  onScheduledUpdated?: Hear<'scheduled_message.updated'>;
-  onScheduledFailed?: Hear<'scheduled_message.failed'>;
-  onScheduledCanceled?: Hear<'scheduled_message.canceled'>;
-  onScheduledSent?: Hear<'scheduled_message.sent'>;
-  onReconnect?(): void;
-}
-
 export interface SpaceEventHandlers {
   onSpaceAdded?(): void;
 }
@@ -79,17 +70,6 @@ export const setFeedEventHandlers = createOwnership<FeedEventHandlers>(
     onFeedChanged: 'message.feed_changed',
   },
   'feed',
-);
-
-export const setScheduledMessageEventHandlers = createOwnership<ScheduledMessageEventHandlers>(
-  {
-    onScheduledCreated: 'scheduled_message.created',
-    onScheduledUpdated: 'scheduled_message.updated',
-    onScheduledFailed: 'scheduled_message.failed',
-    onScheduledCanceled: 'scheduled_message.canceled',
-    onScheduledSent: 'scheduled_message.sent',
-  },
-  'others',
 );
 
 export const setSpaceEventHandlers = createOwnership<SpaceEventHandlers>(

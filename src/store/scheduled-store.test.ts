@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as api from '@/api/scheduled-api';
 import { setDecoyMode } from '@/core/this-account';
-import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
+import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import { ApiError } from '@/session/api-client';
@@ -97,6 +97,21 @@ test.each([
     await settled();
     expect([isLoaded, count(), texts()]).toEqual([isLoaded, 1, isLoaded ? ['a'] : undefined]);
   }
+});
+
+test('a text is sealed anew when the encryption of its chat was switched meanwhile', async () => {
+  const switched = new ApiError(409, { message: 'E2E_REQUIRED' });
+  vi.mocked(api.createScheduledMessage).mockRejectedValueOnce(switched);
+  vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(switched).mockResolvedValueOnce(record('b'));
+  vi.mocked(prepareOutgoingEnvelope).mockClear();
+  expect(await schedule()).toEqual({ ok: true });
+  expect(await store().editText(chat, 'a', 'b')).toEqual({ ok: true });
+  expect(vi.mocked(prepareOutgoingEnvelope).mock.calls.map(([{ plaintext }]) => plaintext)).toEqual([
+    'a',
+    'a',
+    'b',
+    'b',
+  ]);
 });
 
 test('a message that was posted before the answer to its scheduling does not stay', async () => {

@@ -12,6 +12,7 @@ import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import { sealAndPost } from '@/crypto/e2e-state';
 import type {
   ScheduledMessageEvent,
   ScheduledMessageGoneEvent,
@@ -135,6 +136,13 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       }
     }
 
+    async function update(conversationId: string, id: string, change: ScheduledMessageUpdateBody) {
+      const before = lastReport;
+      const record = await updateScheduledMessage(conversationId, id, change);
+      const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
+      if (isListed && !toldSince(id, before)) await take(record, false);
+    }
+
     async function attempt(action: () => Promise<unknown>): Promise<ScheduleResult> {
       try {
         await action();
@@ -185,21 +193,25 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         if (!text.trim()) return BLANK;
         return attempt(async () => {
           const checkAccount = accountGuard();
-          const [sealed, { deviceId }] = await Promise.all([seal(context, text), ensureDeviceRegistered()]);
-          checkAccount();
+          const { deviceId } = await ensureDeviceRegistered();
+          const clientMessageId = randomUuid();
           const before = lastReport;
-          const record = await createScheduledMessage(context.conversationId, {
-            clientMessageId: randomUuid(),
-            trigger,
-            scheduledAt: scheduledAt?.toISOString(),
-            repeatEvery: repeat?.every,
-            repeatUnit: repeat?.unit,
-            repeatCount: repeat?.count,
-            repeatUntil: repeat?.until?.toISOString(),
-            enableDiscussion,
-            ...sealed,
-            senderDeviceId: deviceId,
-            replyToMessageId,
+          const record = await sealAndPost(context.conversationId, async () => {
+            const sealed = await seal(context, text);
+            checkAccount();
+            return createScheduledMessage(context.conversationId, {
+              clientMessageId,
+              trigger,
+              scheduledAt: scheduledAt?.toISOString(),
+              repeatEvery: repeat?.every,
+              repeatUnit: repeat?.unit,
+              repeatCount: repeat?.count,
+              repeatUntil: repeat?.until?.toISOString(),
+              enableDiscussion,
+              ...sealed,
+              senderDeviceId: deviceId,
+              replyToMessageId,
+            });
           });
           if (!toldSince(record.id, before)) await take(record, true);
         });
@@ -218,23 +230,18 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       async editText(context, id, text) {
         if (!text.trim()) return BLANK;
         const checkAccount = accountGuard();
-        let sealed: Awaited<ReturnType<typeof seal>> | undefined;
-        const sealing = await attempt(async () => {
-          sealed = await seal(context, text);
-          checkAccount();
-        });
-        return sealed && sealing.ok ? get().applyUpdate(context, id, sealed) : sealing;
+        return attempt(() =>
+          sealAndPost(context.conversationId, async () => {
+            const sealed = await seal(context, text);
+            checkAccount();
+            await update(context.conversationId, id, sealed);
+          }),
+        );
       },
 
       setDiscussion: (context, id, enableDiscussion) => get().applyUpdate(context, id, { enableDiscussion }),
 
-      applyUpdate: ({ conversationId }, id, change) =>
-        attempt(async () => {
-          const before = lastReport;
-          const record = await updateScheduledMessage(conversationId, id, change);
-          const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
-          if (isListed && !toldSince(id, before)) await take(record, false);
-        }),
+      applyUpdate: ({ conversationId }, id, change) => attempt(() => update(conversationId, id, change)),
 
       cancel: (conversationId, id) =>
         attempt(async () => {
