@@ -1,11 +1,11 @@
 import { File } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
-import { isAvailableAsync, shareAsync } from 'expo-sharing';
+import { shareFile } from './share-file';
 
 const GRANT_READ_ACCESS = 1;
 
 /** In an app that the system picks, or else wherever files can be handed to. */
-export async function openDocument(uri: string, _name: string, mime: string): Promise<void> {
+export async function openDocument(uri: string, name: string, mime: string): Promise<void> {
   try {
     const { contentUri } = new File(uri);
     await startActivityAsync('android.intent.action.VIEW', {
@@ -15,6 +15,6 @@ export async function openDocument(uri: string, _name: string, mime: string): Pr
     });
   } catch {
     // No app shows this type. Where nothing can be shared either, the file just stays.
-    if (await isAvailableAsync()) await shareAsync(uri, { mimeType: mime });
+    await shareFile(uri, name, mime);
   }
 }

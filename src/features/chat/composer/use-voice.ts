@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
+import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
 import { useChatView } from '../contract';
 import { handleSendVoice } from '../sends/send-media';
-import { createVoiceRecording, type VoiceRecording } from './voice-recording';
 
 export interface Voice extends VoiceRecording {
   /** How far the finger has slid from where it began, from -70 and -90 to 0. */

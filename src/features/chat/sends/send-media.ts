@@ -2,6 +2,7 @@ import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { makeVideoThumbs } from '@/features/media/picking/previews';
 import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/staged';
+import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
 import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-link';
@@ -14,12 +15,6 @@ import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
 import { type NewMessage, sendInCurrentThread } from './send-message';
 import { stageFiles } from './staging';
-
-export interface VoiceMessage {
-  uri: string;
-  waveform: number[];
-  durationSeconds: number;
-}
 
 /** A message of its own beside the text in the composer. It answers what that text would have answered. */
 function takeReply(view: ChatView): string | null {

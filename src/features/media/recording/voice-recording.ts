@@ -3,11 +3,16 @@ import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { appAlert } from '@/store/alert-store';
-import type { VoiceMessage } from '../sends/send-media';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
+
+export interface VoiceMessage {
+  uri: string;
+  waveform: number[];
+  durationSeconds: number;
+}
 
 interface VoiceState {
   /** The microphone is held down long enough. */
@@ -32,7 +37,7 @@ const SILENT: VoiceState = {
 export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
 
 /**
- * The microphone of one composer. Its hold, the question for permission, the start of the recorder and the release come
+ * The microphone of one composer or reply bar. Its hold, the question for permission, the start of the recorder and the release come
  * in any order.
  */
 export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
