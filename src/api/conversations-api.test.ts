@@ -31,13 +31,18 @@ test('a new group has its title, and every change raises the version the title i
   expect(group.descriptionCiphertext || null).toBeNull();
   expect(await metadata.decryptGroupTitle(group.id, group.titleCiphertext!)).toBe('Поход');
 
-  const renamed = await api.renameGroupConversation(group, 'Поход 2', undefined, 'В субботу');
+  const renamed = await api.changeGroup(group.id, { title: 'Поход 2', description: 'В субботу' });
   expect(renamed.metadataVersion).toBe(2);
   expect(await metadata.decryptGroupTitle(group.id, renamed.titleCiphertext!)).toBe('Поход 2');
   expect(await metadata.decryptGroupDescription(group.id, renamed.descriptionCiphertext!)).toBe('В субботу');
-  expect(await api.setGroupTopics(renamed, 'Поход 2', { topicsEnabled: true })).toMatchObject({
-    topicsEnabled: true,
-  });
+
+  // Two at once, on a page that knows the old title.
+  const [, last] = await Promise.all([
+    api.changeGroup(group.id, { topicsEnabled: true }),
+    api.changeGroup(group.id, { historyVisibleToNewMembers: true }),
+  ]);
+  expect(last).toMatchObject({ topicsEnabled: true, metadataVersion: 4 });
+  expect(await metadata.decryptGroupTitle(group.id, last.titleCiphertext!)).toBe('Поход 2');
 });
 
 test('a group that could not get its title does not stay', async () => {

@@ -1,4 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode } from '@/core/this-account';
 import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
@@ -145,24 +146,6 @@ export async function deleteConversationForAll(id: string): Promise<void> {
 
 // Groups and channels
 
-export interface GroupMetadataPatch {
-  titleCiphertext?: string;
-  metadataCryptoFormat?: 'KEY_V2' | 'STUB_V1';
-  descriptionCiphertext?: string;
-  avatarRef?: string | null;
-  isOpen?: boolean;
-  discussionsEnabled?: boolean;
-  historyVisibleToNewMembers?: boolean;
-  joinRequestsEnabled?: boolean;
-  topicsEnabled?: boolean;
-  topicsLayout?: TopicsLayout;
-  /** Nothing changed but the encryption: no notice to the members. */
-  reencryptOnly?: boolean;
-}
-
-/** The group as the caller last saw it. */
-export type GroupVersion = Pick<ConversationDetail, 'id' | 'metadataVersion'>;
-
 export interface NewGroup {
   title: string;
   description?: string;
@@ -207,93 +190,59 @@ async function patchMetadata(id: string, patch: object): Promise<ConversationDet
   return readChatIn(await apiClient.patch(path, patch, AUTH));
 }
 
-export async function updateGroupMetadata(
-  id: string,
-  patch: GroupMetadataPatch,
-): Promise<ConversationDetail> {
-  return patchMetadata(id, { ...patch, avatarFull: takeAvatarFull(patch.avatarRef) });
+export interface GroupChange {
+  title?: string;
+  description?: string;
+  avatarRef?: string | null;
+  isOpen?: boolean;
+  discussionsEnabled?: boolean;
+  historyVisibleToNewMembers?: boolean;
+  joinRequestsEnabled?: boolean;
+  topicsEnabled?: boolean;
+  topicsLayout?: TopicsLayout;
 }
 
-/** Every change raises the version, and the title is bound to it: it always goes along. */
-async function changeGroup(
-  group: GroupVersion,
-  title: string,
-  patch: GroupMetadataPatch,
-): Promise<ConversationDetail> {
-  const sealedTitle = await encryptGroupTitle(group.id, nextVersion(group), title);
-  return updateGroupMetadata(group.id, { ...sealedTitle, ...patch });
-}
+const groupChanges = createKeyedQueue();
 
-function nextVersion(group: GroupVersion): number {
-  return (group.metadataVersion ?? 0) + 1;
-}
-
-export async function renameGroupConversation(
-  group: GroupVersion,
-  title: string,
-  avatarRef?: string | null,
-  description?: string | null,
-): Promise<ConversationDetail> {
-  const sealed =
-    typeof description === 'string'
-      ? await encryptGroupDescription(group.id, nextVersion(group), description)
-      : null;
-  return changeGroup(group, title, {
-    avatarRef,
-    descriptionCiphertext: sealed?.descriptionCiphertext,
+/**
+ * Every change of a group's settings. It raises the version that the title is sealed for, so a title always goes along:
+ * the new one, or the one that the server has by now. An older one would undo what another admin has typed.
+ */
+export function changeGroup(id: string, change: GroupChange): Promise<ConversationDetail> {
+  return groupChanges(id, async () => {
+    const { title, description, ...settings } = change;
+    const group = await getConversation(id);
+    const currentTitle = title ?? (await groupTitleOf(group));
+    if (!currentTitle) throw new Error('the title of the group cannot be read');
+    const version = nextVersion(group);
+    const sealedTitle = await encryptGroupTitle(id, version, currentTitle);
+    const sealedDescription =
+      description === undefined ? null : await encryptGroupDescription(id, version, description);
+    const changed = await patchMetadata(id, {
+      ...sealedTitle,
+      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      ...settings,
+      avatarFull: takeAvatarFull(settings.avatarRef),
+    });
+    keepLocally(id, settings, changed);
+    return changed;
   });
 }
 
-export function setGroupOpen(
-  group: GroupVersion,
-  title: string,
-  isOpen: boolean,
-): Promise<ConversationDetail> {
-  return changeGroup(group, title, { isOpen });
-}
+const groupTitleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
+  titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;
 
-export async function setGroupDiscussions(
-  group: GroupVersion,
-  title: string,
-  discussionsEnabled: boolean,
-): Promise<ConversationDetail> {
-  const conversation = await changeGroup(group, title, { discussionsEnabled });
-  keepLocally(setLocalConversationDiscussionsEnabled(group.id, discussionsEnabled));
-  return conversation;
-}
+const nextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
 
-export function setGroupHistoryVisible(
-  group: GroupVersion,
-  title: string,
-  historyVisibleToNewMembers: boolean,
-): Promise<ConversationDetail> {
-  return changeGroup(group, title, { historyVisibleToNewMembers });
-}
-
-export function setGroupJoinRequests(
-  group: GroupVersion,
-  title: string,
-  joinRequestsEnabled: boolean,
-): Promise<ConversationDetail> {
-  return changeGroup(group, title, { joinRequestsEnabled });
-}
-
-export async function setGroupTopics(
-  group: GroupVersion,
-  title: string,
-  topics: { topicsEnabled: boolean } | { topicsLayout: TopicsLayout },
-): Promise<ConversationDetail> {
-  const conversation = await changeGroup(group, title, topics);
-  const { topicsEnabled, topicsLayout } = conversation;
-  if (topicsEnabled !== undefined) {
-    keepLocally(setLocalConversationTopics(group.id, topicsEnabled, topicsLayout ?? 'tabs'));
+/** The server has the change; the next list brings it to the device if a write fails. */
+function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLayout }: ConversationDetail) {
+  const failed = (error: unknown) => log('group setting not stored locally', { error });
+  if (change.discussionsEnabled !== undefined) {
+    setLocalConversationDiscussionsEnabled(id, change.discussionsEnabled).catch(failed);
   }
-  return conversation;
-}
-
-/** The server has the change; the next list brings it to the device if this write fails. */
-function keepLocally(write: Promise<unknown>) {
-  write.catch((error) => log('group setting not stored locally', { error }));
+  if ((change.topicsEnabled ?? change.topicsLayout) !== undefined && topicsEnabled !== undefined) {
+    setLocalConversationTopics(id, topicsEnabled, topicsLayout ?? 'tabs').catch(failed);
+  }
 }
 
 /** Brings title and description of an old group under its chat key. Never fails. */

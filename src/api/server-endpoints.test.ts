@@ -66,7 +66,7 @@ test('a group takes people in, gives them roles and lets them go', async () => {
   await chats.removeConversationMember(id, eva.id);
   expect(await chats.getConversationMembers(id)).toHaveLength(2);
 
-  const group = await chats.setGroupJoinRequests(await chats.getConversation(id), 'Поход', true);
+  const group = await chats.changeGroup(id, { joinRequestsEnabled: true });
   expect(group.joinRequestsEnabled).toBe(true);
   await eva.call('POST', `/conversations/${id}/join`);
   expect(await chats.listJoinRequests(id)).toMatchObject([{ userId: eva.id }]);

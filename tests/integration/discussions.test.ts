@@ -13,7 +13,7 @@ beforeAll(async () => {
       title: 'Книжный клуб',
       memberIds: [memberId],
     });
-    await conversationsApi.setGroupDiscussions(created, 'Книжный клуб', true);
+    await conversationsApi.changeGroup(created.id, { discussionsEnabled: true });
     await list().syncFromServer({ full: true });
     return {
       conversationId: created.id,

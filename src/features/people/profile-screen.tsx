@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
-import { type ComponentProps, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { isBuilt } from '@/core/not-built';
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
@@ -16,16 +16,16 @@ import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardDivider } from '@/ui/cards';
 import { TabScreenHeader } from '@/ui/screen-header';
+import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
-import { MenuRow } from './menu-row';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
 
 interface SettingsEntry {
   page: WidePageId;
-  icon: ComponentProps<typeof MenuRow>['icon'];
+  icon: SettingsRowProps['icon'];
   color: string;
   title: string;
   subtitle: string;
@@ -132,7 +132,8 @@ export function ProfileScreen() {
             ({ page, icon, color, title, subtitle }, index) => (
               <View key={page}>
                 {index > 0 ? <CardDivider /> : null}
-                <MenuRow
+                <SettingsRow
+                  chevron
                   icon={icon}
                   iconBackground={color}
                   title={title}
@@ -187,7 +188,8 @@ function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
   };
   return (
     <Card invalid>
-      <MenuRow
+      <SettingsRow
+        chevron
         icon="alert-triangle"
         iconBackground="#F5A623"
         title="Важное"
@@ -204,7 +206,8 @@ function HelpCard() {
   const writeToSupport = () => openUrl(`mailto:${settings.supportEmailAddress}`).catch(() => {});
   return (
     <Card>
-      <MenuRow
+      <SettingsRow
+        chevron
         icon="help-circle"
         iconBackground="#8E6CEF"
         title="Задать вопрос"
@@ -212,7 +215,8 @@ function HelpCard() {
         onPress={writeToSupport}
       />
       <CardDivider />
-      <MenuRow
+      <SettingsRow
+        chevron
         icon="book-open"
         iconBackground="#5A6472"
         title="Вопросы и ответы"

@@ -3,9 +3,9 @@ import { ActivityIndicator } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { Card, CardDivider } from '@/ui/cards';
+import { SettingsRow } from '@/ui/settings-row';
 import { Toggle } from '@/ui/toggle';
 import { PinSetupSheet } from './pin-setup-sheet';
-import { SettingsRow } from './settings-row';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** A change that waits for the account's password. */

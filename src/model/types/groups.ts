@@ -1,0 +1,36 @@
+import type { MessageAttachment } from '@/model/contents/attachments';
+
+/** A theme of a group's talk, with messages of its own. Lives in memory only. */
+export interface GroupTopic {
+  id: string;
+  /** Opened; "Тема" when that failed. */
+  title: string;
+  iconEmoji: string | null;
+  /** May change it, as the group's admins may. */
+  createdBy: string;
+  closed: boolean;
+  createdAt: string;
+}
+
+/** The chip beside a member's name, in a colour as it is drawn. */
+export interface ResolvedMemberTag {
+  color: string;
+  text: string;
+}
+
+export type SharedMediaTab = 'media' | 'files' | 'links' | 'music' | 'voice';
+
+/** One file or link of a chat's whole history. */
+export interface SharedMediaEntry {
+  /** Message and attachment, or message and link. */
+  key: string;
+  messageId: string;
+  conversationId: string;
+  senderId: string | null;
+  createdAt: string;
+  /** Of everything but links. */
+  attachment?: MessageAttachment;
+  url?: string;
+  /** The caption in which the link stands. */
+  text?: string;
+}

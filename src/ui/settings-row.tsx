@@ -1,0 +1,97 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps, ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+export interface SettingsRowProps {
+  icon?: ComponentProps<typeof Feather>['name'];
+  iconBackground?: string;
+  title: string;
+  titleColor?: string;
+  subtitle?: string;
+  /** How many there are behind the row. */
+  count?: number;
+  /** Leads to another page. */
+  chevron?: boolean;
+  /** A switch or a spinner at the end of the row. */
+  right?: ReactNode;
+  onPress?(): void;
+}
+
+/** A line of a card of settings. */
+export function SettingsRow({ onPress, ...props }: SettingsRowProps) {
+  const styles = useStyles();
+  const row = [styles.row, props.icon && styles.withIcon];
+  // A disabled button around it would make a switch read as disabled too.
+  if (!onPress) {
+    return (
+      <View style={row}>
+        <RowContent {...props} />
+      </View>
+    );
+  }
+  return (
+    <Pressable
+      accessibilityRole="button"
+      style={({ pressed }) => [row, pressed && styles.pressed]}
+      onPress={onPress}
+    >
+      <RowContent {...props} />
+    </Pressable>
+  );
+}
+
+function RowContent({
+  icon,
+  iconBackground,
+  title,
+  titleColor,
+  subtitle,
+  count,
+  chevron,
+  right,
+}: Omit<SettingsRowProps, 'onPress'>) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <>
+      {icon ? (
+        <View style={[styles.icon, { backgroundColor: iconBackground ?? colors.accent }]}>
+          <Feather name={icon} size={17} color="#FFFFFF" />
+        </View>
+      ) : null}
+      <View style={styles.texts}>
+        <Text style={[styles.title, titleColor ? { color: titleColor } : null]} numberOfLines={icon ? 1 : 0}>
+          {title}
+        </Text>
+        {subtitle ? (
+          <Text style={styles.subtitle} numberOfLines={icon ? 1 : 0}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+      {count === undefined ? null : <Text style={styles.count}>{count.toLocaleString('ru-RU')}</Text>}
+      {right}
+      {chevron ? <Feather name="chevron-right" size={20} color={colors.textSecondary} /> : null}
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 60,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+  },
+  withIcon: { gap: 14, paddingHorizontal: 14 },
+  pressed: { backgroundColor: colors.fillSubtle },
+  icon: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
+  texts: { flex: 1, gap: 2 },
+  title: { color: colors.text, fontSize: 16 },
+  subtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  count: { color: colors.textSecondary, fontSize: 15 },
+}));
