@@ -16,3 +16,8 @@ export const rememberFile = (address: string, file: Blob | undefined) => file &&
 
 export const fileBehind = async (address: string): Promise<Blob> =>
   files.get(address) ?? (await fetch(address)).blob();
+
+export function forgetFile(address: string) {
+  files.delete(address);
+  URL.revokeObjectURL(address);
+}

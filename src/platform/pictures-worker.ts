@@ -1,3 +1,4 @@
+import { inBase64, type StepRequest, takeStep } from './pictures-steps';
 import type { PictureWish } from './pictures-types';
 import type { WorkerAnswer } from './worker-calls';
 
@@ -16,6 +17,8 @@ export interface PictureAnswer extends WorkerAnswer {
   blob?: Blob;
   /** The same in base64. */
   text?: string;
+  /** Of a step with several results. */
+  texts?: string[];
 }
 
 async function encode({ source, width, height, quality, asText, asSquarePng }: PictureRequest) {
@@ -45,14 +48,14 @@ async function encode({ source, width, height, quality, asText, asSquarePng }: P
   const blob = await canvas.convertToBlob({ type: asSquarePng ? 'image/png' : 'image/jpeg', quality });
   const size = { width: canvas.width, height: canvas.height };
   if (!asText) return { ...size, blob };
-  const bytes = new Uint8Array(await blob.arrayBuffer());
-  return { ...size, text: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')) };
+  return { ...size, text: await inBase64(blob) };
 }
 
-self.onmessage = async ({ data }: MessageEvent<PictureRequest & { id: number }>) => {
+self.onmessage = async ({ data }: MessageEvent<(PictureRequest | StepRequest) & { id: number }>) => {
   const { id } = data;
   try {
-    self.postMessage({ id, ...(await encode(data)) } satisfies PictureAnswer);
+    const answer = await ('step' in data ? takeStep(data) : encode(data));
+    self.postMessage({ id, ...answer } satisfies PictureAnswer);
   } catch (error) {
     const { name, message } = error as Error;
     self.postMessage({ id, error: { name, message } } satisfies PictureAnswer);

@@ -1,5 +1,6 @@
-import { addressOfFile, fileBehind } from './picked-files';
-import type { Picture, PictureSize, PictureWish } from './pictures-types';
+import { addressOfFile, fileBehind, forgetFile } from './picked-files';
+import type { PictureStep, StepRequest } from './pictures-steps';
+import type { Painting, Picture, PictureArea, PictureSize, PictureWish } from './pictures-types';
 import type { PictureAnswer, PictureRequest } from './pictures-worker';
 import { createWorkerCalls } from './worker-calls';
 
@@ -7,12 +8,12 @@ const ask = createWorkerCalls<PictureAnswer>(
   () => new Worker(new URL('./pictures-worker', window.location.href)),
 );
 
-/** Null when it is no picture. */
-export function pictureSize(uri: string): Promise<PictureSize | null> {
+/** As it is seen: turned when a camera has noted that. Fails when it is no picture. */
+export function getImageSize(uri: string): Promise<PictureSize> {
   const image = new Image();
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
-    image.onerror = () => resolve(null);
+    image.onerror = () => reject(new Error('not a picture'));
     image.src = uri;
   });
 }
@@ -36,3 +37,58 @@ export async function encodePictureAsText(uri: string, wish: PictureWish): Promi
 export async function encodeSquareAsText(uri: string, side: number): Promise<string | null> {
   return (await encode(uri, { width: side, quality: 1, asText: true, asSquarePng: true })).text ?? null;
 }
+
+/** Under these numbers the worker still has pictures decoded. */
+const keys = new WeakMap<Blob, number>();
+let lastKey = 0;
+
+function keyOf(file: Blob) {
+  const key = keys.get(file) ?? ++lastKey;
+  keys.set(file, key);
+  return key;
+}
+
+async function take(uri: string, step: PictureStep) {
+  const source = await fileBehind(uri);
+  const resultKey = ++lastKey;
+  const answer = await ask({ source, sourceKey: keyOf(source), resultKey, step } satisfies StepRequest);
+  if (answer.blob) keys.set(answer.blob, resultKey);
+  return answer;
+}
+
+async function takeForPicture(uri: string, step: PictureStep): Promise<Picture> {
+  const { blob, width = 0, height = 0 } = await take(uri, step);
+  return { uri: addressOfFile(blob!), width, height };
+}
+
+export const cutPicture = (uri: string, area: PictureArea) => takeForPicture(uri, { to: 'cut', area });
+
+/** A quarter to the left. */
+export const turnPicture = (uri: string) => takeForPicture(uri, { to: 'turn' });
+
+/** A strongly blurred copy with a longer side of 640 pixels. */
+export const blurPicture = async (uri: string, _size: PictureSize) =>
+  addressOfFile((await take(uri, { to: 'blur' })).blob!);
+
+/** A PNG of the given size with all that lies over the picture. */
+export async function paintPicture(
+  { uri, width, height }: Picture,
+  size: PictureSize,
+  painting: Painting,
+): Promise<Picture> {
+  const revealed = painting.revealed && (await fileBehind(painting.revealed.uri));
+  return takeForPicture(uri, { to: 'paint', from: { width, height }, size, painting, revealed });
+}
+
+/** JPEGs of one part of the picture in several sizes, in base64. */
+export const encodePartAsTexts = async (uri: string, area: PictureArea, wishes: PictureWish[]) =>
+  (await take(uri, { to: 'encode', area, wishes })).texts!;
+
+/** Of a PNG in base64, without the words before it. */
+export async function saveBase64Png(text: string): Promise<Picture> {
+  const uri = addressOfFile(await (await fetch(`data:image/png;base64,${text}`)).blob());
+  return { uri, ...(await getImageSize(uri)) };
+}
+
+/** For pictures made here that nobody will see again. */
+export const deletePicture = forgetFile;

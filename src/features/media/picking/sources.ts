@@ -1,7 +1,7 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
 import { addressOfFile } from '@/platform/picked-files';
 import { pickDocuments, pickPictures } from '@/platform/pickers';
-import { pictureSize } from '@/platform/pictures';
+import { getImageSize } from '@/platform/pictures';
 import { MOST_STAGED, type StagedAttachment } from './staged';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
@@ -41,7 +41,7 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
         name: file.name || (isPicture ? `image-${Date.now()}-${index}.png` : 'file'),
         kind,
         // Without it a large photo would be sent as large as it is.
-        ...(isPicture && (await pictureSize(uri))),
+        ...(isPicture && (await getImageSize(uri).catch(() => null))),
       };
     }),
   );

@@ -1,0 +1,70 @@
+import {
+  BlendMode,
+  FilterMode,
+  ImageFormat,
+  MipmapMode,
+  PaintStyle,
+  type SkCanvas,
+  type SkImage,
+  Skia,
+  StrokeCap,
+  StrokeJoin,
+} from '@shopify/react-native-skia';
+import type { Painting, Picture, PictureLine, PictureSize } from './pictures-types';
+
+async function decode(uri: string): Promise<SkImage> {
+  const image = Skia.Image.MakeImageFromEncoded(await Skia.Data.fromURI(uri));
+  if (!image) throw new Error('not a picture');
+  return image;
+}
+
+function drawStretched(
+  canvas: SkCanvas,
+  image: SkImage,
+  { width, height }: PictureSize,
+  paint = Skia.Paint(),
+) {
+  const whole = Skia.XYWHRect(0, 0, image.width(), image.height());
+  const place = Skia.XYWHRect(0, 0, width, height);
+  canvas.drawImageRectOptions(image, whole, place, FilterMode.Linear, MipmapMode.Linear, paint);
+}
+
+function drawLines(canvas: SkCanvas, lines: PictureLine[]) {
+  const paint = Skia.Paint();
+  paint.setStyle(PaintStyle.Stroke);
+  paint.setStrokeCap(StrokeCap.Round);
+  paint.setStrokeJoin(StrokeJoin.Round);
+  paint.setAntiAlias(true);
+  for (const { path, width, color } of lines) {
+    paint.setStrokeWidth(width);
+    paint.setColor(Skia.Color(color));
+    const line = Skia.Path.MakeFromSVGString(path);
+    if (line) canvas.drawPath(line, paint);
+  }
+}
+
+/** A PNG. */
+export async function paintAsBase64(picture: Picture, size: PictureSize, painting: Painting) {
+  const { matrix, revealed, lines = [] } = painting;
+  const image = await decode(picture.uri);
+  const below = revealed && (await decode(revealed.uri));
+  const surface = Skia.Surface.Make(size.width, size.height);
+  if (!surface) throw new Error('no memory for the picture');
+  const canvas = surface.getCanvas();
+  canvas.scale(size.width / picture.width, size.height / picture.height);
+
+  const colors = Skia.Paint();
+  if (matrix) colors.setColorFilter(Skia.ColorFilter.MakeMatrix([...matrix]));
+  drawStretched(canvas, image, picture, colors);
+  if (revealed && below) {
+    canvas.saveLayer();
+    drawLines(canvas, revealed.lines);
+    const inside = Skia.Paint();
+    inside.setBlendMode(BlendMode.SrcIn);
+    drawStretched(canvas, below, picture, inside);
+    canvas.restore();
+  }
+  drawLines(canvas, lines);
+  surface.flush();
+  return surface.makeImageSnapshot().encodeToBase64(ImageFormat.PNG, 100);
+}

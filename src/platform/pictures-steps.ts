@@ -1,0 +1,182 @@
+import type { Painting, PictureArea, PictureLine, PictureSize, PictureWish } from './pictures-types';
+
+/** What a picture becomes on its way through the editor. */
+export type PictureStep =
+  | { to: 'cut'; area: PictureArea }
+  | { to: 'turn' }
+  | { to: 'blur' }
+  | { to: 'paint'; from: PictureSize; size: PictureSize; painting: Painting; revealed?: Blob }
+  | { to: 'encode'; area: PictureArea; wishes: PictureWish[] };
+
+export interface StepRequest {
+  source: Blob;
+  /** Of the source, and of what the step makes of it: both stay decoded for the next step. */
+  sourceKey: number;
+  resultKey: number;
+  step: PictureStep;
+}
+
+const MOST_KEPT = 2;
+/** Each takes 48 MB when it has 12 megapixels. */
+const KEPT_MS = 60_000;
+
+const kept = new Map<number, ImageBitmap>();
+let forgetting: ReturnType<typeof setTimeout> | undefined;
+
+function keep(key: number, picture: ImageBitmap) {
+  kept.delete(key);
+  kept.set(key, picture);
+  for (const [oldest, unused] of kept) {
+    if (kept.size <= MOST_KEPT) break;
+    kept.delete(oldest);
+    unused.close();
+  }
+  clearTimeout(forgetting);
+  forgetting = setTimeout(() => {
+    for (const unused of kept.values()) unused.close();
+    kept.clear();
+  }, KEPT_MS);
+  return picture;
+}
+
+function canvasOf({ width, height }: PictureSize, white = false) {
+  const canvas = new OffscreenCanvas(width, height);
+  // Every step ends by reading all pixels, which is slow from the memory of a graphics card.
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
+  context.imageSmoothingQuality = 'high';
+  if (white) {
+    context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
+    context.fillRect(0, 0, width, height);
+  }
+  return { canvas, context };
+}
+
+function cut(picture: ImageBitmap, { x, y, width, height }: PictureArea) {
+  const { canvas, context } = canvasOf({ width, height });
+  context.drawImage(picture, -x, -y);
+  return canvas;
+}
+
+/** A quarter to the left. */
+function turn(picture: ImageBitmap) {
+  const { canvas, context } = canvasOf({ width: picture.height, height: picture.width });
+  context.translate(0, picture.width);
+  context.rotate(-Math.PI / 2);
+  context.drawImage(picture, 0, 0);
+  return canvas;
+}
+
+/** A tiny copy, blown up again. */
+function blur(picture: ImageBitmap) {
+  let last: ImageBitmap | OffscreenCanvas = picture;
+  for (const side of [28, 120, 640]) {
+    const scale = side / Math.max(picture.width, picture.height);
+    const { canvas, context } = canvasOf(
+      {
+        width: Math.max(1, Math.round(picture.width * scale)),
+        height: Math.max(1, Math.round(picture.height * scale)),
+      },
+      true,
+    );
+    context.drawImage(last, 0, 0, canvas.width, canvas.height);
+    last = canvas;
+  }
+  return last as OffscreenCanvas;
+}
+
+function drawLines(context: OffscreenCanvasRenderingContext2D, lines: PictureLine[]) {
+  context.lineCap = 'round';
+  context.lineJoin = 'round';
+  for (const { path, width, color } of lines) {
+    context.strokeStyle = color;
+    context.lineWidth = width;
+    context.stroke(new Path2D(path));
+  }
+}
+
+function recolor(
+  context: OffscreenCanvasRenderingContext2D,
+  { width, height }: PictureSize,
+  matrix: readonly number[],
+) {
+  const image = context.getImageData(0, 0, width, height);
+  const { data } = image;
+  const [rr, rg, rb, , r0, gr, gg, gb, , g0, br, bg, bb, , b0] = matrix as number[] & { length: 20 };
+  for (let at = 0; at < data.length; at += 4) {
+    const red = data[at]!;
+    const green = data[at + 1]!;
+    const blue = data[at + 2]!;
+    // Rounded and kept from 0 to 255 by the kind of list it is.
+    data[at] = rr! * red + rg! * green + rb! * blue + r0! * 255;
+    data[at + 1] = gr! * red + gg! * green + gb! * blue + g0! * 255;
+    data[at + 2] = br! * red + bg! * green + bb! * blue + b0! * 255;
+  }
+  context.putImageData(image, 0, 0);
+}
+
+type Painted = Extract<PictureStep, { to: 'paint' }>;
+
+async function paint(picture: ImageBitmap, { from, size, painting, revealed }: Painted) {
+  const { canvas, context } = canvasOf(size);
+  context.drawImage(picture, 0, 0, size.width, size.height);
+  if (painting.matrix) recolor(context, size, painting.matrix);
+  const [scaleX, scaleY] = [size.width / from.width, size.height / from.height];
+  if (painting.revealed && revealed) {
+    const mask = canvasOf(size);
+    mask.context.scale(scaleX, scaleY);
+    drawLines(mask.context, painting.revealed.lines);
+    mask.context.globalCompositeOperation = 'source-in';
+    const below = await createImageBitmap(revealed);
+    mask.context.drawImage(below, 0, 0, from.width, from.height);
+    below.close();
+    context.drawImage(mask.canvas, 0, 0);
+  }
+  context.scale(scaleX, scaleY);
+  drawLines(context, painting.lines ?? []);
+  return canvas;
+}
+
+export async function inBase64(blob: Blob) {
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+}
+
+async function encodeAll(picture: ImageBitmap, area: PictureArea, wishes: PictureWish[]) {
+  const texts: string[] = [];
+  for (const { width = area.width, height = area.height, quality } of wishes) {
+    const { canvas, context } = canvasOf({ width, height }, true);
+    context.drawImage(picture, area.x, area.y, area.width, area.height, 0, 0, width, height);
+    texts.push(await inBase64(await canvas.convertToBlob({ type: 'image/jpeg', quality })));
+  }
+  return texts;
+}
+
+async function take({ source, sourceKey, resultKey, step }: StepRequest) {
+  const picture = keep(sourceKey, kept.get(sourceKey) ?? (await createImageBitmap(source)));
+  if (step.to === 'encode') return { texts: await encodeAll(picture, step.area, step.wishes) };
+  if (step.to === 'blur') {
+    const blurred = blur(picture);
+    return { blob: await blurred.convertToBlob({ type: 'image/jpeg', quality: 0.8 }) };
+  }
+  const canvas =
+    step.to === 'cut'
+      ? cut(picture, step.area)
+      : step.to === 'turn'
+        ? turn(picture)
+        : await paint(picture, step);
+  const { width, height } = canvas;
+  // A photo on its way is only looked at, and the next step begins with its pixels. As PNG it would take seconds.
+  const isOnItsWay = step.to !== 'paint' && source.type === 'image/jpeg';
+  const blob = await canvas.convertToBlob({ type: isOnItsWay ? 'image/jpeg' : 'image/png', quality: 0.95 });
+  keep(resultKey, canvas.transferToImageBitmap());
+  return { blob, width, height };
+}
+
+let last: Promise<unknown> = Promise.resolve();
+
+/** One after the other: a picture that is in use is not thrown away. */
+export function takeStep(request: StepRequest) {
+  const result = last.then(() => take(request));
+  last = result.catch(() => {});
+  return result;
+}
