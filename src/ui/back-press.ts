@@ -1,5 +1,5 @@
 import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
-import { BackHandler, type View } from 'react-native';
+import { BackHandler, DeviceEventEmitter, type View } from 'react-native';
 import { hapticTap } from './haptics';
 
 /** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
@@ -14,6 +14,12 @@ export function useBackPress(active: boolean, onBack: () => void) {
     return () => subscription.remove();
   }, [active]);
 }
+
+/**
+ * For the `onRequestClose` of a modal window whose layers use `useBackPress`: a phone tells only the window of its back
+ * button.
+ */
+export const passBackPress = () => void DeviceEventEmitter.emit('hardwareBackPress');
 
 /** The back button of a phone is felt, whatever it then does. For the root of the window. */
 export function useBackHaptics() {

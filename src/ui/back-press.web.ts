@@ -43,6 +43,9 @@ export function useBackPress(active: boolean, onBack: () => void) {
   }, [active]);
 }
 
+/** The layers have heard the key themselves. */
+export function passBackPress() {}
+
 export function useBackHaptics() {}
 
 export const useEscapeKey = useBackPress;
