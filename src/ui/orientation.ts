@@ -6,23 +6,31 @@ import { TABLET_MIN_SHORT_SIDE } from './wide-layout';
 // A device or browser that cannot be locked simply turns.
 const ignore = () => {};
 
+/** Views that are shown now and may be looked at from any side. */
+let turningViews = 0;
+
 /** Phones stay upright, tablets turn. */
-export function lockToDefaultOrientation() {
+function applyPolicy() {
   const { width, height } = Dimensions.get('window');
   const tablet = Math.min(width, height) >= TABLET_MIN_SHORT_SIDE;
-  lockAsync(tablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP).catch(ignore);
+  const usual = tablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP;
+  lockAsync(turningViews > 0 ? OrientationLock.ALL : usual).catch(ignore);
 }
 
 export function useDefaultOrientationPolicy() {
   const { width, height } = useWindowDimensions();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rule depends on the window's size
-  useEffect(lockToDefaultOrientation, [width, height]);
+  useEffect(applyPolicy, [width, height]);
 }
 
 /** For viewers of full-screen media. */
 export function useAllowLandscapeWhileMounted() {
   useEffect(() => {
-    lockAsync(OrientationLock.ALL).catch(ignore);
-    return lockToDefaultOrientation;
+    turningViews += 1;
+    applyPolicy();
+    return () => {
+      turningViews -= 1;
+      applyPolicy();
+    };
   }, []);
 }

@@ -1,5 +1,7 @@
 export interface PictureProps {
   uri: string;
+  /** Shows all of it instead of covering its box. */
+  isWhole?: boolean;
   /** The same view may come to show another picture. */
   recyclingKey?: string;
   blurRadius?: number;

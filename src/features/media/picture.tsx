@@ -3,19 +3,19 @@ import { StyleSheet } from 'react-native';
 import type { PictureProps } from './picture-props';
 
 /** Covers its box. */
-export function Picture({ uri, recyclingKey, blurRadius, fadeMs = 0, onLoad, onError }: PictureProps) {
+export function Picture({ uri, isWhole, recyclingKey, blurRadius, fadeMs = 0, ...events }: PictureProps) {
   return (
     <Image
       source={uri}
       style={StyleSheet.absoluteFill}
-      contentFit="cover"
+      contentFit={isWhole ? 'contain' : 'cover'}
       cachePolicy="memory-disk"
       recyclingKey={recyclingKey}
       blurRadius={blurRadius}
       transition={fadeMs}
       accessible={false}
-      onLoad={onLoad}
-      onError={onError}
+      onLoad={events.onLoad}
+      onError={events.onError}
     />
   );
 }

@@ -2,10 +2,11 @@ import { type CSSProperties, useState } from 'react';
 import type { PictureProps } from './picture-props';
 
 /** Covers its box. Unlike the picture of the other screens it is there in the first frame. */
-export function Picture({ uri, blurRadius, fadeMs = 0, atOnce, onLoad, onError }: PictureProps) {
+export function Picture({ uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, onError }: PictureProps) {
   const [isLoaded, setLoaded] = useState(false);
   const style: CSSProperties = {
     ...COVER,
+    objectFit: isWhole ? 'contain' : 'cover',
     filter: blurRadius ? `blur(${blurRadius}px)` : undefined,
     opacity: fadeMs > 0 && !isLoaded ? 0 : 1,
     transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
@@ -31,5 +32,4 @@ const COVER: CSSProperties = {
   inset: 0,
   width: '100%',
   height: '100%',
-  objectFit: 'cover',
 };

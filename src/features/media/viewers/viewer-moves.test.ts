@@ -1,0 +1,96 @@
+import { describe, expect, test } from 'vitest';
+import {
+  AT_REST,
+  afterDrag,
+  afterPinch,
+  doubleTap,
+  drag,
+  fitInto,
+  movesPicture,
+  type Place,
+  pinch,
+  type Stage,
+  zoomAt,
+} from './viewer-moves';
+
+const window = { width: 400, height: 800 };
+/** A square picture: 400 × 400 in the window, 800 × 800 at zoom 2, with room to move by 200 sideways. */
+const middle: Stage = { window, fitted: window, hasPrevious: true, hasNext: true };
+const square = { ...middle, fitted: fitInto(window, { width: 3000, height: 3000 }) };
+const last = { ...square, hasNext: false };
+const first = { ...square, hasPrevious: false };
+const zoomed: Place = { scale: 2, x: 0, y: 0, pull: 0 };
+
+test.each([
+  ['wide', { width: 4000, height: 1000 }, { width: 400, height: 100 }],
+  ['tall', { width: 100, height: 400 }, { width: 200, height: 800 }],
+  ['of unknown size', {}, window],
+])('a picture that is %s fits into the window', (_, picture, size) => {
+  expect(fitInto(window, picture)).toEqual(size);
+});
+
+describe('one finger on a whole picture', () => {
+  test.each([
+    ['far to the left', -121, 0, middle, 'next'],
+    ['far to the right', 121, 0, middle, 'previous'],
+    ['not far enough', -120, 0, middle, 'stay'],
+    ['a short way, but fast', -20, -801, middle, 'next'],
+    ['to the right, and then fast to the left', 20, -900, middle, 'previous'],
+    ['to the left on the last one', -121, 0, last, 'leave'],
+    ['to the right on the first one', 300, 900, first, 'stay'],
+  ])('goes %s', (_, dx, speed, stage, outcome) => {
+    expect(afterDrag(drag(AT_REST, dx, 300, stage), speed, stage)).toBe(outcome);
+  });
+});
+
+describe('one finger on a zoomed picture', () => {
+  test.each([
+    ['within its edges', -150, -900, square, { x: -150, pull: 0 }, 'stay'],
+    ['a little beyond its edge', -230, -500, square, { x: -200, pull: -30 }, 'stay'],
+    ['a little beyond its edge, but fast', -230, -1000, square, { x: -200, pull: -30 }, 'next'],
+    ['beyond its edge, and fast back again', -230, 1000, square, { x: -200, pull: -30 }, 'stay'],
+    ['far beyond its edge', 290, 0, square, { x: 200, pull: 90 }, 'previous'],
+    ['beyond the edge of the last one', -700, -2000, last, { x: -200, pull: 0 }, 'stay'],
+  ])('goes %s', (_, dx, speed, stage, place, outcome) => {
+    const moved = drag(zoomed, dx, 50, stage);
+    expect(moved).toEqual({ scale: 2, y: 0, ...place });
+    expect(afterDrag(moved, speed, stage)).toBe(outcome);
+  });
+
+  test.each([
+    ['moves the picture from its middle', 0, -5, 1, true],
+    ['turns the page from its edge', -200, -5, 1, false],
+    ['moves it back from there', -200, 5, 1, true],
+    ['moves it up and down there', -200, -1, 5, true],
+  ])('a trackpad %s', (_, x, dx, dy, moves) => {
+    expect(movesPicture({ ...zoomed, x }, dx, dy, square)).toBe(moves);
+  });
+});
+
+describe('zoom', () => {
+  test.each([
+    [1.04, 1],
+    [1.2, 1.2],
+    [0.3, 1],
+    [9, 4],
+  ])('two fingers that let go at %d leave %d', (scale, left) => {
+    expect(afterPinch(pinch(AT_REST, scale, square)).scale).toBe(left);
+  });
+
+  test('a picture that shrinks under two fingers stays within its edges', () => {
+    expect(pinch({ ...zoomed, x: -200 }, 1.5, square)).toEqual({ scale: 1.5, x: -100, y: 0, pull: 0 });
+  });
+
+  test('a double tap keeps the place under the finger, and the next one shows all again', () => {
+    const near = doubleTap(AT_REST, 300, 500, square);
+    expect(near).toEqual({ scale: 2.5, x: -150, y: -150, pull: 0 });
+    expect(doubleTap(near, 10, 10, square)).toEqual(AT_REST);
+  });
+
+  test('the wheel keeps the place under the pointer, and comes back to the whole picture', () => {
+    const near = zoomAt(AT_REST, 3, 300, 400, square);
+    expect(near).toEqual({ scale: 3, x: -200, y: 0, pull: 0 });
+    expect(zoomAt(near, 0.34, 0, 0, square)).toEqual(AT_REST);
+    expect(zoomAt(AT_REST, 1.01, 200, 400, square).scale).toBe(1.01); // a trackpad begins slowly
+  });
+});
