@@ -1,5 +1,5 @@
 import { AudioModule, RecordingPresets, requestRecordingPermissionsAsync } from 'expo-audio';
-import { applyRecordingAudioMode } from './audio-mode';
+import { applyBaseAudioMode, applyRecordingAudioMode } from './audio-mode';
 import type { AudioRecorder } from './audio-recorder-types';
 
 const { android, ios: _ios, web: _web, ...common } = RecordingPresets.HIGH_QUALITY!;
@@ -10,8 +10,17 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   if (!(await requestRecordingPermissionsAsync()).granted) return null;
   await applyRecordingAudioMode();
   const recorder = new AudioModule.AudioRecorder(OPTIONS);
-  await recorder.prepareToRecordAsync();
-  recorder.record();
+  const letGo = async () => {
+    recorder.release();
+    await applyBaseAudioMode().catch(() => {}); // what was recorded is worth more than how the next sound plays
+  };
+  try {
+    await recorder.prepareToRecordAsync();
+    recorder.record();
+  } catch (error) {
+    await letGo();
+    throw error;
+  }
   return {
     level() {
       const { durationMillis, metering } = recorder.getStatus();
@@ -24,7 +33,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
         await recorder.stop();
         return recorder.uri;
       } finally {
-        recorder.release();
+        await letGo();
       }
     },
   };

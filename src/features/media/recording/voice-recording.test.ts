@@ -107,3 +107,21 @@ test('a refused or missing microphone is told of, and another try starts anew', 
   const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
   expect(titles).toEqual(['Нет доступа к микрофону', 'Не удалось начать запись']);
 });
+
+test.each([
+  [true, 2000, true],
+  [true, 300, false],
+  [false, 2000, false],
+])(
+  'a recorder that cannot be stopped (to be sent: %s, after %d ms) is told of: %s',
+  async (send, ms, isTold) => {
+    useAppAlertStore.setState({ queue: [] });
+    stop.mockRejectedValueOnce(new Error('занят'));
+    voice.startLocked();
+    await pass(ms);
+    await voice.stopRecording(send);
+    const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
+    expect(titles).toEqual(isTold ? ['Не удалось отправить голосовое сообщение'] : []);
+    expect([isRecording(), onSend.mock.calls.length]).toEqual([false, 0]);
+  },
+);

@@ -68,7 +68,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
       } else if (wish === 'drop') {
-        await started.stop();
+        await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
         samples = [];
@@ -91,9 +91,13 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     clearInterval(levelTimer);
     store.setState(SILENT);
     const waveform = buildWaveformFromMeteringSamples(samples);
-    const uri = await ended.stop().catch(() => null);
-    if (!send || !uri || durationMs < SHORTEST_MS) return;
-    onSend({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+    const isSent = send && durationMs >= SHORTEST_MS;
+    try {
+      const uri = await ended.stop();
+      if (isSent && uri) onSend({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+    } catch {
+      if (isSent) appAlert('Не удалось отправить голосовое сообщение');
+    }
   }
 
   return {

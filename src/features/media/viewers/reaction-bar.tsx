@@ -1,4 +1,23 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import type { MediaViewerActions } from '@/model/types/media';
+import { fetchedLater } from '@/ui/fetched-later';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ReactionSheet } from './reaction-sheet';
+import { ReplyPill } from './reply-pill';
+import { useReply } from './use-reply';
+
+const EmojiPicker = fetchedLater(() =>
+  import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
+);
+
+const VIEWER_QUICK_REACTIONS = ['👍', '😂'];
+const VIEWER_EXPANDED_REACTIONS = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥'];
+const BUTTON_SIZE = 40;
 
 interface MediaViewerReactionBarProps {
   /** For the message of the picture or video on show. Without them there is no bar. */
@@ -13,6 +32,168 @@ interface MediaViewerReactionBarProps {
 }
 
 /** At the bottom of a viewer: reactions and answers to the message that is on show. */
-export function MediaViewerReactionBar(_props: MediaViewerReactionBarProps) {
-  return null;
+export function MediaViewerReactionBar({ actions, ...props }: MediaViewerReactionBarProps) {
+  return actions?.onReply || actions?.onReact ? <Bar actions={actions} {...props} /> : null;
 }
+
+function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions }) {
+  const { actions, bottomInset, isKeyboardVisible, onClose, thumbnailUri } = props;
+  const styles = useStyles();
+  const [isExpanded, setExpanded] = useState(false);
+  const [isChoosing, setChoosing] = useState(false);
+  const { own, react } = useOwnReaction(actions);
+  const reply = useReply(actions, onClose);
+  const mayReact = actions.onReact !== undefined && !reply.isComposing;
+
+  const choose = (emoji: string) => {
+    react(emoji);
+    setExpanded(false);
+    setChoosing(false);
+  };
+  const chooseAny = () => {
+    setExpanded(false);
+    setChoosing(true);
+  };
+  return (
+    <View
+      style={[styles.bar, { paddingBottom: isKeyboardVisible ? 10 : bottomInset + 10 }]}
+      pointerEvents="box-none"
+    >
+      {mayReact && isExpanded ? (
+        <View style={styles.allReactions}>
+          {VIEWER_EXPANDED_REACTIONS.map((emoji) => (
+            <Reaction key={emoji} emoji={emoji} size={24} isOwn={emoji === own} onPress={choose} />
+          ))}
+          <RoundButton icon="plus" label="Все реакции" onPress={chooseAny} />
+        </View>
+      ) : null}
+      <View style={styles.row} pointerEvents="box-none">
+        {actions.onReply ? (
+          <ReplyPill reply={reply} actions={actions} thumbnailUri={thumbnailUri} />
+        ) : (
+          <View style={styles.space} />
+        )}
+        {reply.isRecording && actions.onReplyVoice ? (
+          <RoundButton
+            icon="send"
+            label="Отправить голосовой ответ"
+            isAccent
+            onPress={() => void reply.voice.stopRecording(true)}
+          />
+        ) : null}
+        {mayReact ? (
+          <>
+            {VIEWER_QUICK_REACTIONS.map((emoji) => (
+              <Reaction key={emoji} emoji={emoji} size={22} isOwn={emoji === own} isRaised onPress={choose} />
+            ))}
+            <RoundButton
+              icon={isExpanded ? 'chevron-down' : 'chevron-up'}
+              label={isExpanded ? 'Меньше реакций' : 'Больше реакций'}
+              isRaised
+              onPress={() => setExpanded(!isExpanded)}
+            />
+          </>
+        ) : null}
+      </View>
+      {reply.isPanelOpen ? (
+        <View style={styles.panel}>
+          <EmojiPicker onSelect={reply.addText} />
+        </View>
+      ) : null}
+      {isChoosing ? <ReactionSheet onSelect={choose} onClose={() => setChoosing(false)} /> : null}
+    </View>
+  );
+}
+
+/** What was pressed counts at once, until the chat tells how the message stands. */
+function useOwnReaction(actions: MediaViewerActions) {
+  const [shown, setShown] = useState({ actions, own: actions.ownReactionEmoji ?? null });
+  if (shown.actions !== actions) setShown({ actions, own: actions.ownReactionEmoji ?? null });
+  const { own } = shown;
+  return {
+    own,
+    react(emoji: string) {
+      setShown({ actions, own: emoji === own ? null : emoji });
+      actions.onReact?.(emoji);
+    },
+  };
+}
+
+interface ReactionProps {
+  emoji: string;
+  size: number;
+  isOwn: boolean;
+  /** Stands on a circle of its own. */
+  isRaised?: boolean;
+  onPress(emoji: string): void;
+}
+
+function Reaction({ emoji, size, isOwn, isRaised, onPress }: ReactionProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...hitArea(2)}
+      accessibilityRole="button"
+      accessibilityLabel={`Реакция ${emoji}`}
+      aria-pressed={isOwn}
+      style={pressFade([styles.round, isRaised && styles.raised, isOwn && styles.accent])}
+      onPress={() => onPress(emoji)}
+    >
+      <ReactionMenuEmoji emoji={emoji} size={size} textStyle={{ fontSize: size }} />
+    </Pressable>
+  );
+}
+
+interface RoundButtonProps {
+  icon: 'plus' | 'send' | 'chevron-up' | 'chevron-down';
+  label: string;
+  isRaised?: boolean;
+  isAccent?: boolean;
+  onPress(): void;
+}
+
+function RoundButton({ icon, label, isRaised, isAccent, onPress }: RoundButtonProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...hitArea(2)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      style={pressFade([styles.round, isRaised && styles.raised, isAccent && styles.accent])}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={20} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: { gap: 8, paddingHorizontal: 12 },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
+  space: { flex: 1 },
+  allReactions: {
+    flexDirection: 'row',
+    alignSelf: 'flex-end',
+    gap: 2,
+    padding: 4,
+    borderRadius: BUTTON_SIZE / 2 + 4,
+    backgroundColor: 'rgba(40,40,44,0.92)',
+  },
+  round: {
+    width: BUTTON_SIZE,
+    height: BUTTON_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: BUTTON_SIZE / 2,
+  },
+  raised: { backgroundColor: 'rgba(255,255,255,0.16)' },
+  accent: { backgroundColor: colors.accent },
+  panel: {
+    height: 300,
+    overflow: 'hidden',
+    borderRadius: 16,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    backgroundColor: colors.background,
+  },
+}));

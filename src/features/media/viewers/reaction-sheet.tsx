@@ -1,0 +1,57 @@
+import { Modal, Pressable, StyleSheet } from 'react-native';
+import { KeyboardAvoidingView, useKeyboardState } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { fetchedLater } from '@/ui/fetched-later';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+const ReactionEmojiPicker = fetchedLater(() =>
+  import('@/features/emoji/reactions/reaction-picker').then((file) => file.ReactionEmojiPicker),
+);
+
+interface ReactionSheetProps {
+  onSelect(emoji: string): void;
+  onClose(): void;
+}
+
+/** All reactions there are, over a viewer. */
+export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  return (
+    <Modal
+      visible
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={onClose}
+    >
+      <KeyboardAvoidingView behavior="padding" style={styles.window}>
+        <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
+        <Pressable
+          style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}
+          accessible={false}
+          tabIndex={-1}
+          accessibilityViewIsModal
+        >
+          <ReactionEmojiPicker onSelect={onSelect} />
+        </Pressable>
+      </KeyboardAvoidingView>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  window: { flex: 1, alignItems: 'center', justifyContent: 'flex-end', backgroundColor: 'rgba(0,0,0,0.3)' },
+  sheet: {
+    width: '100%',
+    maxWidth: 480,
+    height: 360,
+    paddingTop: 8,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+    cursor: 'auto',
+  },
+}));

@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Keyboard } from 'react-native';
+import { useStore } from 'zustand';
+import type { MediaViewerActions } from '@/model/types/media';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { createVoiceRecording, type VoiceMessage } from '../recording/voice-recording';
+
+const MOST_LINES = 6;
+
+/** An answer that is written or spoken in a viewer. It stays while one leafs through the pictures. */
+export function useReply(actions: MediaViewerActions, onClose: () => void) {
+  const [text, setText] = useState('');
+  const [isFocused, setFocused] = useState(false);
+  const [isPanelOpen, setPanelOpen] = useState(false);
+  const field = useAutoGrowInput(text, 1, MOST_LINES);
+  const voice = useVoiceReply(actions, onClose);
+  const isRecording = useStore(voice.store, (state) => state.isRecording);
+
+  const leaveField = useEffectEvent(() => {
+    if (isPanelOpen) return;
+    field.ref.current?.blur();
+    setFocused(false);
+  });
+  useEffect(() => {
+    const subscription = Keyboard.addListener('keyboardDidHide', () => leaveField());
+    return () => subscription.remove();
+  }, []);
+
+  return {
+    text,
+    setText,
+    addText: (emoji: string) => setText((written) => written + emoji),
+    field,
+    voice,
+    isRecording,
+    isPanelOpen,
+    isComposing: isFocused || isPanelOpen || isRecording,
+    changeFocus(focused: boolean) {
+      setFocused(focused);
+      if (focused) setPanelOpen(false);
+    },
+    switchPanel() {
+      setPanelOpen(!isPanelOpen);
+      if (isPanelOpen) field.ref.current?.focus();
+      else Keyboard.dismiss();
+    },
+    startRecording() {
+      Keyboard.dismiss();
+      voice.startLocked();
+    },
+    sendReply() {
+      const written = text.trim();
+      if (!written) return;
+      if (!actions.onReplyText) {
+        onClose();
+        actions.onReply?.();
+        return;
+      }
+      actions.onReplyText(written);
+      setText('');
+      setPanelOpen(false);
+      onClose();
+    },
+  };
+}
+
+export type Reply = ReturnType<typeof useReply>;
+
+/** Answers the message that is on show when it is sent. The microphone is let go with the viewer. */
+function useVoiceReply(actions: MediaViewerActions, onClose: () => void) {
+  const send = ({ uri, waveform, durationSeconds }: VoiceMessage) => {
+    actions.onReplyVoice?.(uri, waveform, durationSeconds);
+    onClose();
+  };
+  const latest = useRef(send);
+  useEffect(() => {
+    latest.current = send;
+  });
+  const [voice] = useState(() => createVoiceRecording((message) => latest.current(message)));
+  useEffect(() => voice.cancelRecording, [voice]);
+  return voice;
+}
