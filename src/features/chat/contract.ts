@@ -152,6 +152,8 @@ export interface ComposerHandle {
   blur(): void;
   /** Puts a text back that could not be sent, before what was typed since. */
   restoreText(markup: string): void;
+  /** Adds a plain text below what is written. */
+  addLine(text: string): void;
   /** Takes a text away that goes another way; what was typed beside it stays. */
   takeText(markup: string): void;
   /** Ends a voice recording without sending it. */

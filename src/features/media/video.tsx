@@ -25,7 +25,8 @@ const POSTER_SECONDS = 1.2;
 interface AttachmentVideoProps {
   attachment: MessageAttachment;
   maxWidth?: number;
-  viewerActions?: MediaViewerActions;
+  /** Asked for when the viewer opens. */
+  actions?(): MediaViewerActions;
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
@@ -49,7 +50,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const [live, setLive] = useState<Seen>({});
 
   const canOpen = isBuilt('viewers');
-  const open = () => useVideoViewerStore.getState().open(attachment, props.viewerActions);
+  const open = () => useVideoViewerStore.getState().open(attachment, props.actions?.());
   const isStopped = file.place === 'failed' || file.place === 'cancelled';
   const fetch = () => {
     if (canOpen && !isStopped && canStreamAttachment(attachment)) open();

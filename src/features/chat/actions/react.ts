@@ -5,20 +5,29 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 
-export function ownReaction(row: MessageRow): string | null {
+/** To the message as a whole, or to one of its files. */
+export function ownReaction({ reactions }: MessageRow, fileId: string | null = null): string | null {
   const ownId = useAuthStore.getState().user?.id;
-  return row.reactions.find(({ userId, attachmentId }) => userId === ownId && !attachmentId)?.emoji ?? null;
+  return (
+    reactions.find(({ userId, attachmentId }) => userId === ownId && (attachmentId ?? null) === fileId)
+      ?.emoji ?? null
+  );
 }
 
 /** The same emoji again takes it back, another one replaces it. */
-export async function toggleReaction(view: ChatView, row: MessageRow, emoji: string): Promise<void> {
+export async function toggleReaction(
+  view: ChatView,
+  row: MessageRow,
+  emoji: string,
+  fileId: string | null = null,
+): Promise<void> {
   if (!row.messageId) return;
   const { setReaction, clearReaction } = useMessageStore.getState();
   try {
-    if (ownReaction(row) === emoji) return await clearReaction(view.chatId, row.messageId);
+    if (ownReaction(row, fileId) === emoji) return await clearReaction(view.chatId, row.messageId, fileId);
     recordReactionUsage(emoji).catch(() => {}); // the quick row knows one use less
-    triggerReactionEffect(row.messageId, emoji);
-    await setReaction(view.chatId, row.messageId, emoji);
+    triggerReactionEffect(row.messageId, emoji, fileId ?? undefined);
+    await setReaction(view.chatId, row.messageId, emoji, fileId);
   } catch {
     // The store has put the earlier reactions back.
   }

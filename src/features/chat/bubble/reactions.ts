@@ -17,6 +17,10 @@ export function wholeMessageReactions({ reactions, poll }: Pick<MessageRow, 'rea
   );
 }
 
+/** To one picture of several. */
+export const reactionsToFile = ({ reactions }: Pick<MessageRow, 'reactions'>, fileId: string) =>
+  reactions.filter(({ attachmentId }) => attachmentId === fileId);
+
 /** The most frequent first; among equals the own one, then the one that came first. */
 export function groupReactions(reactions: MessageReaction[], ownId: string | null): ReactionGroup[] {
   const groups = new Map<string, ReactionGroup>();

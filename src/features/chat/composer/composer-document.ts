@@ -165,6 +165,13 @@ export class ComposerDocument {
     this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), { start: start + by, end: end + by });
   }
 
+  /** Adds a plain text below everything. */
+  addLine(text: string) {
+    const end = this.doc.text.length;
+    const line = this.isBlank ? text : `\n${text}`;
+    this.set(insertDoc(this.doc, end, end, { text: line, spans: [] }), caretAt(end + line.length), true);
+  }
+
   /** Takes a text away that goes another way, and leaves what was written beside it. */
   take(markup: string) {
     if (markup === this.markup) return this.replace('');

@@ -74,6 +74,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
       restoreText: (markup) => message.restore(markup),
+      addLine: (text) => message.addLine(text),
       takeText: (markup) => message.take(markup),
       discardRecording: cancelRecording,
     };

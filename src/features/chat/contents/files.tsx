@@ -3,7 +3,7 @@ import { ownUserId } from '@/core/this-account';
 import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
 import { AttachmentFile } from '@/features/media/file';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
-import { AttachmentImage, type ImageGallery } from '@/features/media/image';
+import { AttachmentImage } from '@/features/media/image';
 import { buildMosaic, MOSAIC_GAP } from '@/features/media/mosaic';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { AttachmentVideo } from '@/features/media/video';
@@ -17,16 +17,16 @@ import {
   type OutgoingAttachment,
 } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
-import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
 import { cancelMessage, retryMessage } from '../actions/pending';
 import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from '../actions/select';
+import { galleryAround, viewerActions } from '../actions/viewer-actions';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
 import { MetaRow } from '../bubble/meta-row';
-import { groupReactions } from '../bubble/reactions';
+import { groupReactions, reactionsToFile } from '../bubble/reactions';
 import { useSelectingPress } from '../bubble/use-row-presses';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 import { authorLabel } from '../text/reply-quote';
 import {
   type AnyFile,
@@ -198,8 +198,10 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
         {...press}
         {...box}
         attachment={attachment}
-        gallery={() => chatGallery(view)}
-        reactions={isTile ? reactionsTo(attachment, row) : undefined}
+        gallery={() => galleryAround(view, row)}
+        reactions={
+          isTile ? groupReactions(reactionsToFile(row, attachment.attachmentId), ownUserId()) : undefined
+        }
         selectionTick={picks ? isPicked : undefined}
         onToggleSelect={
           picks ? () => togglePicture(view, row, attachment.attachmentId) : press.onToggleSelect
@@ -222,7 +224,10 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
   if (isVideoNoteAttachment(attachment)) {
     return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteRoom} />;
   }
-  if (isVideoAttachment(attachment)) return <AttachmentVideo {...press} {...box} attachment={attachment} />;
+  if (isVideoAttachment(attachment)) {
+    const actions = row.messageId ? () => viewerActions(view, row) : undefined;
+    return <AttachmentVideo {...press} {...box} attachment={attachment} actions={actions} />;
+  }
   return (
     <AttachmentFile
       {...press}
@@ -232,19 +237,6 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
       onOpenMenu={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     />
   );
-}
-
-const reactionsTo = ({ attachmentId }: MessageAttachment, { reactions }: MessageRow) =>
-  groupReactions(
-    reactions.filter((reaction) => reaction.attachmentId === attachmentId),
-    ownUserId(),
-  );
-
-/** All pictures of the loaded history, in the order in which they were sent. */
-function chatGallery({ chatId }: ChatView): ImageGallery {
-  const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
-  const attachments = rows.toReversed().flatMap((row) => row.attachments.filter(isImageAttachment));
-  return { attachments, actionsByAttachment: attachments.map(() => null) };
 }
 
 const useStyles = makeStyles(() => ({

@@ -2,11 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { gifMediaUrl } from '@/api/gifs-api';
 import { parseGifLinkMessage } from '@/model/contents/gif-link';
+import type { PickedMedia } from '@/model/types/media';
 import { settings } from '@/settings';
 import { useMessageStore } from '@/store/message-store';
 import { loadRecentGifs } from '@/store/recent-gifs';
 import type { ChatView } from '../contract';
-import { handleSendGif } from './send-media';
+import { handleSendGif, handleSendPickedAttachments } from './send-media';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -20,11 +21,21 @@ const gif = {
   width: 4,
   height: 3,
 };
-const openChat = () =>
+const addLine = vi.fn();
+const openChat = (state: object = {}) =>
   ({
     context: () => ({ conversationId: 'chat' }),
-    store: createStore(() => ({ errorLine: 'old', replyTarget: { messageId: 'm1' } })),
+    store: createStore(() => ({ errorLine: 'old', replyTarget: { messageId: 'm1' }, ...state })),
+    composer: { addLine },
   }) as unknown as ChatView;
+const photos = (count: number): PickedMedia[] =>
+  Array.from({ length: count }, (_, index) => ({
+    uri: `blob:${index}`,
+    mime: 'image/png',
+    name: `${index}.png`,
+    kind: 'image',
+    width: null,
+  }));
 
 beforeEach(() => {
   sendMessage.mockClear();
@@ -80,4 +91,22 @@ test('a GIF counts as used also when its message finds no place', async () => {
     replyTarget: null,
   });
   expect((await loadRecentGifs())[0]?.id).toBe('g2');
+});
+
+test('many photos go out ten a message, the text with the first, and answer the same one', async () => {
+  await handleSendPickedAttachments(openChat(), photos(25), 'Море');
+  const sent = sendMessage.mock.calls as unknown as [object, string, string, null, unknown[]][];
+  expect(sent.map(([, text, replyTo, , files]) => [text, replyTo, files.length])).toEqual([
+    ['Море', 'm1', 10],
+    ['', 'm1', 10],
+    ['', 'm1', 5],
+  ]);
+});
+
+test('photos picked while a message is being changed join it, with their text below its own', async () => {
+  const view = openChat({ editTarget: { messageId: 'm2', staged: [] } });
+  await handleSendPickedAttachments(view, photos(2), 'Море');
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect(view.store.getState().editTarget?.staged.map(({ uri }) => uri)).toEqual(['blob:0', 'blob:1']);
+  expect(addLine).toHaveBeenCalledWith('Море');
 });

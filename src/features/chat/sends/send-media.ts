@@ -1,7 +1,7 @@
 import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { makeVideoThumbs } from '@/features/media/picking/previews';
-import { MOST_STAGED, type StagedAttachment } from '@/features/media/picking/staged';
+import { MOST_STAGED, type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
@@ -9,11 +9,14 @@ import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-
 import { encodeLocationMessage, type SharedLocation } from '@/model/contents/location';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
+import { serializeMarkup } from '@/model/markup';
+import type { PickedMedia, PictureFile } from '@/model/types/media';
 import type { GifResult } from '@/model/types/stickers';
+import type { MessageRow } from '@/model/types/timeline';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
-import { type NewMessage, sendInCurrentThread } from './send-message';
+import { giveBack, type NewMessage, sendInCurrentThread } from './send-message';
 import { stageFiles } from './staging';
 
 /** A message of its own beside the text in the composer. It answers what that text would have answered. */
@@ -37,29 +40,73 @@ async function sendOrTell(view: ChatView, failure: string, makeMessage: () => Pr
   }
 }
 
-/** Chosen in a sheet of its own, and sent at once. Files for a message that is being changed wait in the composer. */
+/** Into the composer: the device had no place for the message. */
+function comeBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
+  view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз' });
+  giveBack(view, text, files);
+}
+
+/** What was typed where nothing formats it. */
+const markupOf = (text: string) => serializeMarkup({ text, spans: [] });
+
+/**
+ * Chosen in a sheet of its own, and sent at once. While a message is being changed, files and caption wait in the
+ * composer.
+ */
 export async function handleSendPickedAttachments(
   view: ChatView,
-  files: StagedAttachment[],
+  media: PickedMedia[],
   caption: string,
 ): Promise<void> {
-  if (files.length === 0) return;
+  if (media.length === 0) return;
+  const files = media.map(stagedMedia);
   if (view.store.getState().editTarget) {
     view.store.setState({ errorLine: null });
+    if (caption) view.composer?.addLine(caption);
     return stageFiles(view, files);
   }
   const replyToMessageId = takeReply(view);
   for (let start = 0; start < files.length; start += MOST_STAGED) {
-    await send(view, {
-      text: start === 0 ? caption : '',
-      replyToMessageId,
-      attachments: await prepareForSend(files.slice(start, start + MOST_STAGED)),
-    });
+    const text = start === 0 ? markupOf(caption) : '';
+    const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
+    try {
+      await send(view, { text, replyToMessageId, attachments });
+    } catch {
+      return comeBack(view, text, files.slice(start));
+    }
   }
 }
 
-export function handleSendVoice(view: ChatView, { uri, ...sound }: VoiceMessage): Promise<void> {
-  const replyToMessageId = takeReply(view);
+/** A picture of the chat on which somebody has drawn. */
+export function handleSendEdited(view: ChatView, picture: PictureFile, caption: string): Promise<void> {
+  const name = `image-${Date.now()}.png`;
+  return handleSendPickedAttachments(view, [{ ...picture, mime: 'image/png', name, kind: 'image' }], caption);
+}
+
+/** Written in a viewer: what the composer answers stays as it is. */
+export async function sendTextReply(view: ChatView, { messageId }: MessageRow, text: string): Promise<void> {
+  view.store.setState({ errorLine: null });
+  try {
+    await send(view, { text: markupOf(text), replyToMessageId: messageId });
+  } catch {
+    comeBack(view, markupOf(text));
+  }
+}
+
+export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<void> =>
+  sendVoice(view, voice, takeReply(view));
+
+/** Spoken in a viewer. */
+export function sendVoiceReply(
+  view: ChatView,
+  { messageId }: MessageRow,
+  voice: VoiceMessage,
+): Promise<void> {
+  view.store.setState({ errorLine: null });
+  return sendVoice(view, voice, messageId);
+}
+
+function sendVoice(view: ChatView, { uri, ...sound }: VoiceMessage, replyToMessageId: string | null) {
   const voice: OutgoingAttachment = {
     ...sound,
     localUri: uri,

@@ -33,6 +33,7 @@ import { useDiscussionParent } from './use-discussion-parent';
 import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
+import { useViewerRenewal } from './use-viewer-renewal';
 
 interface ConversationMessageViewProps {
   chatId: string;
@@ -82,6 +83,7 @@ function ShownChat({
   useChatSurroundings();
   useHardwareBack(origin);
   useHiddenChatGuard();
+  useViewerRenewal();
   const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
   useEffect(() => {

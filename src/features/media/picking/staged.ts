@@ -1,4 +1,5 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
+import type { PickedMedia } from '@/model/types/media';
 
 /** A file that waits above the composer for the next message. */
 export interface StagedAttachment {
@@ -18,6 +19,12 @@ export const MOST_STAGED = 10;
 /** Those that were there stay, in their order. */
 export const withStaged = (staged: StagedAttachment[], files: StagedAttachment[]): StagedAttachment[] =>
   [...staged, ...files].slice(0, MOST_STAGED);
+
+export const stagedMedia = ({ width, height, ...media }: PickedMedia): StagedAttachment => ({
+  ...media,
+  width: width ?? undefined,
+  height: height ?? undefined,
+});
 
 /** The files of a message that was taken back unsent. */
 export const stagedAgain = ({

@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MediaViewerActions } from '@/model/types/media';
+import type { MessageReaction } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
+import { useAuthStore } from '@/store/auth-store';
+import { useMessageStore } from '@/store/message-store';
+import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+import { type ChatView, EMPTY_PEOPLE } from '../contract';
+import { renewActions } from '../view/use-viewer-renewal';
+import { chatGallery, viewerActions } from './viewer-actions';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('react-native', () => ({ Keyboard: {} }));
+
+const setReaction = vi.fn(async () => {});
+const clearReaction = vi.fn(async () => {});
+const sendMessage = vi.fn(async () => 'local');
+
+const picture = (attachmentId: string) => ({ attachmentId, mime: 'image/png' }) as MessageAttachment;
+const message = (messageId: string, pictures: string[], change: Partial<MessageRow> = {}) =>
+  ({
+    messageId,
+    isDeleted: false,
+    systemNoticeType: null,
+    senderId: 'anna',
+    createdAt: '2026-12-22T12:00:00Z',
+    attachments: pictures.map(picture),
+    reactions: [] as MessageReaction[],
+    ...change,
+  }) as MessageRow;
+
+function openChat(rows: MessageRow[], detail: Partial<ConversationDetail> = { type: 'direct' }) {
+  showRows(rows);
+  return {
+    chatId: 'chat',
+    context: () => ({ conversationId: 'chat' }),
+    store: createStore(() => ({
+      detail,
+      people: { ...EMPTY_PEOPLE, names: { anna: 'Анна' } },
+      replyTarget: { messageId: 'other' },
+    })),
+  } as unknown as ChatView;
+}
+const showRows = (rows: MessageRow[]) =>
+  useMessageStore.setState({ byConversation: { chat: { rows } as never } });
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  useMessageStore.setState({ setReaction, clearReaction, sendMessage });
+  useAuthStore.setState({ user: { id: 'me' } as never });
+});
+
+test('the pictures of a chat stand in the order of their messages, each with its own reactions', () => {
+  const own = { userId: 'me', emoji: '🔥', attachmentId: 'b' };
+  const album = message('m2', ['b', 'c'], { reactions: [own, { userId: 'me', emoji: '👍' }] });
+  const view = openChat([album, message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
+  const { attachments, actionsByAttachment } = chatGallery(view);
+  expect(attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a', 'b', 'c']);
+  expect(actionsByAttachment.map((actions) => actions?.ownReactionEmoji)).toEqual(['👍', '🔥', null]);
+  expect(actionsByAttachment[1]?.imageReactions).toEqual([{ emoji: '🔥', count: 1, isOwn: true }]);
+
+  actionsByAttachment[1]?.onReact?.('🔥');
+  actionsByAttachment[2]?.onReact?.('🔥');
+  expect(clearReaction).toHaveBeenCalledWith('chat', 'm2', 'b');
+  expect(setReaction).toHaveBeenCalledWith('chat', 'm2', '🔥', 'c');
+});
+
+test('a reaction made in an open viewer can be taken back there, also after a new picture has come', () => {
+  const view = openChat([message('m1', ['a'])]);
+  const { attachments, actionsByAttachment } = chatGallery(view);
+  useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
+  useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);
+  showRows([message('m2', ['b']), message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
+  renewActions(view);
+  const [shown] = useImageViewerStore.getState().actionsByAttachment;
+  expect(useVideoViewerStore.getState().actions?.ownReactionEmoji).toBe('👍');
+  shown?.onReact?.('👍');
+  expect(clearReaction).toHaveBeenCalledWith('chat', 'm1', null);
+});
+
+test('an answer from a viewer leaves alone what the composer answers', async () => {
+  const row = message('m1', ['a']);
+  const view = openChat([row]);
+  viewerActions(view, row).onReplyText?.('[b]Да[/b]');
+  viewerActions(view, row).onReplyVoice?.('blob:voice', [1], 7);
+  expect(view.store.getState().replyTarget).toEqual({ messageId: 'other' });
+  await vi.waitFor(() => expect(sendMessage).toHaveBeenCalledTimes(2));
+  const [text, voice] = sendMessage.mock.calls as unknown[][];
+  expect(text?.slice(1, 3)).toEqual(['\\[b]Да\\[/b]', 'm1']);
+  expect(voice).toMatchObject([{}, '', 'm1', null, [{ localUri: 'blob:voice', durationSeconds: 7 }]]);
+});
+
+const READER: (keyof MediaViewerActions)[] = ['onForward', 'onReact'];
+const WRITER: (keyof MediaViewerActions)[] = [
+  'onForward',
+  'onReact',
+  'onReply',
+  'onReplyText',
+  'onReplyVoice',
+  'onSendEdited',
+];
+
+test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActions)[]]>([
+  ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
+  ["somebody's", { type: 'direct' }, false, WRITER],
+  ["a channel's, for a reader", { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
+])('what is offered beside a picture: %s', (_, detail, isOwn, offered) => {
+  const row = message('m1', ['a'], { isOwn });
+  const actions = Object.entries(viewerActions(openChat([row], detail), row));
+  const handlers = actions.filter(([, action]) => typeof action === 'function').map(([name]) => name);
+  expect(handlers.sort()).toEqual([...offered].sort());
+});
