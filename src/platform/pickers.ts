@@ -1,7 +1,10 @@
 import { getDocumentAsync } from 'expo-document-picker';
-import { type ImagePickerAsset, launchImageLibraryAsync } from 'expo-image-picker';
+import type { ImagePickerAsset } from 'expo-image-picker';
 import { rememberFile } from './picked-files';
 import type { PickedFile } from './pickers-types';
+
+/** Loaded when it is needed: in a build without it, only this fails. */
+const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 /** Nothing when the person has changed his mind. */
 export async function pickDocuments(): Promise<PickedFile[]> {
@@ -12,19 +15,19 @@ export async function pickDocuments(): Promise<PickedFile[]> {
   });
 }
 
-export async function pickPictures(atMost: number): Promise<PickedFile[]> {
-  const { assets } = await launchImageLibraryAsync({
+export async function pickPictures(atMost: number, quality = 0.7): Promise<PickedFile[]> {
+  const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],
     allowsMultipleSelection: atMost > 1,
     selectionLimit: atMost,
-    quality: 0.7,
+    quality,
   });
   return (assets ?? []).map(takePicture);
 }
 
 /** Phones let the person choose a square of it; browsers give the whole picture. */
 export async function pickSquarePicture(): Promise<PickedFile | null> {
-  const { assets } = await launchImageLibraryAsync({
+  const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],
     allowsEditing: true,
     aspect: [1, 1],

@@ -1,0 +1,27 @@
+import { rememberAvatarFull } from '@/api/profile-cache';
+import type { AvatarSet } from '@/model/types/media';
+import { pickPictures } from '@/platform/pickers';
+import { hasPictureModules } from '@/platform/picture-modules';
+import { useAvatarCropStore } from '@/store/viewer-stores';
+
+export class ImagePickerUnavailableError extends Error {
+  constructor() {
+    super('a required native image module is not available in this build');
+    this.name = 'ImagePickerUnavailableError';
+  }
+}
+
+const AS_IT_IS = 1;
+
+/** A new picture of a person, group or space, cut from one of the device's. Null when there is none after all. */
+export async function pickAvatarSet(): Promise<AvatarSet | null> {
+  if (!hasPictureModules()) throw new ImagePickerUnavailableError();
+  const [picture] = await pickPictures(1, AS_IT_IS);
+  if (!picture) return null;
+  const pictures = await useAvatarCropStore.getState().open(picture.uri);
+  // Whoever sends the small one sends the large one with it.
+  if (pictures) rememberAvatarFull(pictures.avatar, pictures.avatarFull);
+  return pictures;
+}
+
+export const pickAvatarDataUri = async (): Promise<string | null> => (await pickAvatarSet())?.avatar ?? null;

@@ -1,0 +1,78 @@
+import { createDevLogger } from '@/core/dev-logger';
+import {
+  askForFolder,
+  copyIntoGrantedFolder,
+  listGrantedFolder,
+  makeGrantedFolder,
+  saveToDownloads,
+} from '@/platform/downloads';
+import {
+  clearDownloadsFolderUri,
+  getDownloadsFolderUri,
+  setDownloadsFolderUri,
+} from '@/session/secure-vault';
+
+const FOLDER = 'Kestrup';
+
+const log = createDevLogger('downloads');
+
+/** What a stranger has called his file must not lead out of our folder. */
+export function nameInFolder(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder takes them
+  const own = name.replace(/[/\\:\u0000-\u001F]/g, '_');
+  return /^\.*$/.test(own) ? 'file' : own;
+}
+
+const lastStep = (address: string) =>
+  decodeURIComponent(address)
+    .split(/[/:]/)
+    .filter((step) => step !== '')
+    .at(-1);
+
+/** Our folder inside the one that the person grants; null when he refuses. */
+async function askForOurFolder(): Promise<string | null> {
+  const granted = await askForFolder();
+  if (!granted) return null;
+  const children = await listGrantedFolder(granted).catch(() => []); // then a new one is made
+  const folder =
+    children.find((child) => lastStep(child) === FOLDER) ??
+    (await makeGrantedFolder(granted, FOLDER).catch(() => granted));
+  await setDownloadsFolderUri(folder);
+  return folder;
+}
+
+async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
+  const known = await getDownloadsFolderUri();
+  if (known) {
+    try {
+      await copyIntoGrantedFolder(uri, known, name);
+      return true;
+    } catch (error) {
+      log('the folder of last time takes no more', { error: String(error) });
+      await clearDownloadsFolderUri();
+    }
+  }
+  const folder = await askForOurFolder();
+  if (folder) await copyIntoGrantedFolder(uri, folder, name);
+  return folder !== null;
+}
+
+/** Into the folder "Kestrup" of the device's downloads. Tells whether it worked. */
+export async function saveToKestrupFolder(
+  uri: string,
+  file: { name: string; mime: string },
+): Promise<boolean> {
+  const name = nameInFolder(file.name);
+  try {
+    await saveToDownloads(uri, { name, mime: file.mime }, FOLDER);
+    return true;
+  } catch (error) {
+    log('the system took no download', { error: String(error) });
+  }
+  try {
+    return await saveToGrantedFolder(uri, name);
+  } catch (error) {
+    log('not saved', { error: String(error) });
+    return false;
+  }
+}

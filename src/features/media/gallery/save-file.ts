@@ -1,0 +1,58 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { addToGallery, ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
+import { saveToKestrupFolder } from './downloads-folder';
+
+export { canShareFiles, shareFile } from '@/platform/share-file';
+
+interface NamedFile {
+  name: string;
+  mime: string;
+}
+
+const ALBUM = 'Kestrup';
+const ATTEMPTS = 3;
+const PAUSE_MS = 350;
+
+const log = createDevLogger('save-file');
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+
+/** Some systems take an address with escapes, others only the plain path behind it. */
+async function addByAddressOrPath(uri: string) {
+  try {
+    await addToGallery(uri, ALBUM);
+  } catch (error) {
+    if (!uri.startsWith('file://')) throw error;
+    await addToGallery(decodeURIComponent(uri.slice('file://'.length)), ALBUM);
+  }
+}
+
+/** Tells whether it worked; so do the others. */
+export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Promise<boolean> {
+  if (!isGalleryAvailable()) return false;
+  // Some systems let an app add pictures that may not read them: the answer does not decide.
+  await ensureGalleryPermission();
+  for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
+    try {
+      await addByAddressOrPath(uri);
+      return true;
+    } catch (error) {
+      log('the gallery refused the file', { attempt, error: String(error) });
+      await pause();
+    }
+  }
+  return false;
+}
+
+export async function saveFileToDeviceStorage(uri: string, file: NamedFile): Promise<boolean> {
+  if (!(await saveToKestrupFolder(uri, file))) return false;
+  // Pictures are looked for in the gallery, too. The file is saved without that.
+  if (file.mime.startsWith('image/') && isGalleryAvailable() && (await ensureGalleryPermission())) {
+    await addToGallery(uri).catch((error) => log('not in the gallery', { error: String(error) }));
+  }
+  return true;
+}
+
+/** Phones copy texts only. */
+export const isCopyImageAvailable = (): boolean => false;
+
+export const copyImageToClipboard = async (_uri: string): Promise<boolean> => false;

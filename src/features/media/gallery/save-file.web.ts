@@ -1,0 +1,35 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { canCopyPictures, copyPicture } from '@/platform/clipboard-pictures';
+import { openDocument } from '@/platform/open-document';
+
+export { canShareFiles, shareFile } from '@/platform/share-file';
+
+const log = createDevLogger('save-file');
+
+/** Pages know no gallery: whatever is saved is a download. */
+export async function saveFileToDeviceStorage(
+  uri: string,
+  { name, mime }: { name: string; mime: string },
+): Promise<boolean> {
+  try {
+    await openDocument(uri, name, mime);
+    return true;
+  } catch (error) {
+    log('no download', { error: String(error) });
+    return false;
+  }
+}
+
+export const saveFileToDeviceGallery = saveFileToDeviceStorage;
+
+export const isCopyImageAvailable = canCopyPictures;
+
+export async function copyImageToClipboard(uri: string): Promise<boolean> {
+  try {
+    await copyPicture(uri);
+    return true;
+  } catch (error) {
+    log('not copied', { error: String(error) });
+    return false;
+  }
+}

@@ -1,0 +1,13 @@
+/** A test has no folders but its own. */
+export async function saveToDownloads(
+  _uri: string,
+  _file: { name: string; mime: string },
+  _subfolder: string,
+): Promise<void> {
+  throw new Error('no module for downloads in a test');
+}
+
+export const askForFolder = async (): Promise<string | null> => null;
+export const listGrantedFolder = async (_folder: string): Promise<string[]> => [];
+export const makeGrantedFolder = async (parent: string, name: string): Promise<string> => `${parent}/${name}`;
+export async function copyIntoGrantedFolder(_uri: string, _folder: string, _name: string): Promise<void> {}

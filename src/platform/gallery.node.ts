@@ -1,0 +1,15 @@
+import type { GalleryAsset } from './gallery-types';
+
+/** A test has no gallery. */
+export const isGalleryAvailable = (): boolean => false;
+
+export const ensureGalleryPermission = async (): Promise<boolean> => false;
+
+export const readNewestAssets = async (
+  _offset: number,
+  _limit: number,
+): Promise<(GalleryAsset | null)[]> => [];
+
+export async function addToGallery(_uri: string, _albumName?: string): Promise<void> {
+  throw new Error('no gallery in a test');
+}

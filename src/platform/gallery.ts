@@ -1,0 +1,74 @@
+import { createDevLogger } from '@/core/dev-logger';
+import type { GalleryAsset } from './gallery-types';
+
+type MediaLibrary = typeof import('expo-media-library');
+
+const log = createDevLogger('gallery');
+
+/** Loaded when it is needed: in a build without a media library this fails. */
+function loadLibrary(): MediaLibrary | null {
+  try {
+    return require('expo-media-library');
+  } catch {
+    return null;
+  }
+}
+
+export const isGalleryAvailable = (): boolean => loadLibrary() !== null;
+
+/** May the app read photos and videos? Asks the person where the system allows it. */
+export async function ensureGalleryPermission(): Promise<boolean> {
+  const library = loadLibrary();
+  if (!library) return false;
+  try {
+    const known = await library.getPermissionsAsync(false, ['photo', 'video']);
+    if (known.granted || !known.canAskAgain) return known.granted;
+    return (await library.requestPermissionsAsync(false, ['photo', 'video'])).granted;
+  } catch (error) {
+    log('no answer about the permission', { error: String(error) });
+    return false;
+  }
+}
+
+/** The newest first. Null stands for one that cannot be read. */
+export async function readNewestAssets(offset: number, limit: number): Promise<(GalleryAsset | null)[]> {
+  const library = loadLibrary();
+  if (!library) return [];
+  const { AssetField, MediaType, Query } = library;
+  const query = () =>
+    new Query().within(AssetField.MEDIA_TYPE, [MediaType.IMAGE, MediaType.VIDEO]).offset(offset).limit(limit);
+  const assets = await query()
+    .orderBy({ key: AssetField.MODIFICATION_TIME, ascending: false })
+    .exe()
+    .catch(() => query().exe()); // some galleries cannot sort
+  return Promise.all(
+    assets.map(async (asset) => {
+      const info = await asset.getInfo().catch(() => null); // damaged, or just deleted
+      if (!info?.uri) return null;
+      return {
+        id: info.id,
+        uri: info.uri,
+        name: info.filename || null,
+        isVideo: info.mediaType === MediaType.VIDEO,
+        width: info.width || null,
+        height: info.height || null,
+        durationMs: info.duration,
+      };
+    }),
+  );
+}
+
+/** Adds a copy of a file to the gallery, and to an album where one is named. */
+export async function addToGallery(uri: string, albumName?: string): Promise<void> {
+  const library = loadLibrary();
+  if (!library) throw new Error('no gallery in this build');
+  const asset = await library.Asset.create(uri);
+  if (!albumName) return;
+  try {
+    const album = await library.Album.get(albumName);
+    if (album) await album.add(asset);
+    else await library.Album.create(albumName, [asset]);
+  } catch (error) {
+    log('saved outside of the album', { error: String(error) });
+  }
+}

@@ -1,0 +1,19 @@
+import type { GalleryAsset } from './gallery-types';
+
+/** A browser has no gallery. The page with all controls lends one, to show what phones show. */
+let lent: GalleryAsset[] = [];
+
+export function lendGallery(assets: GalleryAsset[]) {
+  lent = assets;
+}
+
+export const isGalleryAvailable = (): boolean => lent.length > 0;
+
+export const ensureGalleryPermission = async (): Promise<boolean> => isGalleryAvailable();
+
+export const readNewestAssets = async (offset: number, limit: number): Promise<(GalleryAsset | null)[]> =>
+  lent.slice(offset, offset + limit);
+
+export async function addToGallery(_uri: string, _albumName?: string): Promise<void> {
+  throw new Error('no gallery in a browser');
+}
