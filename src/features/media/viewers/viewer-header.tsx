@@ -7,74 +7,66 @@ import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 
-/** Below the system's own area at the top. */
-export const VIEWER_MENU_TOP = 60;
-
 interface ViewerHeaderProps {
   title?: string | null;
-  /** As the server writes it. */
-  time?: string | null;
+  /** As it stands in a message. */
+  createdAt?: string | null;
   onBack(): void;
-  /** Buttons. */
-  children: ReactNode;
+  /** Buttons at the right. */
+  children?: ReactNode;
 }
 
-/** Along the top of a picture or video that fills the window. */
-export function ViewerHeader({ title, time, onBack, children }: ViewerHeaderProps) {
+/** Along the top of a viewer: whose picture or video it is, and what can be done with it. */
+export function ViewerHeader({ title, createdAt, onBack, children }: ViewerHeaderProps) {
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { paddingTop: top }]}>
-      <ViewerButton icon="arrow-left" label="Назад" onPress={onBack} />
-      <View style={styles.titles}>
+      <ViewerHeaderButton icon="arrow-left" label="Назад" onPress={onBack} />
+      <View style={styles.texts}>
         {title ? (
           <Text style={styles.title} numberOfLines={1}>
             {title}
           </Text>
         ) : null}
-        {time ? <Text style={styles.time}>{formatDateTime(time)}</Text> : null}
+        {createdAt ? <Text style={styles.time}>{formatDateTime(createdAt)}</Text> : null}
       </View>
       {children}
     </View>
   );
 }
 
-interface ViewerButtonProps {
-  icon: GlyphName | ((color: string) => ReactNode);
-  /** Read aloud. */
+interface ViewerHeaderButtonProps {
+  icon: GlyphName;
   label: string;
-  onPress(): void;
   disabled?: boolean;
+  onPress(): void;
 }
 
-export function ViewerButton({ icon, label, onPress, disabled }: ViewerButtonProps) {
-  const color = disabled ? 'rgba(255,255,255,0.35)' : '#FFFFFF';
+export function ViewerHeaderButton({ icon, label, disabled, onPress }: ViewerHeaderButtonProps) {
   return (
     <Pressable
-      style={pressFade(styles.button)}
       {...hitArea({ top: 12, bottom: 12 })}
-      onPress={onPress}
-      disabled={disabled}
       accessibilityRole="button"
       accessibilityLabel={label}
+      disabled={disabled}
+      style={pressFade(styles.button)}
+      onPress={onPress}
     >
-      {typeof icon === 'string' ? <Feather name={icon} size={22} color={color} /> : icon(color)}
+      <Feather name={icon} size={22} color={disabled ? 'rgba(255,255,255,0.35)' : '#FFFFFF'} />
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
   header: {
-    position: 'absolute',
-    top: 0,
-    left: 0,
-    right: 0,
     flexDirection: 'row',
     alignItems: 'center',
-    paddingHorizontal: 6,
+    minHeight: 56,
+    paddingHorizontal: 4,
     backgroundColor: 'rgba(0,0,0,0.35)',
   },
-  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
-  titles: { flex: 1, minHeight: 52, justifyContent: 'center', paddingHorizontal: 6 },
-  title: { color: '#FFFFFF', fontSize: 16, lineHeight: 20, fontWeight: '600' },
-  time: { color: 'rgba(255,255,255,0.75)', fontSize: 12, lineHeight: 16 },
+  texts: { flex: 1, minWidth: 0, gap: 1, paddingHorizontal: 4 },
+  title: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  time: { color: 'rgba(255,255,255,0.7)', fontSize: 12 },
+  button: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
 });
