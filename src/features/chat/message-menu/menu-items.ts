@@ -11,6 +11,8 @@ import { isPinned, togglePin } from '../actions/pin';
 import { handleStopPoll } from '../actions/poll';
 import { beginEdit, beginReply } from '../actions/reply-edit';
 import { reportMessage } from '../actions/report';
+import { canCopyPicture, copyPictureOf, saveFiles } from '../actions/save';
+import { SAVE_PLACES } from '../actions/save-places';
 import { enterSelection } from '../actions/select';
 import type { ChatView } from '../contract';
 
@@ -52,6 +54,12 @@ export function menuItems(
       onPress: () => forwardMessage(view, row),
     },
     { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
+    ...saveItems(view, row),
+    canCopyPicture(row) && {
+      icon: 'copy',
+      label: 'Копировать картинку',
+      onPress: () => void copyPictureOf(view, row),
+    },
     can.stopPoll && {
       icon: 'slash',
       label: 'Остановить опрос',
@@ -97,6 +105,15 @@ export function menuItems(
   ];
   return items.filter((item) => item !== false);
 }
+
+/** One for each place that takes some of the message's files. */
+const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
+  SAVE_PLACES.flatMap((place) => {
+    const files = attachments.filter(place.takes);
+    return files.length > 0
+      ? { icon: 'download', label: place.label, onPress: () => void saveFiles(view, place, files) }
+      : [];
+  });
 
 /** A message on its way, or one that failed. */
 function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {

@@ -1,0 +1,45 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import type { ChatView } from '../contract';
+import { saveFiles } from './save';
+
+/** By attachment id. */
+const onDevice = vi.hoisted(() => new Set<string>());
+vi.mock('@/messaging/attachments/cache', async (load) => ({
+  ...(await load<object>()),
+  getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) =>
+    onDevice.has(attachmentId) ? `file:///${attachmentId}` : null,
+}));
+vi.mock('@/features/media/gallery/save-file', () => ({}));
+
+const transfer = (status: AttachmentTransfer['status']) => ({ status }) as AttachmentTransfer;
+const startDownload = vi.fn(({ attachment }: { attachment: MessageAttachment }) => {
+  if (attachment.attachmentId !== 'unreachable') onDevice.add(attachment.attachmentId);
+});
+const retryDownload = vi.fn((id: string) => void onDevice.add(id));
+
+beforeEach(() => {
+  onDevice.clear();
+  onDevice.add('here');
+  useAttachmentTransferStore.setState({
+    startDownload,
+    retryDownload,
+    transfers: { gone: transfer('completed') },
+  });
+});
+
+test.each([
+  [['here'], true, 'Сохранено'],
+  [['here', 'unreachable', 'absent', 'gone'], true, 'Сохранено (3 из 4)'],
+  [['unreachable'], true, 'Не удалось сохранить — не удалось скачать файл'],
+  [['here', 'unreachable'], false, 'Не удалось сохранить файл'],
+])('files that are %s are saved (%s)', async (ids, isTaken, toast) => {
+  const view = { store: createStore(() => ({ menu: {} })) } as unknown as ChatView;
+  const place = { label: '', done: 'Сохранено', takes: () => true, save: async () => isTaken };
+  const files = ids.map((attachmentId) => ({ attachmentId }) as MessageAttachment);
+  await saveFiles(view, place, files);
+  expect(useMediaToastStore.getState().message).toBe(toast);
+});
