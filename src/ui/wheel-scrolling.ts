@@ -2,10 +2,10 @@ import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewProps, ViewStyl
 
 export type SettleListener = (offset: number, atRest: boolean) => void;
 
-/** Makes a list stop at whole rows and tells where it did. */
-export function useWheelScrolling(rowHeight: number, onSettle: SettleListener) {
+/** Makes a list stop at whole rows and tells where it did. `axis` says which way it is scrolled. */
+export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
   const tell = (atRest: boolean) => (event: NativeSyntheticEvent<NativeScrollEvent>) =>
-    onSettle(event.nativeEvent.contentOffset.y, atRest);
+    onSettle(event.nativeEvent.contentOffset[axis], atRest);
   const listProps: ScrollViewProps = {
     snapToInterval: rowHeight,
     decelerationRate: 'fast',

@@ -5,7 +5,7 @@ import type { SettleListener } from './wheel-scrolling';
 /** A wheel that has not moved for this long has stopped: browsers do not tell it of their own accord everywhere. */
 const REST_MS = 120;
 
-export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener) {
+export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const latest = useRef(onSettle);
   useEffect(() => {
@@ -14,10 +14,10 @@ export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener) 
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const listProps: ScrollViewProps = {
-    style: { scrollSnapType: 'y mandatory', overscrollBehavior: 'contain' } as ViewStyle,
+    style: { scrollSnapType: `${axis} mandatory`, overscrollBehavior: 'contain' } as ViewStyle,
     scrollEventThrottle: 16,
     onScroll: ({ nativeEvent }) => {
-      const offset = nativeEvent.contentOffset.y;
+      const offset = nativeEvent.contentOffset[axis];
       clearTimeout(timer.current);
       timer.current = setTimeout(() => latest.current(offset, true), REST_MS);
     },

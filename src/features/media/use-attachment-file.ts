@@ -15,11 +15,15 @@ export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'c
 
 /** The answer of the last look, and how far the download was then. */
 interface Found {
+  attachmentId: string;
   uri: string | null | undefined;
   status: TransferStatus | undefined;
 }
 
-export function filePlace(found: Found, status: TransferStatus | undefined): FilePlace {
+export function filePlace(
+  found: Pick<Found, 'uri' | 'status'>,
+  status: TransferStatus | undefined,
+): FilePlace {
   if (found.uri) return 'here';
   if (status === 'in_progress') return 'coming';
   if (status === 'failed' || status === 'paused') return 'failed';
@@ -33,15 +37,19 @@ export function transferProgress(transfer: AttachmentTransfer | undefined): numb
   return transfer?.totalBytes ? Math.min(1, transfer.completedBytes / transfer.totalBytes) : 0;
 }
 
+const firstLook = (attachment: MessageAttachment, status: TransferStatus | undefined): Found => ({
+  attachmentId: attachment.attachmentId,
+  uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPictures().get(attachment.attachmentId),
+  status,
+});
+
 /** Where an attachment's file is, as it changes. Of all transfers it hears the own one only. */
 export function useAttachmentFile(attachment: MessageAttachment) {
   const { attachmentId } = attachment;
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
   const status = transfer?.status;
-  const [found, setFound] = useState<Found>(() => ({
-    uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPictures().get(attachmentId),
-    status,
-  }));
+  const [found, setFound] = useState(() => firstLook(attachment, status));
+  if (found.attachmentId !== attachmentId) setFound(firstLook(attachment, status));
 
   useEffect(() => {
     let isOver = false;
@@ -49,7 +57,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
       (uri) => {
         const address = uri ?? sentPictures().get(attachmentId) ?? null;
         // What is shown keeps its address: with another one the picture would come anew.
-        if (!isOver) setFound((shown) => ({ uri: address && (shown.uri ?? address), status }));
+        if (!isOver) setFound((shown) => ({ ...shown, uri: address && (shown.uri ?? address), status }));
       },
       () => {}, // it stays unknown until a tap asks again
     );

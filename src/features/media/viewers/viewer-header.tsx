@@ -36,13 +36,14 @@ export function ViewerHeader({ title, createdAt, onBack, children }: ViewerHeade
 }
 
 interface ViewerHeaderButtonProps {
-  icon: GlyphName;
+  icon: GlyphName | ((color: string) => ReactNode);
   label: string;
   disabled?: boolean;
   onPress(): void;
 }
 
 export function ViewerHeaderButton({ icon, label, disabled, onPress }: ViewerHeaderButtonProps) {
+  const color = disabled ? 'rgba(255,255,255,0.35)' : '#FFFFFF';
   return (
     <Pressable
       {...hitArea({ top: 12, bottom: 12 })}
@@ -52,7 +53,7 @@ export function ViewerHeaderButton({ icon, label, disabled, onPress }: ViewerHea
       style={pressFade(styles.button)}
       onPress={onPress}
     >
-      <Feather name={icon} size={22} color={disabled ? 'rgba(255,255,255,0.35)' : '#FFFFFF'} />
+      {typeof icon === 'string' ? <Feather name={icon} size={22} color={color} /> : icon(color)}
     </Pressable>
   );
 }

@@ -1,0 +1,85 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Picture } from '../picture';
+import { useCachedAttachmentUri } from './cached-uri';
+import type { ViewerMotion } from './viewer-gestures';
+
+const PEEK_MIN_SCALE = 0.88;
+/** How much smaller a page is that has been drawn aside. */
+const SHRINK = 0.15;
+/** Not to be seen, but drawn: the picture is decoded before its page comes. */
+const UNSEEN = 0.001;
+
+interface PicturePageProps {
+  attachment: MessageAttachment;
+  index: number;
+  /** To be shown as soon as it is drawn, rather than when a finger has come to it. */
+  isWanted: boolean;
+  isCurrent: boolean;
+  motion: ViewerMotion;
+  /** The page can be shown: with its picture, or with what it says instead. */
+  onReady(): void;
+  onRetry(): void;
+}
+
+/** One picture over the whole window, in view or waiting behind the one that is. */
+export function PicturePage(props: PicturePageProps) {
+  const { attachment, index, isWanted, isCurrent, motion, onReady, onRetry } = props;
+  const { cachedUri, isFailed, retry } = useCachedAttachmentUri(attachment);
+  const [atOnce] = useState(isWanted);
+  const tellReady = useEffectEvent(onReady);
+  useEffect(() => {
+    if (cachedUri === null) tellReady();
+  }, [cachedUri]);
+
+  const { page, scale, x, y, pull, progress } = motion;
+  const style = useAnimatedStyle(() => {
+    const side = index - page.get();
+    if (side === 0) {
+      const size = scale.get() * (1 - SHRINK * progress.get());
+      const moves = [{ translateX: x.get() + pull.get() }, { translateY: y.get() }, { scale: size }];
+      return { zIndex: 1, opacity: 1, transform: moves };
+    }
+    const isPeeking = side * pull.get() < 0 && Math.abs(side) === 1;
+    const size = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
+    const still = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
+    return { zIndex: 0, opacity: isPeeking ? progress.get() : UNSEEN, transform: still };
+  });
+  return (
+    <Animated.View style={[styles.page, style]} aria-hidden={!isCurrent}>
+      {cachedUri ? (
+        <Picture uri={cachedUri} isWhole atOnce={atOnce} onLoad={onReady} onError={onReady} />
+      ) : isCurrent && cachedUri === null ? (
+        <Waiting
+          isFailed={isFailed}
+          onRetry={() => {
+            onRetry();
+            retry();
+          }}
+        />
+      ) : null}
+    </Animated.View>
+  );
+}
+
+function Waiting({ isFailed, onRetry }: { isFailed: boolean; onRetry(): void }) {
+  const { colors } = useTheme();
+  if (!isFailed) return <ActivityIndicator size="large" color={colors.accent} style={styles.spinner} />;
+  return (
+    <Pressable style={styles.failed} onPress={onRetry} accessibilityRole="button">
+      <Feather name="arrow-down" size={28} color="#FFFFFF" />
+      <Text style={styles.failedText}>Не удалось загрузить — нажмите, чтобы повторить</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  spinner: { pointerEvents: 'none' },
+  failed: { maxWidth: 280, alignItems: 'center', gap: 10, padding: 16 },
+  failedText: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
+});

@@ -1,0 +1,142 @@
+import { type ComponentRef, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { useWheelScrolling } from '@/ui/wheel-scrolling';
+import { Picture } from '../picture';
+import { useAttachmentFile } from '../use-attachment-file';
+import { PITCH, TILE_SIZE, tileAt, tilesAround } from './strip-places';
+
+const RELOAD_MS = 600;
+const MOST_RELOADS = 3;
+
+interface ThumbnailStripProps {
+  attachments: MessageAttachment[];
+  /** Of the picture in view. */
+  index: number;
+  width: number;
+  onSelect(index: number): void;
+}
+
+/** All pictures in a row, to jump to one of them by a tap or by moving the row. */
+export function ThumbnailStrip({ attachments, index, width, onSelect }: ThumbnailStripProps) {
+  const count = attachments.length;
+  const strip = useRef<ComponentRef<typeof ScrollView>>(null);
+  const lastIndex = useRef<number | null>(null);
+  const [middle, setMiddle] = useState(index);
+  const [firstOffset] = useState({ x: index * PITCH, y: 0 });
+
+  useLayoutEffect(() => {
+    const isOpening = lastIndex.current === null;
+    lastIndex.current = index; // the way there ends without news
+    strip.current?.scrollTo({ x: index * PITCH, animated: !isOpening });
+  }, [index]);
+
+  const { listProps } = useWheelScrolling(
+    PITCH,
+    (offset, atRest) => {
+      if (!atRest) return;
+      const next = tileAt(offset, count);
+      if (offset !== next * PITCH) strip.current?.scrollTo({ x: next * PITCH });
+      if (next === lastIndex.current) return;
+      lastIndex.current = next;
+      onSelect(next);
+    },
+    'x',
+  );
+  const [first, last] = tilesAround(middle, width, count);
+  return (
+    <ScrollView
+      ref={strip}
+      horizontal
+      {...listProps}
+      style={[listProps.style, styles.strip]}
+      contentContainerStyle={{ paddingHorizontal: Math.max(0, (width - TILE_SIZE) / 2) }}
+      contentOffset={firstOffset}
+      showsHorizontalScrollIndicator={false}
+      scrollEventThrottle={32}
+      onScroll={(event) => {
+        listProps.onScroll?.(event);
+        setMiddle(tileAt(event.nativeEvent.contentOffset.x, count));
+      }}
+      keyboardShouldPersistTaps="always"
+    >
+      <View style={{ width: (count - 1) * PITCH + TILE_SIZE, height: TILE_SIZE }}>
+        {attachments.slice(first, last + 1).map((attachment, place) => {
+          const tile = first + place;
+          return (
+            <View key={tile} style={[styles.place, { left: tile * PITCH }]}>
+              <StripThumb
+                attachment={attachment}
+                label={`${tile + 1} из ${count}`}
+                active={tile === index}
+                onPress={() => onSelect(tile)}
+              />
+            </View>
+          );
+        })}
+      </View>
+    </ScrollView>
+  );
+}
+
+interface StripThumbProps {
+  attachment: MessageAttachment;
+  /** Read aloud. */
+  label: string;
+  active: boolean;
+  onPress(): void;
+}
+
+/** Shows what the device or the message has, and fetches nothing. */
+function StripThumb({ attachment, label, active, onPress }: StripThumbProps) {
+  const { uri } = useAttachmentFile(attachment);
+  const { isHidden, reloads, onError } = useReloads();
+  return (
+    <Pressable
+      style={[styles.tile, active ? null : styles.faint]}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-current={active}
+    >
+      {attachment.thumb ? <Picture uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce /> : null}
+      {uri && !isHidden ? <Picture key={`${uri} ${reloads}`} uri={uri} onError={onError} /> : null}
+      {active ? <View style={styles.ring} /> : null}
+    </Pressable>
+  );
+}
+
+/** A file that could not be drawn gets a few more chances. */
+function useReloads() {
+  const [reloads, setReloads] = useState(0);
+  const [isHidden, setHidden] = useState(false);
+  useEffect(() => {
+    if (!isHidden || reloads === MOST_RELOADS) return;
+    const timer = setTimeout(() => {
+      setReloads(reloads + 1);
+      setHidden(false);
+    }, RELOAD_MS);
+    return () => clearTimeout(timer);
+  }, [isHidden, reloads]);
+  return { isHidden, reloads, onError: () => setHidden(true) };
+}
+
+const styles = StyleSheet.create({
+  strip: { flexGrow: 0, marginBottom: 10 },
+  place: { position: 'absolute', top: 0 },
+  tile: {
+    width: TILE_SIZE,
+    height: TILE_SIZE,
+    overflow: 'hidden',
+    borderRadius: 8,
+    backgroundColor: 'rgba(255,255,255,0.08)',
+  },
+  faint: { opacity: 0.55 },
+  ring: {
+    ...StyleSheet.absoluteFill,
+    borderWidth: 2,
+    borderColor: '#FFFFFF',
+    borderRadius: 8,
+    pointerEvents: 'none',
+  },
+});

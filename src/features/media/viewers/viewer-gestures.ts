@@ -1,0 +1,224 @@
+import type { RefObject } from 'react';
+import type { View } from 'react-native';
+import {
+  useExclusiveGestures,
+  usePanGesture,
+  usePinchGesture,
+  useSimultaneousGestures,
+  useTapGesture,
+} from 'react-native-gesture-handler';
+import { cancelAnimation, useSharedValue, withDecay, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useWheelMoves } from '@/ui/wheel-moves';
+import {
+  AT_REST,
+  afterDrag,
+  afterPinch,
+  doubleTap,
+  drag,
+  fitInto,
+  movesPicture,
+  type Outcome,
+  type Place,
+  pinch,
+  roomToMove,
+  type Size,
+  type Stage,
+  zoomAt,
+} from './viewer-moves';
+
+const TAP_DISTANCE = 12;
+/** Between the two of a double tap: a single one waits for so long. */
+const TAP_PAUSE_MS = 250;
+const PAN_START = 16;
+/** The neighbour has come up fully when the page is drawn aside so far. */
+const FULL_PULL = 240;
+const PAGE_TRANSITION = { duration: 180 };
+const DISMISS_TRANSITION = { duration: 200 };
+const ZOOMED_PAN_DECELERATION = 0.995;
+
+interface ViewerGestureOptions {
+  /** Hears the wheel. It stands still: on a layer that moves, taps are told of in the wrong places. */
+  layer: RefObject<React.ComponentRef<typeof View> | null>;
+  window: Size;
+  /** The one in view, as far as its size is known. */
+  picture: Partial<Size>;
+  index: number;
+  count: number;
+  onTurn(index: number): void;
+  onTap(): void;
+  onLeave(): void;
+}
+
+export type ViewerMotion = ReturnType<typeof useViewerGestures>['motion'];
+
+/**
+ * The picture in view follows fingers, mouse and wheel without its screen being drawn anew. Which page is in view
+ * changes there, too, in the same frame in which the pages stand still again.
+ */
+export function useViewerGestures(options: ViewerGestureOptions) {
+  const { layer, window, picture, index, count, onTurn, onTap, onLeave } = options;
+  const page = useSharedValue(index);
+  const scale = useSharedValue(1);
+  const x = useSharedValue(0);
+  const y = useSharedValue(0);
+  const pull = useSharedValue(0);
+  const progress = useSharedValue(0);
+  /** Where the zoom is going, or has come to rest. */
+  const zoom = useSharedValue(1);
+  const start = useSharedValue(AT_REST);
+
+  const fitted = fitInto(window, picture);
+  const stage = (): Stage => {
+    'worklet';
+    return { window, fitted, hasPrevious: page.get() > 0, hasNext: page.get() < count - 1 };
+  };
+  const place = (): Place => {
+    'worklet';
+    const isZoomed = zoom.get() > 1;
+    return { scale: isZoomed ? scale.get() : 1, x: x.get(), y: y.get(), pull: pull.get() };
+  };
+  const moveTo = (next: Place) => {
+    'worklet';
+    x.set(next.x);
+    y.set(next.y);
+  };
+  const zoomTo = (next: Place) => {
+    'worklet';
+    zoom.set(next.scale);
+    scale.set(next.scale);
+    moveTo(next);
+  };
+  const glideTo = (next: Place) => {
+    'worklet';
+    zoom.set(next.scale);
+    scale.set(withTiming(next.scale));
+    x.set(withTiming(next.x));
+    y.set(withTiming(next.y));
+  };
+  const pullTo = (distance: number) => {
+    'worklet';
+    pull.set(distance);
+    progress.set(Math.min(1, Math.abs(distance) / FULL_PULL));
+  };
+  const springBack = () => {
+    'worklet';
+    pull.set(withTiming(0));
+    progress.set(withTiming(0));
+  };
+
+  const showPage = (next: number) => {
+    'worklet';
+    page.set(next);
+    zoomTo(AT_REST);
+    pullTo(0);
+    scheduleOnRN(onTurn, next);
+  };
+  const slide = (step: 1 | -1) => {
+    'worklet';
+    const next = page.get() + step;
+    progress.set(withTiming(1, PAGE_TRANSITION));
+    pull.set(
+      withTiming(-step * window.width, PAGE_TRANSITION, (finished) => {
+        'worklet';
+        if (finished) showPage(next);
+      }),
+    );
+  };
+  const decide = (outcome: Outcome) => {
+    'worklet';
+    if (outcome === 'next') slide(1);
+    else if (outcome === 'previous') slide(-1);
+    else if (outcome === 'stay') springBack();
+    else {
+      progress.set(withTiming(1, DISMISS_TRANSITION));
+      pull.set(
+        withTiming(-window.width, DISMISS_TRANSITION, () => {
+          'worklet';
+          scheduleOnRN(onLeave);
+        }),
+      );
+    }
+  };
+  const fling = (velocityX: number, velocityY: number) => {
+    'worklet';
+    const room = roomToMove(stage(), scale.get());
+    const decay = (velocity: number, most: number) => {
+      'worklet';
+      return withDecay({ velocity, deceleration: ZOOMED_PAN_DECELERATION, clamp: [-most, most] });
+    };
+    x.set(decay(velocityX, room.x));
+    y.set(decay(velocityY, room.y));
+  };
+
+  const pinching = usePinchGesture({
+    onActivate: () => {
+      'worklet';
+      start.set(place());
+    },
+    onUpdate: (event) => {
+      'worklet';
+      zoomTo(pinch(place(), start.get().scale * event.scale, stage()));
+    },
+    onDeactivate: () => {
+      'worklet';
+      const next = afterPinch({ ...place(), scale: scale.get() });
+      if (next.scale !== scale.get()) glideTo(next);
+    },
+  });
+  const panning = usePanGesture({
+    maxPointers: 1,
+    activeOffsetX: [-PAN_START, PAN_START],
+    activeOffsetY: [-PAN_START, PAN_START],
+    onActivate: () => {
+      'worklet';
+      cancelAnimation(x);
+      cancelAnimation(y);
+      start.set(place());
+    },
+    onUpdate: ({ translationX, translationY }) => {
+      'worklet';
+      const next = drag({ ...start.get(), scale: place().scale }, translationX, translationY, stage());
+      if (next.scale > 1) moveTo(next);
+      pullTo(next.pull);
+    },
+    onDeactivate: ({ canceled, velocityX, velocityY }) => {
+      'worklet';
+      if (canceled) return springBack(); // a second finger has come
+      const now = place();
+      const outcome = afterDrag(now, velocityX, stage());
+      decide(outcome);
+      if (now.scale > 1 && outcome === 'stay') fling(now.pull === 0 ? velocityX : 0, velocityY);
+    },
+  });
+  const tappingTwice = useTapGesture({
+    numberOfTaps: 2,
+    maxDistance: TAP_DISTANCE,
+    maxDelay: TAP_PAUSE_MS,
+    onActivate: (event) => {
+      'worklet';
+      glideTo(doubleTap(place(), event.x, event.y, stage()));
+    },
+  });
+  const tapping = useTapGesture({
+    maxDistance: TAP_DISTANCE,
+    onActivate: () => {
+      'worklet';
+      scheduleOnRN(onTap);
+    },
+  });
+
+  useWheelMoves(layer, {
+    isZoomed: (dx, dy) => movesPicture(place(), dx, dy, stage()),
+    zoom: (factor, atX, atY) => zoomTo(zoomAt(place(), factor, atX, atY, stage())),
+    move: (dx, dy) => moveTo(drag(place(), dx, dy, stage())),
+    swipeTo: pullTo,
+    turnPage: (step) => decide(afterDrag({ ...AT_REST, pull: -step * window.width }, 0, stage())),
+    springBack,
+  });
+  return {
+    gesture: useSimultaneousGestures(pinching, panning, useExclusiveGestures(tappingTwice, tapping)),
+    motion: { page, scale, x, y, pull, progress },
+    showPage,
+  };
+}

@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react';
+
+const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
+
+function onFocusChange(listener: () => void) {
+  // While the focus moves on, no element has it.
+  const later = () => setTimeout(listener);
+  document.addEventListener('focusin', later);
+  document.addEventListener('focusout', later);
+  return () => {
+    document.removeEventListener('focusin', later);
+    document.removeEventListener('focusout', later);
+  };
+}
+
+/** Browsers do not tell of it: it comes and goes with the focus of a field. */
+export const useKeyboardShown = (): boolean => useSyncExternalStore(onFocusChange, isTyping);
