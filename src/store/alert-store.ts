@@ -60,3 +60,7 @@ export function appAlert(
     options,
   });
 }
+
+/** The same for something that failed, with what the error says. */
+export const alertOfFailure = (title: string, error: unknown) =>
+  appAlert(title, error instanceof Error ? error.message : String(error));

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
-import { appAlert } from '@/store/alert-store';
+import { alertOfFailure, appAlert } from '@/store/alert-store';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -76,7 +76,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
-      appAlert('Не удалось начать запись', error instanceof Error ? error.message : String(error));
+      alertOfFailure('Не удалось начать запись', error);
     } finally {
       isStarting = false;
     }
