@@ -6,8 +6,15 @@ import { useMediaReveal } from './use-media-reveal';
 /** Not every player tells of its first frame. */
 const FRAME_IS_THERE_MS = 1500;
 
-/** What a player shows, covering its box, without controls; it fades in with the first frame. */
-export function PlayerPicture({ player, uri }: { player: VideoPlayer; uri: string }) {
+interface PlayerPictureProps {
+  player: VideoPlayer;
+  uri: string;
+  /** Shows all of it instead of covering its box. */
+  isWhole?: boolean;
+}
+
+/** What a player shows, without controls; it fades in with the first frame. */
+export function PlayerPicture({ player, uri, isWhole }: PlayerPictureProps) {
   const { opacity, reveal } = useMediaReveal(uri);
   const revealAnyway = useEffectEvent(reveal);
   useEffect(() => {
@@ -27,7 +34,7 @@ export function PlayerPicture({ player, uri }: { player: VideoPlayer; uri: strin
         style={styles.video}
         nativeControls={false}
         playsInline
-        contentFit="cover"
+        contentFit={isWhole ? 'contain' : 'cover'}
         surfaceType="textureView"
         onFirstFrameRender={reveal}
       />

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
-import { StyleSheet, View, type ViewProps } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, {
   interpolate,
@@ -11,6 +11,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useStore } from 'zustand';
+import { keyPress } from '@/ui/key-press';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type Voice } from './use-voice';
@@ -69,7 +70,7 @@ export function Microphone({ voice }: { voice: Voice }) {
     <>
       {isRecording ? <LockHint up={up} /> : null}
       {/* The focus stands on what does not grow: browsers scroll to a focused thing that leaves the window. */}
-      <View style={styles.layer} {...keyboardStart(voice.startLocked)}>
+      <View style={styles.layer} {...keyPress('Записать голосовое сообщение', voice.startLocked)}>
         <GestureDetector gesture={pan}>
           <Animated.View style={place}>
             {isRecording ? (
@@ -86,23 +87,6 @@ export function Microphone({ voice }: { voice: Voice }) {
       </View>
     </>
   );
-}
-
-/** Who cannot hold it down presses it. */
-function keyboardStart(startLocked: () => void): ViewProps {
-  return {
-    accessible: true,
-    focusable: true,
-    accessibilityRole: 'button',
-    accessibilityLabel: 'Записать голосовое сообщение',
-    onAccessibilityTap: startLocked,
-    onKeyDown: (event) => {
-      const { key } = event.nativeEvent;
-      if (key !== 'Enter' && key !== ' ') return;
-      event.preventDefault();
-      startLocked();
-    },
-  };
 }
 
 /** How loud it is, from 0 to 1. */

@@ -1,8 +1,7 @@
-import { useRef } from 'react';
-import { type GestureResponderEvent, View } from 'react-native';
-import { formatPlaybackTime } from '@/model/playback-time';
+import { View } from 'react-native';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useScrubbing } from './scrubbing';
 
 const KEY_STEP_SECONDS = 5;
 
@@ -18,40 +17,16 @@ export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackPro
   const styles = useStyles();
   const currentTime = useAudioPlaybackStore((state) => state.currentTime);
   const duration = useAudioPlaybackStore((state) => state.duration);
-  const width = useRef(0);
   const shown = preview ?? (duration > 0 ? Math.min(1, currentTime / duration) : 0);
-
-  const fractionAt = ({ nativeEvent }: GestureResponderEvent) =>
-    width.current > 0 ? Math.min(1, Math.max(0, nativeEvent.locationX / width.current)) : 0;
+  const scrubbing = useScrubbing({
+    duration,
+    shown,
+    onPreview,
+    onSeek: (fraction) => seekTo(fraction * duration),
+    onStep: step,
+  });
   return (
-    <View
-      style={styles.touchArea}
-      onLayout={({ nativeEvent }) => {
-        width.current = nativeEvent.layout.width;
-      }}
-      onStartShouldSetResponder={() => true}
-      onMoveShouldSetResponder={() => true}
-      onResponderTerminationRequest={() => false}
-      onResponderGrant={(event) => onPreview(fractionAt(event))}
-      onResponderMove={(event) => onPreview(fractionAt(event))}
-      onResponderRelease={(event) => {
-        onPreview(null);
-        seekTo(fractionAt(event) * duration);
-      }}
-      onResponderTerminate={() => onPreview(null)}
-      focusable
-      accessibilityRole="adjustable"
-      accessibilityLabel="Перемотка"
-      aria-valuemin={0}
-      aria-valuemax={Math.round(duration)}
-      aria-valuenow={Math.round(shown * duration)}
-      aria-valuetext={formatPlaybackTime(shown * duration)}
-      accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-      onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? 1 : -1)}
-      onKeyDown={({ nativeEvent: { key } }) => {
-        if (key === 'ArrowRight' || key === 'ArrowLeft') step(key === 'ArrowRight' ? 1 : -1);
-      }}
-    >
+    <View style={styles.touchArea} {...scrubbing}>
       <View style={styles.line}>
         <View style={[styles.heard, { width: `${shown * 100}%` }]} />
       </View>

@@ -1,3 +1,181 @@
+import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
+import { Platform, StyleSheet, View } from 'react-native';
+import { useKeyboardState, useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
+import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import type { MediaViewerActions } from '@/model/types/media';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useVideoViewerStore } from '@/store/viewer-stores';
+import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { hapticTap } from '@/ui/haptics';
+import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
+import { outOfReach } from '@/ui/out-of-reach';
+import { fetchAttachmentFile } from '../fetch-file';
+import { saveFileToDeviceGallery, shareFile } from '../gallery/save-file';
+import { MediaViewerReactionBar } from './reaction-bar';
+import { ScrubBar } from './scrub-bar';
+import { useVideoSource } from './use-video-source';
+import { VideoArea } from './video-area';
+import { createVideoPlayback } from './video-playback';
+import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
+import { MediaViewerMenu } from './viewer-menu';
+
+const FADE_MS = 220;
+const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
+
+/** One video over the whole window. */
 export function VideoViewerModal() {
-  return null;
+  const { attachment, actions, close } = useVideoViewerStore();
+  if (!attachment) return null;
+  return (
+    <VideoViewerContent
+      key={attachment.attachmentId}
+      attachment={attachment}
+      actions={actions}
+      onClose={close}
+    />
+  );
 }
+
+interface VideoViewerContentProps {
+  attachment: MessageAttachment;
+  actions: MediaViewerActions | null;
+  onClose(): void;
+}
+
+function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContentProps) {
+  const [video] = useState(attachment); // opened once more it goes on, whatever record it came with
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
+  const isPlaying = useStore(playback.store, (state) => state.isPlaying);
+  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  const { top, bottom } = useSafeAreaInsets();
+  const source = useVideoSource(video);
+  const { isSaving, save } = useSaving(video);
+
+  useAllowLandscapeWhileMounted();
+  useVideoNotePlace(video.attachmentId);
+  useLayerFocus(layer);
+  useBackPress(true, () => {
+    hapticTap();
+    onClose();
+  });
+
+  const { senderName, createdAt, canDelete, onForward, onReply, onDelete } = actions ?? {};
+  const leaveFor = (action: (() => void) | undefined) =>
+    action &&
+    (() => {
+      setMenuOpen(false);
+      onClose();
+      action();
+    });
+  const forward = leaveFor(onForward);
+  return (
+    <View ref={layer} style={styles.viewer} aria-modal tabIndex={-1}>
+      <VideoArea source={source} playback={playback} />
+      <Controls isShown={!isPlaying} edge="top">
+        <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={onClose}>
+          <ViewerHeaderButton icon="download" label="Сохранить видео" disabled={isSaving} onPress={save} />
+          {forward ? <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={forward} /> : null}
+          <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
+        </ViewerHeader>
+      </Controls>
+      <Controls isShown={!isPlaying || hasKeyboard} edge="bottom">
+        <View style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
+          <MediaViewerReactionBar
+            actions={actions}
+            bottomInset={0}
+            isKeyboardVisible={hasKeyboard}
+            onClose={onClose}
+          />
+          <ScrubBar
+            playback={playback}
+            loaded={source.isStream && source.isComing ? source.progress : null}
+          />
+        </View>
+      </Controls>
+      {isMenuOpen ? (
+        <MediaViewerMenu
+          topOffset={top + 60}
+          canDownload
+          onDownload={() => {
+            setMenuOpen(false);
+            save();
+          }}
+          onShare={() => {
+            setMenuOpen(false);
+            void share(video);
+          }}
+          onReply={leaveFor(onReply)}
+          canDelete={canDelete}
+          onDelete={leaveFor(onDelete)}
+          onClose={() => setMenuOpen(false)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface ControlsProps {
+  isShown: boolean;
+  edge: 'top' | 'bottom';
+  children: ReactNode;
+}
+
+/** Fades with the playback; what stands at the bottom is lifted by a keyboard. */
+function Controls({ isShown, edge, children }: ControlsProps) {
+  const { height } = useReanimatedKeyboardAnimation();
+  const look = useAnimatedStyle(() => ({
+    opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }),
+    transform: [{ translateY: edge === 'bottom' ? height.get() : 0 }],
+  }));
+  return (
+    <Animated.View
+      style={[styles.controls, styles[edge], look]}
+      pointerEvents={isShown ? 'box-none' : 'none'}
+      ref={outOfReach(!isShown)}
+    >
+      {children}
+    </Animated.View>
+  );
+}
+
+/** A video note of the chat stops, and none begins. */
+function useVideoNotePlace(attachmentId: string) {
+  useEffect(() => {
+    const { play, stop } = useVideoNotePlaybackStore.getState();
+    play(attachmentId);
+    return () => stop(attachmentId);
+  }, [attachmentId]);
+}
+
+/** One copy at a time: the video may have to come first. */
+function useSaving(video: MessageAttachment) {
+  const [isSaving, setSaving] = useState(false);
+  const saveOnce = async () => {
+    if (isSaving) return;
+    setSaving(true);
+    const uri = await fetchAttachmentFile(video);
+    const isSaved = uri !== null && (await saveFileToDeviceGallery(uri, video));
+    useMediaToastStore.getState().show(isSaved ? SAVED : 'Не удалось сохранить видео');
+    setSaving(false);
+  };
+  return { isSaving, save: () => void saveOnce() };
+}
+
+async function share(video: MessageAttachment) {
+  const uri = await fetchAttachmentFile(video);
+  if (uri) await shareFile(uri, video.name, video.mime);
+}
+
+const styles = StyleSheet.create({
+  viewer: { ...StyleSheet.absoluteFill, zIndex: 1, outlineWidth: 0, backgroundColor: '#000000' },
+  controls: { position: 'absolute', right: 0, left: 0 },
+  top: { top: 0 },
+  bottom: { bottom: 0 },
+  band: { paddingTop: 10, backgroundColor: 'rgba(0,0,0,0.35)' },
+});

@@ -1,0 +1,135 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useVideoPlayer } from 'expo-video';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { GestureDetector, useExclusiveGestures, useTapGesture } from 'react-native-gesture-handler';
+import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { useStore } from 'zustand';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { keyPress } from '@/ui/key-press';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CircularProgress } from '../circular-progress';
+import { MediaPlayBadge } from '../play-badge';
+import { PlayerPicture } from '../player-picture';
+import type { VideoSource } from './use-video-source';
+import type { VideoPlayback } from './video-playback';
+
+const BADGE_SIZE = 72;
+const PROGRESS_SIZE = 56;
+/** A second tap comes within this time, or the first one counts. */
+const TAP_PAUSE_MS = 250;
+
+interface VideoAreaProps {
+  source: VideoSource;
+  playback: VideoPlayback;
+}
+
+/** The video, or how far it has come. */
+export function VideoArea({ source, playback }: VideoAreaProps) {
+  const { uri, isStream, giveUpStream } = source;
+  if (!uri) {
+    return (
+      <Centre>
+        <Coming source={source} />
+      </Centre>
+    );
+  }
+  return (
+    <Taps playback={playback}>
+      <Player key={uri} uri={uri} playback={playback} onError={giveUpStream} />
+      <PlaybackMark playback={playback} isStream={isStream} />
+    </Taps>
+  );
+}
+
+function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayback; onError(): void }) {
+  const player = useVideoPlayer(uri);
+  const fail = useEffectEvent(onError);
+  // Ends before the player is released: its clock would run on.
+  useLayoutEffect(() => playback.follow(player, () => fail()), [player, playback]);
+  useEffect(() => {
+    if (!useAppLockStore.getState().locked) playback.start();
+  }, [playback]);
+  // Nobody hears what goes on behind the lock.
+  const isLocked = useAppLockStore((state) => state.locked);
+  useEffect(() => {
+    if (isLocked) player.pause();
+  }, [isLocked, player]);
+  return <PlayerPicture player={player} uri={uri} isWhole />;
+}
+
+/** One tap plays or pauses, two lead back or ahead, by the half that they hit. */
+function Taps({ playback, children }: { playback: VideoPlayback; children: ReactNode }) {
+  const width = useRef(0);
+  const twice = useTapGesture({
+    numberOfTaps: 2,
+    maxDelay: TAP_PAUSE_MS,
+    disableReanimated: true,
+    onActivate: ({ x }) => playback.jump(x < width.current / 2 ? -1 : 1),
+  });
+  const once = useTapGesture({ disableReanimated: true, onActivate: playback.togglePlayback });
+  const isPlaying = useStore(playback.store, (state) => state.isPlaying);
+  return (
+    <GestureDetector gesture={useExclusiveGestures(twice, once)}>
+      <View
+        style={StyleSheet.absoluteFill}
+        onLayout={({ nativeEvent }) => {
+          width.current = nativeEvent.layout.width;
+        }}
+        {...keyPress(isPlaying ? 'Пауза' : 'Воспроизвести', playback.togglePlayback)}
+      >
+        {children}
+      </View>
+    </GestureDetector>
+  );
+}
+
+function PlaybackMark({ playback, isStream }: { playback: VideoPlayback; isStream: boolean }) {
+  const isPlaying = useStore(playback.store, (state) => state.isPlaying);
+  const isWaiting = useStore(playback.store, (state) => state.isBuffering) && isStream;
+  if (isWaiting) {
+    return (
+      <Centre isUntouched>
+        <ActivityIndicator size="large" color="#FFFFFF" />
+      </Centre>
+    );
+  }
+  return isPlaying ? null : (
+    <Centre isUntouched>
+      <MediaPlayBadge size={BADGE_SIZE} />
+    </Centre>
+  );
+}
+
+function Coming({ source }: { source: VideoSource }) {
+  const { colors } = useTheme();
+  const { isComing, isFailed, progress, download } = source;
+  if (isFailed) {
+    return (
+      <Pressable accessibilityRole="button" style={styles.failed} onPress={download}>
+        <Feather name="arrow-down" size={36} color="#FFFFFF" />
+        <Text style={styles.failedText}>Не удалось загрузить — нажмите, чтобы повторить</Text>
+      </Pressable>
+    );
+  }
+  if (isComing) return <CircularProgress progress={progress} size={PROGRESS_SIZE} icon="download" />;
+  return <ActivityIndicator size="large" color={colors.accent} />;
+}
+
+/** In the middle of what a keyboard leaves of the window. */
+function Centre({ isUntouched, children }: { isUntouched?: boolean; children: ReactNode }) {
+  const { height } = useReanimatedKeyboardAnimation();
+  const rise = useAnimatedStyle(() => ({ transform: [{ translateY: height.get() / 2 }] }));
+  return (
+    <Animated.View style={[styles.centre, rise]} pointerEvents={isUntouched ? 'none' : 'box-none'}>
+      {children}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  centre: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  failed: { alignItems: 'center', gap: 12, padding: 24 },
+  failedText: { maxWidth: 260, color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
+});

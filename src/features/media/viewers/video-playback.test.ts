@@ -1,0 +1,81 @@
+import type { VideoPlayer } from 'expo-video';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createVideoPlayback, playedFraction, shownTime, type VideoPlayback } from './video-playback';
+
+function makePlayer(duration: number) {
+  const listeners = new Map<string, (event: object) => void>();
+  const player = {
+    duration,
+    currentTime: 0,
+    play: vi.fn(),
+    pause: vi.fn(),
+    replay: vi.fn(),
+    seekBy: vi.fn(),
+    addListener(name: string, listener: (event: object) => void) {
+      listeners.set(name, listener);
+      return { remove: () => listeners.delete(name) };
+    },
+  };
+  return { player, tell: (name: string, event: object) => listeners.get(name)?.(event), listeners };
+}
+
+const follow = (playback: VideoPlayback, { player }: ReturnType<typeof makePlayer>, onError = () => {}) =>
+  playback.follow(player as unknown as VideoPlayer, onError);
+
+let made: ReturnType<typeof makePlayer>;
+beforeEach(() => {
+  made = makePlayer(60);
+});
+
+test.each([
+  [30, 60, 0],
+  [59.8, 60, 1],
+  [60, 61, 1], // the sender has rounded up
+])('a press at %d of 60 s, told as %d, begins anew: %d', (position, told, replays) => {
+  const playback = createVideoPlayback(told);
+  follow(playback, made);
+  made.player.currentTime = position;
+  playback.togglePlayback();
+  expect([made.player.replay.mock.calls.length, made.player.play.mock.calls.length]).toEqual([replays, 1]);
+  made.tell('playingChange', { isPlaying: true });
+  playback.togglePlayback();
+  expect(made.player.pause).toHaveBeenCalledOnce();
+});
+
+test('a finger on the track shows where it would lead, and the video goes there when it is lifted', () => {
+  const playback = createVideoPlayback(0);
+  follow(playback, made);
+  playback.scrub(0.5);
+  playback.seekToFraction(0.5);
+  expect([made.player.currentTime, shownTime(playback.store.getState())]).toEqual([0, 0]); // nobody knows how long it is
+  made.tell('statusChange', { status: 'readyToPlay' });
+  expect([shownTime(playback.store.getState()), playback.store.getState().position]).toEqual([30, 0]);
+  playback.scrub(null);
+  playback.seekToFraction(1.2);
+  expect([made.player.currentTime, playedFraction(playback.store.getState())]).toEqual([60, 1]);
+});
+
+test('a recording that does not know its end keeps the length it was sent with', () => {
+  const playback = createVideoPlayback(12);
+  made.player.duration = Number.POSITIVE_INFINITY;
+  follow(playback, made);
+  made.tell('statusChange', { status: 'readyToPlay' });
+  expect(playback.store.getState().duration).toBe(12);
+});
+
+test('a stream that broke off is followed by the file from the same place', () => {
+  const playback = createVideoPlayback(60);
+  const onError = vi.fn();
+  const leave = follow(playback, made, onError);
+  playback.start();
+  made.tell('timeUpdate', { currentTime: 25 });
+  made.tell('statusChange', { status: 'error' });
+  expect(onError).toHaveBeenCalledOnce();
+  leave();
+  expect(made.listeners.size).toBe(0);
+
+  const file = makePlayer(60);
+  follow(playback, file);
+  playback.start();
+  expect([file.player.currentTime, file.player.play.mock.calls.length]).toEqual([25, 1]);
+});

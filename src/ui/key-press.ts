@@ -1,0 +1,18 @@
+import type { ViewProps } from 'react-native';
+
+/** For what has a gesture of its own: keys and screen readers press it like a button. */
+export function keyPress(label: string, press: () => void): ViewProps {
+  return {
+    accessible: true,
+    focusable: true,
+    accessibilityRole: 'button',
+    accessibilityLabel: label,
+    onAccessibilityTap: press,
+    onKeyDown: (event) => {
+      const { key } = event.nativeEvent;
+      if (key !== 'Enter' && key !== ' ') return;
+      event.preventDefault();
+      press();
+    },
+  };
+}
