@@ -3,6 +3,8 @@ import type { GalleryAsset } from './gallery-types';
 /** A test has no gallery. */
 export const isGalleryAvailable = (): boolean => false;
 
+export const hasGalleryPage = isGalleryAvailable;
+
 export const ensureGalleryPermission = async (): Promise<boolean> => false;
 
 export const readNewestAssets = async (

@@ -16,6 +16,9 @@ function loadLibrary(): MediaLibrary | null {
 
 export const isGalleryAvailable = (): boolean => loadLibrary() !== null;
 
+/** Phones offer a page with the gallery, also to tell that it cannot be read. */
+export const hasGalleryPage = (): boolean => true;
+
 /** May the app read photos and videos? Asks the person where the system allows it. */
 export async function ensureGalleryPermission(): Promise<boolean> {
   const library = loadLibrary();

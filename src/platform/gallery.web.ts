@@ -9,6 +9,8 @@ export function lendGallery(assets: GalleryAsset[]) {
 
 export const isGalleryAvailable = (): boolean => lent.length > 0;
 
+export const hasGalleryPage = isGalleryAvailable;
+
 export const ensureGalleryPermission = async (): Promise<boolean> => isGalleryAvailable();
 
 export const readNewestAssets = async (offset: number, limit: number): Promise<(GalleryAsset | null)[]> =>

@@ -82,6 +82,15 @@ export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfe
   );
 }
 
+/** What this account has fetched, or has begun to fetch. */
+export async function listDownloadedAttachmentIds(): Promise<Set<string>> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ id: string }>(
+    `SELECT id FROM local_attachment_transfers WHERE direction = 'download'`,
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
 export async function deleteAttachmentTransfer(id: string): Promise<void> {
   const db = await getLocalDb();
   await db.run('DELETE FROM local_attachment_transfers WHERE id = ?', [id]);

@@ -50,12 +50,14 @@ interface AvatarCropState {
 
 export const useAvatarCropStore = createAccountStore<AvatarCropState>((set, get) => ({
   session: null,
-  open(imageUri) {
-    get().close();
-    return new Promise((resolve) => set({ session: { imageUri, resolve } }));
-  },
+  open: (imageUri) => new Promise((resolve) => set({ session: { imageUri, resolve } })),
   close(result = null) {
     get().session?.resolve(result);
     set({ session: null });
   },
 }));
+
+// Whoever waits for a picture learns also of a dialog that gave way to another one, or went with the account.
+useAvatarCropStore.subscribe(({ session }, { session: former }) => {
+  if (former !== session) former?.resolve(null);
+});

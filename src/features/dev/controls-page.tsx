@@ -13,6 +13,7 @@ import { TabScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { COLOR_THEMES } from '@/ui/theme/palettes';
 import { AvatarSamples, HeaderSamples, LoadingSamples, PersonSamples } from './display-samples';
+import { GallerySamples } from './gallery-samples';
 import {
   ButtonSamples,
   CardSamples,
@@ -38,6 +39,7 @@ const SECTIONS: Record<string, () => ReactNode> = {
   Порядок: ReorderSamples,
   Ожидание: LoadingSamples,
   'Файлы в сообщениях': MediaSamples,
+  'Фото с устройства': GallerySamples,
   'Поверх экрана': OverlaySamples,
   Палитра: PaletteSamples,
 };

@@ -5,7 +5,7 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { isBuilt } from '@/core/not-built';
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
-import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import { getDisplayName } from '@/model/people';
 import { hostKind } from '@/platform/device-info';
 import { openAppSettings, openUrl } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
@@ -13,7 +13,6 @@ import { openFullScreenIntentSettings } from '@/session/native-push';
 import { settings } from '@/settings';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import { Avatar } from '@/ui/avatar';
 import { Card, CardDivider } from '@/ui/cards';
 import { TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
@@ -21,6 +20,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
+import { OwnAvatar } from './own-avatar';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
 
 interface SettingsEntry {
@@ -115,12 +115,7 @@ export function ProfileScreen() {
       <TabScreenHeader title="Профиль" />
       <ScrollView contentContainerStyle={styles.column}>
         <View style={styles.person}>
-          <Avatar
-            size={96}
-            name={getDisplayName(user)}
-            color={getAvatarColor(user.id)}
-            uri={resolveAvatarUri(user)}
-          />
+          <OwnAvatar user={user} />
           <Text style={styles.name}>{getDisplayName(user)}</Text>
           <Text style={styles.contact}>
             {user.email ?? ''}, @{user.username ?? ''}

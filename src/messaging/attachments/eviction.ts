@@ -53,18 +53,16 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   forgetAttachmentOpened(gone);
 }
 
-const LEADING_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}-/i;
+const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;
 
 /** For sending them again, the one used last first. */
 export function listRecentDownloadedFiles(limit = 20) {
   return listOpenedFiles()
     .filter(({ size }) => size > 0)
-    .map((file) => ({
-      path: file.name,
-      name: file.name.slice(DOWNLOAD_FOLDER.length + 1).replace(LEADING_ID, ''),
-      size: file.size,
-      lastUsed: lastUsed(file),
-    }))
+    .map((file) => {
+      const [, attachmentId, name] = ID_AND_NAME.exec(file.name.slice(DOWNLOAD_FOLDER.length + 1))!;
+      return { path: file.name, attachmentId, name: name!, size: file.size, lastUsed: lastUsed(file) };
+    })
     .sort((a, b) => b.lastUsed - a.lastUsed)
     .slice(0, limit);
 }

@@ -1,3 +1,244 @@
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated from 'react-native-reanimated';
+import { createDevLogger } from '@/core/dev-logger';
+import { Picture } from '@/features/media/picture';
+import type { AvatarSet } from '@/model/types/media';
+import { encodePartAsTexts, getImageSize } from '@/platform/pictures';
+import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+import { appAlert } from '@/store/alert-store';
+import { useAvatarCropStore } from '@/store/viewer-stores';
+import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { cropStage, squareUnderCircle } from './crop-maths';
+import { useCropPlace } from './use-crop-place';
+
+const ZOOM_STEP = 0.3;
+const SMALL = { width: 256, height: 256, quality: 0.6 };
+const LARGE = { width: 800, height: 800, quality: 0.72 };
+
+const log = createDevLogger('avatar-crop');
+
+/** Lets the person choose the part of a picture that others see of him, of a group or of a space. */
 export function AvatarCropModal() {
-  return null;
+  const session = useAvatarCropStore((state) => state.session);
+  return session ? <CropView key={session.imageUri} imageUri={session.imageUri} /> : null;
 }
+
+async function encodeAvatar(uri: string, square: PictureArea): Promise<AvatarSet> {
+  const [avatar, avatarFull] = await encodePartAsTexts(uri, square, [SMALL, LARGE]);
+  const address = (text: string | undefined) => `data:image/jpeg;base64,${text}`;
+  return { avatar: address(avatar), avatarFull: address(avatarFull) };
+}
+
+function CropView({ imageUri }: { imageUri: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const size = usePictureSize(imageUri);
+  const cancel = () => useAvatarCropStore.getState().close();
+  useBackPress(true, cancel);
+  useLayerFocus(layer);
+  return (
+    <View ref={layer} style={styles.layer} role="dialog" aria-modal aria-label="Обрежьте фото" tabIndex={-1}>
+      <Text style={styles.title}>Обрежьте фото</Text>
+      {size === 'unknown' ? <ActivityIndicator color={colors.accent} /> : null}
+      {size === 'unreadable' ? <Text style={styles.error}>Не удалось загрузить изображение</Text> : null}
+      {typeof size === 'string' ? (
+        <CropButtons onCancel={cancel} />
+      ) : (
+        <CropStageView imageUri={imageUri} picture={size} onCancel={cancel} />
+      )}
+    </View>
+  );
+}
+
+function usePictureSize(uri: string) {
+  const [size, setSize] = useState<PictureSize | 'unknown' | 'unreadable'>('unknown');
+  useEffect(() => {
+    getImageSize(uri).then(setSize, () => setSize('unreadable'));
+  }, [uri]);
+  return size;
+}
+
+interface CropStageViewProps {
+  imageUri: string;
+  picture: PictureSize;
+  onCancel(): void;
+}
+
+function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
+  const styles = useStyles();
+  const stage = cropStage(useWindowDimensions(), picture);
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const place = useCropPlace(layer, stage);
+  const [isEncoding, setEncoding] = useState(false);
+
+  const finish = async () => {
+    const { session } = useAvatarCropStore.getState();
+    setEncoding(true);
+    const result = await encodeAvatar(imageUri, squareUnderCircle(place.current(), stage, picture)).catch(
+      (error) => {
+        log('not cut', { error: String(error) });
+        return null;
+      },
+    );
+    setEncoding(false);
+    const { session: current, close } = useAvatarCropStore.getState();
+    if (current !== session) return; // left meanwhile
+    close(result);
+    if (!result) appAlert('Не удалось обрезать фото', 'Попробуйте ещё раз или выберите другое.');
+  };
+
+  const picturePlace = {
+    left: (stage.width - stage.baseWidth) / 2,
+    top: (stage.height - stage.baseHeight) / 2,
+    width: stage.baseWidth,
+    height: stage.baseHeight,
+  };
+  return (
+    <>
+      <GestureDetector gesture={place.gesture}>
+        <View
+          ref={layer}
+          testID="avatar-stage"
+          style={[styles.stage, { width: stage.width, height: stage.height }]}
+        >
+          <Animated.View style={[styles.picture, picturePlace, place.style]}>
+            <Picture uri={imageUri} />
+          </Animated.View>
+          <CircleMask diameter={stage.diameter} />
+        </View>
+      </GestureDetector>
+      <View style={styles.zoomRow}>
+        <ZoomButton sign="−" label="Уменьшить" onPress={() => place.zoomBy(-ZOOM_STEP)} />
+        <Text style={styles.hint}>Перетащите, чтобы выбрать область</Text>
+        <ZoomButton sign="+" label="Увеличить" onPress={() => place.zoomBy(ZOOM_STEP)} />
+      </View>
+      <CropButtons onCancel={onCancel} onFinish={() => void finish()} isEncoding={isEncoding} />
+    </>
+  );
+}
+
+/** Wide enough to reach the corners of every stage. */
+const SHADE_WIDTH = 520;
+
+/** Darkens what is not chosen. */
+function CircleMask({ diameter }: { diameter: number }) {
+  const styles = useStyles();
+  const outer = diameter + 2 * SHADE_WIDTH;
+  return (
+    <View style={styles.mask}>
+      <View style={[styles.shade, { width: outer, height: outer, borderRadius: outer / 2 }]} />
+      <View style={[styles.outline, { width: diameter, height: diameter, borderRadius: diameter / 2 }]} />
+    </View>
+  );
+}
+
+function ZoomButton({ sign, label, onPress }: { sign: string; label: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...hitArea(8)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      style={pressFade(styles.zoom)}
+      onPress={onPress}
+    >
+      <Text style={styles.sign}>{sign}</Text>
+    </Pressable>
+  );
+}
+
+interface CropButtonsProps {
+  onCancel(): void;
+  /** Absent while there is nothing to cut. */
+  onFinish?(): void;
+  isEncoding?: boolean;
+}
+
+function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
+  const styles = useStyles();
+  const isIdle = !onFinish || isEncoding;
+  return (
+    <View style={styles.buttons}>
+      <Pressable
+        accessibilityRole="button"
+        style={pressFade([styles.button, isEncoding && styles.resting])}
+        disabled={isEncoding}
+        onPress={onCancel}
+      >
+        <Text style={styles.cancel}>Отмена</Text>
+      </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel="Обрезать"
+        style={pressFade([styles.button, styles.finish, !onFinish && styles.resting])}
+        disabled={isIdle}
+        onPress={onFinish}
+      >
+        {isEncoding ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.finishText}>Обрезать</Text>}
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 1200,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 20,
+    backgroundColor: 'rgba(11, 15, 20, 0.96)',
+  },
+  title: { color: '#FFFFFF', fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  error: { color: colors.danger, fontSize: 15 },
+  stage: { overflow: 'hidden', backgroundColor: '#000000' },
+  picture: { position: 'absolute' },
+  mask: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  shade: { position: 'absolute', borderWidth: SHADE_WIDTH, borderColor: 'rgba(0, 0, 0, 0.6)' },
+  outline: { position: 'absolute', borderWidth: 2, borderColor: colors.accent },
+  zoomRow: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    width: '100%',
+    maxWidth: 352,
+    paddingHorizontal: 16,
+  },
+  zoom: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    backgroundColor: 'rgba(255, 255, 255, 0.14)',
+  },
+  sign: { color: '#FFFFFF', fontSize: 22, lineHeight: 26, fontWeight: '500' },
+  hint: { flex: 1, color: 'rgba(255, 255, 255, 0.7)', fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  buttons: { flexDirection: 'row', gap: 12 },
+  button: {
+    minWidth: 132,
+    height: 46,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 20,
+    borderRadius: 23,
+    backgroundColor: 'rgba(255, 255, 255, 0.14)',
+  },
+  finish: { backgroundColor: colors.accent },
+  resting: { opacity: 0.5 },
+  cancel: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  finishText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+}));

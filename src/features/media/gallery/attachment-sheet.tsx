@@ -1,5 +1,23 @@
+import { useState } from 'react';
+import { Keyboard, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { KeyboardStickyView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StagedAttachment } from '@/features/media/picking/staged';
-import type { PickedMedia } from '@/model/types/media';
+import type { GalleryItem, PickedMedia } from '@/model/types/media';
+import { hasGalleryPage } from '@/platform/gallery';
+import { appAlert } from '@/store/alert-store';
+import { SheetModal } from '@/ui/bottom-sheet';
+import { hapticTap } from '@/ui/haptics';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { CaptionRow } from './caption-row';
+import { FilesPage } from './files-page';
+import { GalleryGrid, WIDEST } from './gallery-grid';
+import { selectionTitle } from './picking-texts';
+import { type RecentFile, recentFileToSend } from './recent-files';
+import { type SheetTab, SheetTabs } from './sheet-tabs';
+import { useGalleryPages } from './use-gallery-pages';
 
 export interface AttachmentPickerSheetProps {
   /** In the order of picking. The sheet stays open until its owner removes it. */
@@ -15,6 +33,182 @@ export interface AttachmentPickerSheetProps {
   onClose(): void;
 }
 
-export function AttachmentPickerSheet(_props: AttachmentPickerSheetProps) {
-  return null;
+const SHARE_OF_WINDOW = 0.82;
+/** The last row of a page stays above the caption and the tabs. */
+const ROOM_BELOW = 130;
+
+const asPicked = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
+  uri,
+  mime,
+  name,
+  kind,
+  width,
+  height,
+});
+
+/** Pictures, videos and files for a message. */
+export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
+  const styles = useStyles();
+  const { height } = useWindowDimensions();
+  const { bottom } = useSafeAreaInsets();
+  const hasGallery = hasGalleryPage();
+  const gallery = useGalleryPages();
+  const [page, setPage] = useState<'gallery' | 'files'>(hasGallery ? 'gallery' : 'files');
+  const [selection, setSelection] = useState<string[]>([]);
+  const [caption, setCaption] = useState('');
+  const [tabsHeight, setTabsHeight] = useState(0);
+
+  const close = () => {
+    Keyboard.dismiss();
+    props.onClose();
+  };
+  const closeFor = (act: () => void) => () => {
+    close();
+    act();
+  };
+  const askToClose = () => {
+    if (selection.length === 0) return close();
+    appAlert('Сбросить выбор', 'Закрыть меню вложений?', [
+      { text: 'Отмена', style: 'cancel' },
+      { text: 'Сбросить', style: 'destructive', onPress: close },
+    ]);
+  };
+  const toggle = (id: string) =>
+    setSelection((picked) =>
+      picked.includes(id) ? picked.filter((other) => other !== id) : [...picked, id],
+    );
+  const send = () => {
+    const picked = selection.flatMap((id) => gallery.items.find((item) => item.id === id) ?? []);
+    if (picked.length > 0) props.onSend(picked.map(asPicked), caption.trim());
+  };
+  const pickRecent = async (recent: RecentFile) => {
+    const file = await recentFileToSend(recent);
+    if (file) closeFor(() => props.onPickRecentFile?.(file))();
+  };
+  const openGallery = hasGallery ? () => setPage('gallery') : closeFor(props.onPickImageFallback);
+  const roomBelow = ROOM_BELOW + bottom;
+
+  return (
+    <SheetModal
+      visible
+      onRequestClose={() => {
+        hapticTap();
+        askToClose();
+      }}
+    >
+      <Pressable
+        style={styles.outside}
+        accessibilityRole="button"
+        accessibilityLabel="Закрыть"
+        tabIndex={-1}
+        onPress={askToClose}
+      />
+      <View
+        style={[
+          styles.sheet,
+          hasGallery ? { height: height * SHARE_OF_WINDOW } : { maxHeight: height * SHARE_OF_WINDOW },
+        ]}
+        accessibilityViewIsModal
+      >
+        <View style={styles.handle} />
+        <View style={styles.header}>
+          <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
+            {page === 'files' ? 'Файлы' : selectionTitle(selection.length)}
+          </Text>
+          {selection.length > 0 ? (
+            <Pressable
+              {...hitArea(12)}
+              accessibilityRole="button"
+              style={pressFade(null)}
+              onPress={() => setSelection([])}
+            >
+              <Text style={styles.reset}>Сбросить</Text>
+            </Pressable>
+          ) : null}
+        </View>
+        {page === 'gallery' ? (
+          <GalleryGrid
+            gallery={gallery}
+            selection={selection}
+            onToggle={toggle}
+            onPickCamera={closeFor(props.onPickCamera)}
+            onPickElsewhere={closeFor(props.onPickImageFallback)}
+            bottomInset={roomBelow}
+          />
+        ) : (
+          <FilesPage
+            onPickFile={closeFor(props.onPickFile)}
+            onPickGallery={openGallery}
+            onPickCamera={closeFor(props.onPickCamera)}
+            onPickRecent={props.onPickRecentFile && ((file) => void pickRecent(file))}
+            bottomInset={hasGallery ? roomBelow : tabsHeight}
+          />
+        )}
+        {selection.length > 0 ? (
+          <KeyboardStickyView
+            style={[styles.floating, { bottom: tabsHeight }]}
+            offset={{ opened: tabsHeight }}
+          >
+            <CaptionRow caption={caption} onChange={setCaption} count={selection.length} onSend={send} />
+          </KeyboardStickyView>
+        ) : null}
+        <View
+          style={[styles.floating, styles.tabs, { paddingBottom: bottom }]}
+          onLayout={({ nativeEvent }) => setTabsHeight(nativeEvent.layout.height)}
+        >
+          <SheetTabs tabs={tabs()} />
+        </View>
+      </View>
+    </SheetModal>
+  );
+
+  function tabs(): SheetTab[] {
+    const { onPickLocation, onPickPoll, onPickContact } = props;
+    return [
+      { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
+      { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
+      ...(onPickLocation
+        ? [{ icon: 'map-pin', label: 'Геопозиция', onPress: closeFor(onPickLocation) } as const]
+        : []),
+      ...(onPickPoll
+        ? [{ icon: 'bar-chart-2', label: 'Опрос', onPress: closeFor(onPickPoll) } as const]
+        : []),
+      ...(onPickContact
+        ? [{ icon: 'user', label: 'Контакт', onPress: closeFor(onPickContact) } as const]
+        : []),
+    ];
+  }
 }
+
+const useStyles = makeStyles((colors) => ({
+  outside: { flex: 1 },
+  sheet: {
+    width: '100%',
+    maxWidth: WIDEST,
+    alignSelf: 'center',
+    overflow: 'hidden',
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surface,
+  },
+  handle: {
+    alignSelf: 'center',
+    width: 36,
+    height: 4,
+    marginTop: 8,
+    borderRadius: 2,
+    backgroundColor: colors.border,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingTop: 10,
+    paddingBottom: 12,
+  },
+  title: { flex: 1, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  reset: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  floating: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  tabs: { borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.surface },
+}));

@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
+import { lendGallery } from '@/platform/gallery.web'; // phones show their own
+import { WideButton } from '@/ui/wide-button';
+
+const COUNT = 200;
+
+const picture = (index: number) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300">
+      <rect width="400" height="300" fill="hsl(${(index * 47) % 360} 45% 70%)"/>
+      <path d="M0 300L${60 + ((index * 53) % 200)} ${90 + ((index * 31) % 80)}L400 300Z" fill="hsl(${(index * 47 + 30) % 360} 40% 40%)"/>
+      <circle cx="${60 + ((index * 71) % 280)}" cy="60" r="28" fill="#FFF3C4"/>
+    </svg>`,
+  )}`;
+
+const ASSETS = Array.from({ length: COUNT }, (_, index) => {
+  const isVideo = index % 7 === 3;
+  return {
+    id: `sample-${index}`,
+    uri: picture(index),
+    name: `${isVideo ? 'video' : 'photo'} ${index + 1}`,
+    isVideo,
+    width: 400,
+    height: 300,
+    durationMs: isVideo ? index * 21_000 : null,
+  };
+});
+
+/** Browsers have no gallery: here is one of made-up pictures, for what shows it. */
+export function GallerySamples() {
+  const [isOpen, setOpen] = useState(false);
+  const [last, setLast] = useState('');
+  useEffect(() => {
+    lendGallery(ASSETS);
+    return () => lendGallery([]);
+  }, []);
+  const note = (text: string) => () => setLast(text);
+  return (
+    <>
+      <WideButton label="Прикрепить" onPress={() => setOpen(true)} />
+      <Text>{last}</Text>
+      {isOpen ? (
+        <AttachmentPickerSheet
+          onSend={(items, caption) => {
+            setOpen(false);
+            setLast([...items.map(({ name }) => name), caption].join(', '));
+          }}
+          onPickFile={note('Файл')}
+          onPickRecentFile={({ name }) => setLast(name)}
+          onPickCamera={note('Камера')}
+          onPickImageFallback={note('Система')}
+          onPickLocation={note('Геопозиция')}
+          onPickPoll={note('Опрос')}
+          onPickContact={note('Контакт')}
+          onClose={() => setOpen(false)}
+        />
+      ) : null}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+
+/** How a picture lies under the circle that is cut out of it. Lengths are points of the window. */
+
+const WIDEST_STAGE = 520;
+const LOWEST_STAGE = 240;
+/** The title, the hint and the buttons around the stage. */
+const ROOM_AROUND = 260;
+const MARGIN = 40;
+
+const MIN_ZOOM = 1;
+const MAX_ZOOM = 5;
+
+export interface CropStage extends PictureSize {
+  diameter: number;
+  /** The picture at zoom 1: its shorter side spans the circle. */
+  baseWidth: number;
+  baseHeight: number;
+}
+
+export interface CropPlace {
+  zoom: number;
+  /** From the middle of the stage to that of the picture. */
+  x: number;
+  y: number;
+}
+
+export function cropStage(window: PictureSize, picture: PictureSize): CropStage {
+  const width = Math.min(window.width, WIDEST_STAGE);
+  const height = Math.min(Math.max(window.height - ROOM_AROUND, LOWEST_STAGE), WIDEST_STAGE);
+  const diameter = Math.min(width, height) - MARGIN;
+  const scale = diameter / Math.min(picture.width, picture.height);
+  return {
+    width,
+    height,
+    diameter,
+    baseWidth: picture.width * scale,
+    baseHeight: picture.height * scale,
+  };
+}
+
+/** The nearest place where the picture fills the circle. */
+export function placeWithin({ zoom: wished, x, y }: CropPlace, stage: CropStage): CropPlace {
+  'worklet';
+  const zoom = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, wished));
+  const roomX = Math.max(0, (stage.baseWidth * zoom - stage.diameter) / 2);
+  const roomY = Math.max(0, (stage.baseHeight * zoom - stage.diameter) / 2);
+  return {
+    zoom,
+    x: Math.min(roomX, Math.max(0 - roomX, x)),
+    y: Math.min(roomY, Math.max(0 - roomY, y)),
+  };
+}
+
+/** The square around the circle, in whole pixels of the picture and inside it. */
+export function squareUnderCircle(
+  { zoom, x, y }: CropPlace,
+  { diameter, baseWidth }: CropStage,
+  picture: PictureSize,
+): PictureArea {
+  const scale = (baseWidth / picture.width) * zoom;
+  const side = Math.max(1, Math.round(diameter / scale));
+  const edge = (length: number, shift: number) => {
+    const start = Math.round(length / 2 - (shift + diameter / 2) / scale);
+    return Math.max(0, Math.min(start, length - side));
+  };
+  return { x: edge(picture.width, x), y: edge(picture.height, y), width: side, height: side };
+}

@@ -1,0 +1,173 @@
+import Feather from '@expo/vector-icons/Feather';
+import { memo } from 'react';
+import {
+  ActivityIndicator,
+  FlatList,
+  Pressable,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
+import { Picture } from '@/features/media/picture';
+import { MediaPlayBadge } from '@/features/media/play-badge';
+import type { GalleryItem } from '@/model/types/media';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { videoLength } from './picking-texts';
+import type { useGalleryPages } from './use-gallery-pages';
+
+const COLUMNS = 3;
+const GAP = 2;
+/** Of the sheet, which is as wide as a narrower window. */
+export const WIDEST = 640;
+
+interface GalleryGridProps {
+  gallery: ReturnType<typeof useGalleryPages>;
+  /** Ids, in the order of picking. */
+  selection: string[];
+  onToggle(id: string): void;
+  onPickCamera(): void;
+  /** By the system's own picker, where the gallery cannot be read. */
+  onPickElsewhere(): void;
+  /** The room that what lies over the end of the grid takes. */
+  bottomInset: number;
+}
+
+/** The device's photos and videos, after a tile that opens the camera. */
+export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...props }: GalleryGridProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const window = useWindowDimensions();
+  if (gallery.status === 'loading') {
+    return <ActivityIndicator style={styles.wheel} size="large" color={colors.accent} />;
+  }
+  if (gallery.status === 'unavailable') return <NoGallery onPickElsewhere={props.onPickElsewhere} />;
+  const side = Math.floor((Math.min(window.width, WIDEST) - GAP * (COLUMNS - 1)) / COLUMNS);
+  return (
+    <FlatList<GalleryItem | null>
+      data={[null, ...gallery.items]}
+      keyExtractor={(item) => item?.id ?? 'camera'}
+      extraData={selection}
+      numColumns={COLUMNS}
+      columnWrapperStyle={styles.row}
+      contentContainerStyle={{ paddingBottom: bottomInset }}
+      keyboardShouldPersistTaps="always"
+      initialNumToRender={7}
+      windowSize={7}
+      getItemLayout={(_data, index) => ({ length: side + GAP, offset: (side + GAP) * index, index })}
+      onEndReachedThreshold={0.6}
+      onEndReached={() => void gallery.loadMore()}
+      ListFooterComponent={
+        gallery.isLoadingMore ? <ActivityIndicator style={styles.more} color={colors.accent} /> : undefined
+      }
+      renderItem={({ item }) =>
+        item ? (
+          <MediaTile item={item} side={side} place={selection.indexOf(item.id) + 1} onToggle={onToggle} />
+        ) : (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel="Камера"
+            style={pressFill([styles.camera, { width: side, height: side }], colors.fillSubtle)}
+            onPress={props.onPickCamera}
+          >
+            <Feather name="camera" size={30} color={colors.textSecondary} />
+          </Pressable>
+        )
+      }
+    />
+  );
+}
+
+interface MediaTileProps {
+  item: GalleryItem;
+  side: number;
+  /** In the selection, from 1 on; 0 when it is not picked. */
+  place: number;
+  onToggle(id: string): void;
+}
+
+const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: MediaTileProps) {
+  const styles = useStyles();
+  const isVideo = item.kind === 'video';
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      aria-checked={place > 0}
+      accessibilityLabel={`${isVideo ? 'Видео' : 'Фото'} ${item.name}`}
+      style={[styles.tile, { width: side, height: side }]}
+      onPress={() => onToggle(item.id)}
+    >
+      <Picture uri={item.uri} recyclingKey={item.id} />
+      {isVideo ? (
+        <View style={styles.video}>
+          <MediaPlayBadge size={20} />
+          {item.durationSeconds ? (
+            <Text style={styles.length}>{videoLength(item.durationSeconds)}</Text>
+          ) : null}
+        </View>
+      ) : null}
+      {place > 0 ? <View style={styles.shade} /> : null}
+      <View style={[styles.ring, place > 0 && styles.picked]}>
+        {place > 0 ? <Text style={styles.place}>{place}</Text> : null}
+      </View>
+    </Pressable>
+  );
+});
+
+function NoGallery({ onPickElsewhere }: { onPickElsewhere(): void }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.nothing}>
+      <Text style={styles.nothingText}>Нет доступа к галерее</Text>
+      <Pressable accessibilityRole="button" style={pressFade(styles.elsewhere)} onPress={onPickElsewhere}>
+        <Text style={styles.elsewhereText}>Выбрать через систему</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  wheel: { flex: 1 },
+  row: { gap: GAP, marginBottom: GAP },
+  more: { padding: 16 },
+  camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.surfaceElevated },
+  tile: { overflow: 'hidden', backgroundColor: colors.surfaceElevated },
+  video: {
+    position: 'absolute',
+    left: 4,
+    bottom: 4,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingRight: 6,
+    borderRadius: 10,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  length: { color: '#FFFFFF', fontSize: 12, lineHeight: 20, fontWeight: '600' },
+  shade: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.35)' },
+  ring: {
+    position: 'absolute',
+    top: 6,
+    right: 6,
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: '#FFFFFF',
+    borderRadius: 12,
+  },
+  picked: { backgroundColor: colors.accent },
+  place: { color: colors.onAccent, fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  nothing: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  nothingText: { color: colors.textSecondary, fontSize: 15 },
+  elsewhere: {
+    paddingHorizontal: 20,
+    paddingVertical: 12,
+    borderRadius: 22,
+    backgroundColor: colors.accent,
+  },
+  elsewhereText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+}));

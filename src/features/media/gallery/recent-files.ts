@@ -1,0 +1,32 @@
+import { accountWatch } from '@/core/this-account';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import { listRecentDownloadedFiles } from '@/messaging/attachments/eviction';
+import { storedAddress } from '@/platform/stored-files';
+import { listDownloadedAttachmentIds } from '@/storage/attachment-transfers';
+import { guessMimeFromFileName } from './file-types';
+
+const LOOKED_THROUGH = 200;
+const MOST_FILES = 30;
+
+export type RecentFile = ReturnType<typeof listRecentDownloadedFiles>[number];
+
+const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(guessMimeFromFileName(name));
+
+/**
+ * Documents from chats, the one used last first. Files of former accounts stay on the device for a while: only those
+ * that this one has downloaded are his.
+ */
+export async function loadRecentFiles(): Promise<RecentFile[]> {
+  const isStillShown = accountWatch(); // never behind the decoy PIN
+  const own = await listDownloadedAttachmentIds();
+  if (!isStillShown()) return [];
+  return listRecentDownloadedFiles(LOOKED_THROUGH)
+    .filter((file) => file.attachmentId && own.has(file.attachmentId) && isDocument(file))
+    .slice(0, MOST_FILES);
+}
+
+/** Null when the file has left the device meanwhile. */
+export async function recentFileToSend({ path, name }: RecentFile): Promise<StagedAttachment | null> {
+  const uri = await storedAddress(path);
+  return uri ? { uri, mime: guessMimeFromFileName(name), name, kind: 'file' } : null;
+}

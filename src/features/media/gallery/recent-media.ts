@@ -1,0 +1,77 @@
+import { createDevLogger } from '@/core/dev-logger';
+import type { GalleryItem } from '@/model/types/media';
+import { isGalleryAvailable, readNewestAssets } from '@/platform/gallery';
+import type { GalleryAsset } from '@/platform/gallery-types';
+
+export { ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
+
+const log = createDevLogger('gallery');
+
+const VIDEO_TYPES: Record<string, string> = {
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+  '3gp': 'video/3gpp',
+  mkv: 'video/x-matroska',
+};
+const IMAGE_TYPES: Record<string, string> = {
+  png: 'image/png',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  heic: 'image/heic',
+  heif: 'image/heic',
+};
+
+function itemOf({ id, uri, name, isVideo, width, height, durationMs }: GalleryAsset): GalleryItem {
+  const ending = (name ?? '').split('.').at(-1)!.toLowerCase();
+  const photo = {
+    mime: IMAGE_TYPES[ending] ?? 'image/jpeg',
+    name: name ?? 'photo.jpg',
+    durationSeconds: null,
+  };
+  const video = {
+    mime: VIDEO_TYPES[ending] ?? 'video/mp4',
+    name: name ?? 'video.mp4',
+    durationSeconds: durationMs === null ? null : Math.round(durationMs / 1000),
+  };
+  return { id, uri, kind: isVideo ? 'video' : 'image', width, height, ...(isVideo ? video : photo) };
+}
+
+/**
+ * How many assets the gallery had gone through when so many of them had been read: one that cannot be read has its
+ * place there, but none in a page.
+ */
+const passed = new Map<number, number>([[0, 0]]);
+
+async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
+  if (offset === 0) {
+    passed.clear(); // the gallery may have changed since
+    passed.set(0, 0);
+  }
+  let readable = Math.max(...[...passed.keys()].filter((count) => count <= offset));
+  let place = passed.get(readable)!;
+  const page: GalleryItem[] = [];
+  while (page.length < limit) {
+    const assets = await readNewestAssets(place, limit);
+    for (const asset of assets) {
+      if (page.length === limit) break;
+      place += 1;
+      if (!asset) continue;
+      if (readable >= offset) page.push(itemOf(asset));
+      readable += 1;
+    }
+    if (assets.length < limit) break;
+  }
+  passed.set(readable, place);
+  return page;
+}
+
+/** Photos and videos, the newest first. Fewer than `limit` only at the end of the gallery. */
+export async function loadRecentMedia(limit: number, offset = 0): Promise<GalleryItem[]> {
+  if (!isGalleryAvailable()) return [];
+  try {
+    return await readPage(limit, offset);
+  } catch (error) {
+    log('the gallery gave nothing', { error: String(error) });
+    return [];
+  }
+}

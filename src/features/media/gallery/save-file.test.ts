@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getDownloadsFolderUri, setDownloadsFolderUri } from '@/session/secure-vault';
+import { saveFileToDeviceGallery, saveFileToDeviceStorage } from './save-file';
+
+const addToGallery = vi.fn();
+vi.mock('@/platform/gallery', () => ({
+  isGalleryAvailable: () => true,
+  ensureGalleryPermission: async () => true,
+  addToGallery: (...args: unknown[]) => addToGallery(...args),
+}));
+
+/** The device's shared storage, as far as the person has granted it. */
+const device = {
+  takesDownloads: false,
+  granted: 'content://tree/primary:Download' as string | null,
+  folders: [] as string[],
+  files: [] as string[],
+  asked: 0,
+};
+vi.mock('@/platform/downloads', () => ({
+  saveToDownloads: async (_uri: string, { name }: { name: string }, folder: string) => {
+    if (!device.takesDownloads) throw new Error('no module');
+    device.files.push(`${folder}/${name}`);
+  },
+  askForFolder: async () => {
+    device.asked += 1;
+    return device.granted;
+  },
+  listGrantedFolder: async () => device.folders,
+  makeGrantedFolder: async (parent: string, name: string) => {
+    const folder = `${parent}%2F${name}`;
+    device.folders.push(folder);
+    return folder;
+  },
+  copyIntoGrantedFolder: async (_uri: string, folder: string, name: string) => {
+    if (!device.folders.includes(folder)) throw new Error('gone');
+    device.files.push(`${folder} ${name}`);
+  },
+}));
+
+const FOLDER = 'content://tree/primary:Download%2FKestrup';
+const PDF = { name: 'a.pdf', mime: 'application/pdf' };
+
+beforeEach(async () => {
+  vi.useRealTimers();
+  addToGallery.mockReset().mockResolvedValue(undefined);
+  Object.assign(device, { takesDownloads: false, folders: [], files: [], asked: 0, granted: device.granted });
+  await setDownloadsFolderUri(FOLDER);
+});
+
+test('a picture whose address the gallery refuses is added by its path', async () => {
+  addToGallery.mockImplementation(async (uri: string) => {
+    if (uri.includes('%')) throw new Error('no such file');
+  });
+  expect(await saveFileToDeviceGallery('file:///a%20b.jpg', PDF)).toBe(true);
+  expect(addToGallery.mock.lastCall).toEqual(['/a b.jpg', 'Kestrup']);
+});
+
+test('the gallery is asked three times', async () => {
+  vi.useFakeTimers();
+  addToGallery.mockRejectedValue(new Error('busy'));
+  const saved = saveFileToDeviceGallery('content://1', PDF);
+  await vi.advanceTimersByTimeAsync(3 * 350);
+  expect(await saved).toBe(false);
+  expect(addToGallery).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  ['../../other/evil.sh', '.._.._other_evil.sh'],
+  ['..', 'file'],
+  ['archive.tar.gz', 'archive.tar.gz'],
+  ['C:\\boot\n.ini', 'C__boot_.ini'],
+])('a received file named %j is saved as %j', async (name, saved) => {
+  device.takesDownloads = true;
+  expect(await saveFileToDeviceStorage('file:///1', { name, mime: 'application/gzip' })).toBe(true);
+  expect(device.files).toEqual([`Kestrup/${saved}`]);
+});
+
+test('pictures among the downloads are found in the gallery, documents are not', async () => {
+  device.takesDownloads = true;
+  await saveFileToDeviceStorage('file:///1', PDF);
+  expect(addToGallery).not.toHaveBeenCalled();
+  addToGallery.mockRejectedValue(new Error('full'));
+  expect(await saveFileToDeviceStorage('file:///1', { name: 'a.png', mime: 'image/png' })).toBe(true);
+  expect(addToGallery).toHaveBeenCalledOnce();
+});
+
+test('a folder that was deleted is asked for once more, and the next file goes there unasked', async () => {
+  expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(true);
+  expect(await saveFileToDeviceStorage('file:///2', PDF)).toBe(true);
+  expect(device).toMatchObject({
+    asked: 1,
+    folders: [FOLDER],
+    files: [`${FOLDER} a.pdf`, `${FOLDER} a.pdf`],
+  });
+});
+
+test('a refused folder leaves nothing saved and nothing remembered', async () => {
+  device.granted = null;
+  expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(false);
+  expect(await getDownloadsFolderUri()).toBe(null);
+});

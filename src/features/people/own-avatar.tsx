@@ -1,0 +1,81 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, View } from 'react-native';
+import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { SessionUser } from '@/model/types/session';
+import { appAlert } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import { Avatar } from '@/ui/avatar';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+function tellFailure(error: unknown) {
+  if (error instanceof ImagePickerUnavailableError) {
+    const text = 'Выбор фото недоступен в этой сборке — нужно пересобрать приложение.';
+    return appAlert('Обновите приложение', text);
+  }
+  const reason = error instanceof Error ? error.message : '';
+  const text = 'Проверьте соединение и попробуйте снова.';
+  appAlert('Не удалось обновить фото', [text, reason].filter(Boolean).join('\n\n'));
+}
+
+/** The signed-in person's picture. A tap changes it. */
+export function OwnAvatar({ user }: { user: SessionUser }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [isSaving, setSaving] = useState(false);
+
+  const change = async () => {
+    try {
+      const picture = await pickAvatarDataUri();
+      if (!picture) return;
+      setSaving(true);
+      await useAuthStore.getState().updateAvatar(picture);
+    } catch (error) {
+      tellFailure(error);
+    } finally {
+      setSaving(false);
+    }
+  };
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel="Изменить фото"
+      style={pressFade(null)}
+      disabled={isSaving}
+      onPress={() => void change()}
+    >
+      <Avatar
+        size={96}
+        name={getDisplayName(user)}
+        color={getAvatarColor(user.id)}
+        uri={resolveAvatarUri(user)}
+      />
+      <View style={styles.badge}>
+        {isSaving ? (
+          <ActivityIndicator size={14} color={colors.onAccent} />
+        ) : (
+          <Feather name="camera" size={14} color={colors.onAccent} />
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  badge: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 32,
+    height: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.background,
+    borderRadius: 16,
+    backgroundColor: colors.accent,
+  },
+}));
