@@ -1,11 +1,12 @@
 // Makes the files that the demo people have sent each other. What it writes is committed, so the server needs none
 // of these tools: ffmpeg, espeak-ng, chromium.
 //
-//   node scripts/made-files/make.mjs
+//   npm install --prefix scripts/made-files && node scripts/made-files/make.mjs
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import sharp from 'sharp';
 import { paint, SCENES } from './scenery.mjs';
 import { play, SONGS, SOUND_FORMAT, waveformOf } from './sounds.mjs';
 import { paintTalker, TALKER_SIZE } from './talker.mjs';
@@ -72,6 +73,14 @@ function photo(name, scene, width, height) {
     paint(SCENES[scene], width, height),
   );
   return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: preview(name, 16, '6') };
+}
+
+/** Taken upright, the way phones write it: the picture lies on its side, and a mark says so. */
+async function uprightPhoto(name, scene, width, height) {
+  const look = photo(name, scene, width, height);
+  const lying = sharp(fileOf(name)).rotate(-90).withMetadata({ orientation: 6 });
+  writeFileSync(fileOf(name), await lying.jpeg({ quality: 80 }).toBuffer());
+  return look;
 }
 
 function video(name, kind, [width, height], sound, frames) {
@@ -189,6 +198,9 @@ const files = [
   photo('polden.jpg', 'noon', 1280, 960),
   photo('noch.jpg', 'night', 1280, 960),
   photo('sosny.jpg', 'pines', 960, 1280),
+  photo('rassvet.jpg', 'morning', 4000, 3000),
+  await uprightPhoto('prichal.jpg', 'sunset', 1200, 1600),
+  photo('panorama.jpg', 'noon', 4800, 800),
   lakeVideo('ozero.mp4', 7),
   videoNote(
     'timur.mp4',

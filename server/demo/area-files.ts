@@ -1,4 +1,4 @@
-/** Two groups in which people have sent each other pictures, videos, voice messages, songs and a document. */
+/** Groups in which people have sent each other pictures, videos, voice messages, songs and a document. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { MessageAttachment } from '../../src/model/contents/attachments';
@@ -26,11 +26,23 @@ const SONGS: Line[] = [
   [3, '«Угли» уже на повторе'],
 ];
 
-export async function fillFiles(tools: DemoTools) {
+/** As cameras make them: of twelve megapixels, lying on its side, and very wide. */
+const PHOTOS: Line[] = [
+  [
+    0,
+    'Рассвет снимала без сжатия: приблизьте, видно каждую ёлку',
+    'rassvet.jpg',
+    'prichal.jpg',
+    'panorama.jpg',
+  ],
+  [3, 'Панорама просится на стену'],
+];
+
+function createTeller(tools: DemoTools) {
   const { core } = tools;
   const accounts = findPeople(tools);
-  if (!accounts[0] || !accounts[2]) return;
-  const { isIn, say, openGroup, readAll, upload } = createCast(tools, accounts);
+  const cast = createCast(tools, accounts);
+  const { isIn, say, upload } = cast;
   const index: ({ file: string } & MessageAttachment)[] = JSON.parse(
     readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
   );
@@ -51,13 +63,30 @@ export async function fillFiles(tools: DemoTools) {
     }
   }
 
-  const start = core.clock.now();
-  core.clock.set(start - 300 * MINUTE_MS);
+  return { accounts, tell, ...cast };
+}
+
+export async function fillFiles(tools: DemoTools) {
+  const { clock } = tools.core;
+  const { accounts, tell, openGroup, readAll } = createTeller(tools);
+  if (!accounts[0] || !accounts[2]) return;
+  const start = clock.now();
+  clock.set(start - 300 * MINUTE_MS);
   const songs = await openGroup(2, 'Музыка в дорогу', [0, 3, 5]);
   await tell(songs, SONGS);
   await readAll(2, songs);
-  core.clock.set(start - 120 * MINUTE_MS);
+  clock.set(start - 120 * MINUTE_MS);
   const lake = await openGroup(0, 'Выходные у озера', [1, 2, 3]);
   await tell(lake, LAKE);
   await readAll(0, lake);
+}
+
+export async function fillPhotos(tools: DemoTools) {
+  const { clock } = tools.core;
+  const { accounts, tell, openGroup, readAll } = createTeller(tools);
+  if (!accounts[0]) return;
+  clock.set(clock.now() - 60 * MINUTE_MS);
+  const walk = await openGroup(0, 'Фотопрогулка', [1, 3]);
+  await tell(walk, PHOTOS);
+  await readAll(0, walk);
 }

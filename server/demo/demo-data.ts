@@ -4,7 +4,7 @@
  */
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
-import { fillFiles } from './area-files.ts';
+import { fillFiles, fillPhotos } from './area-files.ts';
 import { fillStickers } from './area-stickers.ts';
 import type { DemoTools } from './cast.ts';
 
@@ -12,7 +12,13 @@ import type { DemoTools } from './cast.ts';
  * What is written once into each data folder, also into one that an earlier version made. People have used that
  * since: a later area brings chats of its own, and does without whom it does not find.
  */
-const AREAS = { chats: fillChats, files: fillFiles, cards: fillCards, stickers: fillStickers };
+const AREAS = {
+  chats: fillChats,
+  files: fillFiles,
+  cards: fillCards,
+  stickers: fillStickers,
+  photos: fillPhotos,
+};
 
 export async function fillDemoData(
   tools: DemoTools,
