@@ -15,7 +15,7 @@ export function usePollColors(own: boolean) {
         text: colors.bubbleOtherText,
         secondary: colors.bubbleOtherMeta,
         accent: colors.accent,
-        track: colors.border,
+        track: colors.fillSubtle,
         onAccent: colors.onAccent,
       };
 }
