@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Modal, Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSheetDismiss } from './sheet-dismiss';
@@ -16,6 +16,32 @@ interface DraggedSheetProps {
 export function DraggedSheet({ title, onClosed, children }: DraggedSheetProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
+  return (
+    <DraggedLayer
+      style={[styles.card, { marginBottom: Math.max(bottom, 12) }]}
+      heading={
+        <Text style={styles.title} accessibilityRole="header">
+          {title}
+        </Text>
+      }
+      onClosed={onClosed}
+    >
+      {children}
+    </DraggedLayer>
+  );
+}
+
+interface DraggedLayerProps {
+  style: StyleProp<ViewStyle>;
+  /** With the handle above it, what the sheet is pulled down by. */
+  heading?: ReactNode;
+  onClosed(): void;
+  children: ReactNode;
+}
+
+/** The same of any size. */
+export function DraggedLayer({ style, heading, onClosed, children }: DraggedLayerProps) {
+  const styles = useStyles();
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(true, onClosed);
   return (
     <Modal
@@ -27,15 +53,10 @@ export function DraggedSheet({ title, onClosed, children }: DraggedSheetProps) {
     >
       <Animated.View style={[styles.dim, backdropStyle]} />
       <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
-      <Animated.View
-        style={[styles.sheet, { marginBottom: Math.max(bottom, 12) }, sheetStyle]}
-        accessibilityViewIsModal
-      >
+      <Animated.View style={[styles.sheet, style, sheetStyle]} accessibilityViewIsModal>
         <View {...panHandlers} style={styles.heading}>
           <View style={styles.handle} />
-          <Text style={styles.title} accessibilityRole="header">
-            {title}
-          </Text>
+          {heading}
         </View>
         {children}
       </Animated.View>
@@ -46,16 +67,9 @@ export function DraggedSheet({ title, onClosed, children }: DraggedSheetProps) {
 const useStyles = makeStyles((colors) => ({
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
   outside: { flex: 1 },
-  sheet: {
-    alignSelf: 'center',
-    width: '94%',
-    maxWidth: 440,
-    paddingHorizontal: 20,
-    paddingBottom: 20,
-    borderRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
+  sheet: { alignSelf: 'center', backgroundColor: colors.surfaceElevated },
+  card: { width: '94%', maxWidth: 440, paddingHorizontal: 20, paddingBottom: 20, borderRadius: 20 },
   heading: { alignItems: 'center', gap: 12, paddingTop: 8, paddingBottom: 12 },
-  handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.border },
+  handle: { width: 40, height: 4, borderRadius: 2, backgroundColor: colors.border },
   title: { color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '700', textAlign: 'center' },
 }));

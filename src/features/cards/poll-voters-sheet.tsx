@@ -1,11 +1,10 @@
-import { Modal, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import Animated from 'react-native-reanimated';
+import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Poll } from '@/model/contents/poll';
 import { getAvatarColor } from '@/model/people';
 import { type PollResults, pollPercents } from '@/model/poll-results';
 import { Avatar } from '@/ui/avatar';
-import { useSheetDismiss } from '@/ui/sheet-dismiss';
+import { DraggedLayer } from '@/ui/dragged-sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { VoterInfo } from './poll-option-row';
 import { votesText } from './poll-texts';
@@ -23,48 +22,34 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
   const styles = useStyles();
   const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
-  const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(true, onClose);
   const percents = pollPercents(votes.map((voters) => voters.length));
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="none"
-      onRequestClose={close}
+    <DraggedLayer
+      style={[styles.sheet, { maxHeight: height * 0.75, paddingBottom: bottom + 12 }]}
+      onClosed={onClose}
     >
-      <Animated.View style={[styles.dim, backdropStyle]} />
-      <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
-      <Animated.View
-        style={[styles.sheet, { maxHeight: height * 0.75, paddingBottom: bottom + 12 }, sheetStyle]}
-        accessibilityViewIsModal
-      >
-        <View {...panHandlers} style={styles.grip}>
-          <View style={styles.handle} />
-        </View>
-        <Text style={styles.title} numberOfLines={2} accessibilityRole="header">
-          {poll.question}
-        </Text>
-        <ScrollView style={styles.list}>
-          {poll.options.map(({ text }, option) => {
-            const voters = votes[option]!;
-            if (voters.length === 0) return null;
-            return (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
-              <View key={option} style={styles.group}>
-                <Text style={styles.option}>
-                  {text} — {percents[option]}%
-                  <Text style={styles.count}>{`   ${votesText(voters.length)}`}</Text>
-                </Text>
-                {voters.map((userId) => (
-                  <Voter key={userId} userId={userId} {...voterInfo(userId)} />
-                ))}
-              </View>
-            );
-          })}
-        </ScrollView>
-      </Animated.View>
-    </Modal>
+      <Text style={styles.title} numberOfLines={2} accessibilityRole="header">
+        {poll.question}
+      </Text>
+      <ScrollView style={styles.list}>
+        {poll.options.map(({ text }, option) => {
+          const voters = votes[option]!;
+          if (voters.length === 0) return null;
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
+            <View key={option} style={styles.group}>
+              <Text style={styles.option}>
+                {text} — {percents[option]}%
+                <Text style={styles.count}>{`   ${votesText(voters.length)}`}</Text>
+              </Text>
+              {voters.map((userId) => (
+                <Voter key={userId} userId={userId} {...voterInfo(userId)} />
+              ))}
+            </View>
+          );
+        })}
+      </ScrollView>
+    </DraggedLayer>
   );
 }
 
@@ -81,18 +66,7 @@ function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>
 }
 
 const useStyles = makeStyles((colors) => ({
-  dim: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlayScrim, pointerEvents: 'none' },
-  outside: { flex: 1 },
-  sheet: {
-    alignSelf: 'center',
-    width: '100%',
-    maxWidth: 560,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
-  grip: { alignItems: 'center', paddingTop: 8, paddingBottom: 12 },
-  handle: { width: 40, height: 4, borderRadius: 2, backgroundColor: colors.border },
+  sheet: { width: '100%', maxWidth: 560, borderTopLeftRadius: 20, borderTopRightRadius: 20 },
   title: { paddingHorizontal: 20, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '700' },
   list: { flexShrink: 1, paddingHorizontal: 20 },
   group: { paddingTop: 14 },
