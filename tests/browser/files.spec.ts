@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { type Download, expect, type Page } from '@playwright/test';
+import { type Download, expect, type Locator, type Page } from '@playwright/test';
 import { BROWSER } from './address.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
@@ -28,8 +28,8 @@ async function pickFiles(page: Page, files: Record<string, string>) {
 }
 
 /** Photos that the page draws itself, as if they came from the desktop. */
-async function dropPhotos(page: Page, count: number) {
-  await composer(page).evaluate(async (field, total) => {
+async function dropPhotos(on: Locator, count: number) {
+  await on.evaluate(async (field, total) => {
     const dataTransfer = new DataTransfer();
     for (let index = 0; index < total; index++) {
       const canvas = new OffscreenCanvas(1600, 1200);
@@ -45,21 +45,28 @@ async function dropPhotos(page: Page, count: number) {
   }, count);
 }
 
+const photoWidths = (page: Page) =>
+  page
+    .getByRole('log')
+    .locator('img')
+    .evaluateAll((images: HTMLImageElement[]) =>
+      images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
+    );
+
 test('dropped photos arrive as an album, made smaller', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await dropPhotos(igor, 4);
+  await dropPhotos(composer(igor), 4);
   await expect(igor.getByText('ещё 1 файл')).toBeVisible();
   await composer(igor).fill('С озера');
   await send(igor);
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
-  const widths = () =>
-    marina
-      .getByRole('log')
-      .locator('img')
-      .evaluateAll((images: HTMLImageElement[]) =>
-        images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
-      );
-  await expect.poll(widths).toEqual([1280, 1280, 1280, 1280]);
+  await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280, 1280, 1280]);
+});
+
+test('photos dropped on a chat of the list go out at once', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await dropPhotos(igor.locator('[id^=chat-row-]', { hasText: 'Марина' }), 2);
+  await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280]);
 });
 
 test('documents of any name are saved as they were', async ({ browser }) => {

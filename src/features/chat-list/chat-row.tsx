@@ -2,8 +2,12 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { memo, type ReactNode } from 'react';
 import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
+import { isDecoyMode } from '@/core/this-account';
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
+import { useFileDrop } from '@/features/chat/view/use-file-drop';
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -28,6 +32,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
 import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
 import { CountBadge } from './count-badge';
+import { sendDroppedFiles } from './sharing/dropped-files';
 
 const LONG_PRESS_MS = 350;
 const ROW_PADDING = 9;
@@ -65,6 +70,8 @@ interface ChatListItemProps {
   /** `pageY` is where on the page the menu belongs. */
   onLongPress?: (chat: LocalConversationRecord, pageY: number) => void;
   selected?: boolean;
+  /** Sends files that are dropped on the row. */
+  acceptFileDrop?: boolean;
   /** One of several that are being chosen. */
   checked?: boolean;
   searchHit?: ChatRowSearchHit;
@@ -84,18 +91,26 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
   );
 });
 
+const canWriteTo = ({ type, isChannel, myRole }: LocalConversationRecord) =>
+  type !== 'system' && (!isChannel || canPostInChannel(myRole));
+
 function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, checked } = props;
   const selected = props.selected || checked;
   const styles = useStyles();
+  const takesFiles = props.acceptFileDrop && canWriteTo(chat) && !isDecoyMode();
+  const { ref, isOver } = useFileDrop(
+    takesFiles ? (files) => void sendDroppedFiles(contextOfRecord(chat), files) : null,
+  );
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
   return (
     <Pressable
+      ref={ref}
       id={`chat-row-${chat.conversationId}`}
       style={({ pressed }) => [
         styles.row,
         { height: rowHeight() },
-        (pressed || selected) && styles.highlighted,
+        (pressed || selected || isOver) && styles.highlighted,
       ]}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}

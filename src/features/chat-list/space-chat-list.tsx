@@ -59,6 +59,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
           onPress={onOpenChat}
           onLongPress={onLongPressRow}
           selected={item.conversationId === selectedChatId}
+          acceptFileDrop
         />
       )}
       getItemLayout={rowPlaces(topInset + foldersHeight)}

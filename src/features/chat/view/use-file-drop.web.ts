@@ -1,17 +1,25 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { View } from 'react-native';
 
-/** Hands over files that are dropped on the element. */
-export function useFileDrop(onDrop: (files: File[]) => void) {
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
+
+// A file that misses its place would take the place of the whole app.
+for (const type of ['dragover', 'drop'] as const) {
+  window.addEventListener(type, (event) => hasFiles(event) && event.preventDefault());
+}
+
+/** Hands over files that are dropped on the element. Null takes none. */
+export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
   const ref = useRef<ComponentRef<typeof View>>(null);
   const [isOver, setIsOver] = useState(false);
-  const drop = useEffectEvent(onDrop);
+  const drop = useEffectEvent((files: File[]) => onDrop?.(files));
+  const takesFiles = onDrop !== null;
 
   useEffect(() => {
+    if (!takesFiles) return;
     const area = ref.current as unknown as HTMLElement;
     const stops = new AbortController();
     const { signal } = stops;
-    const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
     const isOutside = ({ relatedTarget }: DragEvent) => !area.contains(relatedTarget as Node | null);
     const enter = (event: DragEvent) => {
       if (hasFiles(event)) setIsOver(true);
@@ -27,13 +35,7 @@ export function useFileDrop(onDrop: (files: File[]) => void) {
     area.addEventListener('dragenter', enter, { signal });
     area.addEventListener('dragleave', leave, { signal });
     area.addEventListener('drop', take, { signal });
-    // A file that misses the chat would take the place of the whole app.
-    const stay = (event: DragEvent) => {
-      if (hasFiles(event)) event.preventDefault();
-    };
-    window.addEventListener('dragover', stay, { signal });
-    window.addEventListener('drop', stay, { signal });
     return () => stops.abort();
-  }, []);
+  }, [takesFiles]);
   return { ref, isOver };
 }
