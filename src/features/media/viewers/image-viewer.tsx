@@ -138,7 +138,11 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           ))}
         </View>
       </GestureDetector>
-      <Animated.View style={[styles.controls, controls.style]} ref={outOfReach(!controls.areShown)}>
+      <Animated.View
+        style={[styles.controls, controls.style]}
+        pointerEvents={controls.areShown ? 'box-none' : 'none'}
+        ref={outOfReach(!controls.areShown)}
+      >
         <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={onClose}>
           {actions?.onSendEdited ? (
             <ViewerHeaderButton
@@ -158,7 +162,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuAt('button')} />
         </ViewerHeader>
         <PictureNotes actions={actions} index={index} count={count} />
-        <KeyboardStickyView style={styles.bottom}>
+        <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
           {count > 1 && !isKeyboardVisible ? (
             <ThumbnailStrip
               attachments={attachments}
@@ -241,12 +245,8 @@ function useControls() {
   useEffect(() => {
     opacity.set(withTiming(areShown ? 1 : 0, CONTROLS_FADE));
   }, [areShown, opacity]);
-  const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
-  return {
-    areShown,
-    toggle: () => setShown(!areShown),
-    style: [fade, { pointerEvents: areShown ? ('box-none' as const) : ('none' as const) }],
-  };
+  const style = useAnimatedStyle(() => ({ opacity: opacity.get() }));
+  return { areShown, toggle: () => setShown(!areShown), style };
 }
 
 const styles = StyleSheet.create({
@@ -260,6 +260,5 @@ const styles = StyleSheet.create({
     bottom: 0,
     paddingTop: 12,
     backgroundColor: 'rgba(0,0,0,0.35)',
-    pointerEvents: 'box-none',
   },
 });

@@ -1,4 +1,4 @@
-import { type ComponentRef, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentRef, memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useWheelScrolling } from '@/ui/wheel-scrolling';
@@ -24,6 +24,7 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
   const lastIndex = useRef<number | null>(null);
   const [middle, setMiddle] = useState(index);
   const [firstOffset] = useState({ x: index * PITCH, y: 0 });
+  const select = useLatest(onSelect);
 
   useLayoutEffect(() => {
     const isOpening = lastIndex.current === null;
@@ -67,9 +68,10 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
             <View key={tile} style={[styles.place, { left: tile * PITCH }]}>
               <StripThumb
                 attachment={attachment}
+                index={tile}
                 label={`${tile + 1} из ${count}`}
                 active={tile === index}
-                onPress={() => onSelect(tile)}
+                onSelect={select}
               />
             </View>
           );
@@ -79,22 +81,34 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
   );
 }
 
+/** The same function for as long as the strip is there: its tiles are not drawn anew for another one. */
+function useLatest(onSelect: (index: number) => void) {
+  const latest = useRef(onSelect);
+  useEffect(() => {
+    latest.current = onSelect;
+  });
+  const [select] = useState(() => (index: number) => latest.current(index));
+  return select;
+}
+
 interface StripThumbProps {
   attachment: MessageAttachment;
+  index: number;
   /** Read aloud. */
   label: string;
   active: boolean;
-  onPress(): void;
+  onSelect(index: number): void;
 }
 
 /** Shows what the device or the message has, and fetches nothing. */
-function StripThumb({ attachment, label, active, onPress }: StripThumbProps) {
+const StripThumb = memo(function StripThumb(props: StripThumbProps) {
+  const { attachment, index, label, active, onSelect } = props;
   const { uri } = useAttachmentFile(attachment);
   const { isHidden, reloads, onError } = useReloads();
   return (
     <Pressable
       style={[styles.tile, active ? null : styles.faint]}
-      onPress={onPress}
+      onPress={() => onSelect(index)}
       accessibilityRole="button"
       accessibilityLabel={label}
       aria-current={active}
@@ -104,7 +118,7 @@ function StripThumb({ attachment, label, active, onPress }: StripThumbProps) {
       {active ? <View style={styles.ring} /> : null}
     </Pressable>
   );
-}
+});
 
 /** A file that could not be drawn gets a few more chances. */
 function useReloads() {

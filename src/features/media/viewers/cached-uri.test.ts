@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type TransferStatus, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { useCachedAttachmentUri } from './cached-uri';
+
+vi.mock('@/messaging/attachments/cache', async (original) => ({
+  ...(await original<object>()),
+  getFinalAttachmentPathIfCached: async () => null,
+  getFinalAttachmentPathIfCachedSync: () => null,
+}));
+
+const { show } = openPage();
+const attachment = {
+  attachmentId: 'a',
+  name: 'a.jpg',
+  mime: 'image/jpeg',
+  keyB64: 'k',
+  size: 9,
+  plainSize: 5,
+};
+const startDownload = vi.fn();
+const retryDownload = vi.fn();
+let seen: ReturnType<typeof useCachedAttachmentUri>;
+
+function Page() {
+  seen = useCachedAttachmentUri(attachment);
+  return null;
+}
+
+const setStatus = (status: TransferStatus | null) =>
+  act(async () => {
+    const transfers = (status ? { a: { status } } : {}) as never;
+    useAttachmentTransferStore.setState({ transfers, startDownload, retryDownload });
+  });
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  show();
+});
+
+test.each([
+  ['never came', null, 1, 0, false],
+  ['has left the device since it came', 'completed', 0, 1, false],
+  ['is coming', 'in_progress', 0, 0, false],
+  ['was broken off by the line', 'failed', 0, 0, true],
+  ['was broken off with the app', 'paused', 0, 0, true],
+  ['was cancelled', 'cancelled', 0, 0, true],
+] as const)('a missing picture that %s', async (_, status, starts, retries, isFailed) => {
+  await setStatus(status);
+  await act(async () => show(createElement(Page)));
+  expect([startDownload.mock.calls.length, retryDownload.mock.calls.length]).toEqual([starts, retries]);
+  if (starts + retries > 0) await setStatus('in_progress');
+  expect(seen.isFailed).toBe(isFailed);
+});
+
+test('a picture that is gone again as soon as it has come waits for a tap', async () => {
+  await setStatus('completed');
+  await act(async () => show(createElement(Page)));
+  await setStatus('in_progress');
+  await setStatus('completed');
+  expect(seen.isFailed).toBe(true);
+  expect(retryDownload).toHaveBeenCalledTimes(1);
+});
