@@ -50,7 +50,12 @@ export function PicturePage(props: PicturePageProps) {
     return { zIndex: 0, opacity: isPeeking ? progress.get() : UNSEEN, transform: still };
   });
   return (
-    <Animated.View style={[styles.page, style]} aria-hidden={!isCurrent}>
+    <Animated.View
+      style={[styles.page, style]}
+      role={cachedUri ? 'img' : undefined}
+      aria-label={cachedUri ? 'Фото' : undefined}
+      aria-hidden={!isCurrent}
+    >
       {cachedUri ? (
         <Picture uri={cachedUri} isWhole atOnce={atOnce} onLoad={onReady} onError={onReady} />
       ) : isCurrent && cachedUri === null ? (

@@ -1,4 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
+import { StatusBar } from 'expo-status-bar';
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -21,6 +22,7 @@ export function ViewerHeader({ title, createdAt, onBack, children }: ViewerHeade
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { paddingTop: top }]}>
+      <StatusBar style="light" />
       <ViewerHeaderButton icon="arrow-left" label="Назад" onPress={onBack} />
       <View style={styles.texts}>
         {title ? (

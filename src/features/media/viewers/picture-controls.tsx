@@ -1,0 +1,94 @@
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { useDeferredValue, useEffect } from 'react';
+import { StyleSheet, useWindowDimensions } from 'react-native';
+import { KeyboardStickyView } from 'react-native-keyboard-controller';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import type { MediaViewerActions } from '@/model/types/media';
+import { outOfReach } from '@/ui/out-of-reach';
+import { PictureNotes } from './picture-notes';
+import { MediaViewerReactionBar } from './reaction-bar';
+import { ThumbnailStrip } from './thumbnail-strip';
+import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
+
+const FADE = { duration: 200 };
+
+interface PictureControlsProps {
+  attachments: MessageAttachment[];
+  /** Of the picture in view. */
+  index: number;
+  actions: MediaViewerActions | null;
+  /** Null until the picture's file is here. */
+  uri: string | null;
+  areShown: boolean;
+  isKeyboardVisible: boolean;
+  onSelect(index: number): void;
+  onEdit(): void;
+  onForward?(): void;
+  onMenu(): void;
+  /** Closes the viewer. */
+  onClose(): void;
+}
+
+/** What lies over the pictures, and comes and goes as one. */
+export function PictureControls(props: PictureControlsProps) {
+  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onClose } = props;
+  const { width } = useWindowDimensions();
+  const { bottom } = useSafeAreaInsets();
+  const opacity = useSharedValue(1);
+  useEffect(() => {
+    opacity.set(withTiming(areShown ? 1 : 0, FADE));
+  }, [areShown, opacity]);
+  const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
+  // The picture itself does not wait for the strip.
+  const hasBottom = useDeferredValue(true, false);
+  return (
+    <Animated.View
+      style={[StyleSheet.absoluteFill, fade]}
+      pointerEvents={areShown ? 'box-none' : 'none'}
+      ref={outOfReach(!areShown)}
+    >
+      <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={onClose}>
+        {actions?.onSendEdited ? (
+          <ViewerHeaderButton
+            icon={(color) => <MaterialCommunityIcons name="brush-outline" size={22} color={color} />}
+            label="Редактировать"
+            onPress={props.onEdit}
+            disabled={!uri}
+          />
+        ) : null}
+        {props.onForward ? (
+          <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={props.onForward} />
+        ) : null}
+        <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={props.onMenu} />
+      </ViewerHeader>
+      <PictureNotes actions={actions} index={index} count={attachments.length} />
+      {hasBottom ? (
+        <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
+          {attachments.length > 1 && !isKeyboardVisible ? (
+            <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={props.onSelect} />
+          ) : null}
+          <MediaViewerReactionBar
+            actions={actions}
+            bottomInset={bottom}
+            isKeyboardVisible={isKeyboardVisible}
+            onClose={onClose}
+            thumbnailUri={uri ?? undefined}
+          />
+        </KeyboardStickyView>
+      ) : null}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bottom: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    paddingTop: 12,
+    backgroundColor: 'rgba(0,0,0,0.35)',
+  },
+});

@@ -1,0 +1,54 @@
+import { Platform } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { shareFile } from '@/platform/share-file';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { copyImageToClipboard, isCopyImageAvailable, saveFileToDeviceGallery } from '../gallery/save-file';
+import { MediaViewerMenu } from './viewer-menu';
+
+/** Below the system's own area at the top. */
+const MENU_TOP = 60;
+const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+export async function copyPicture(uri: string) {
+  tell((await copyImageToClipboard(uri)) ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
+}
+
+async function savePicture(uri: string, { name, mime }: MessageAttachment) {
+  tell((await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED : 'Не удалось сохранить изображение');
+}
+
+interface PictureMenuProps {
+  attachment: MessageAttachment;
+  /** Null until the picture's file is here. */
+  uri: string | null;
+  at: { x: number; y: number } | null;
+  onReply?(): void;
+  canDelete?: boolean;
+  onDelete?(): void;
+  onClose(): void;
+}
+
+/** Whatever is chosen, the menu closes first. */
+export function PictureMenu({ attachment, uri, onReply, onDelete, onClose, ...props }: PictureMenuProps) {
+  const { top } = useSafeAreaInsets();
+  const then = (act: () => unknown) => () => {
+    onClose();
+    act();
+  };
+  return (
+    <MediaViewerMenu
+      {...props}
+      topOffset={top + MENU_TOP}
+      canDownload={uri !== null}
+      onCopy={isCopyImageAvailable() ? then(() => uri && copyPicture(uri)) : undefined}
+      onDownload={then(() => uri && savePicture(uri, attachment))}
+      onShare={then(() => uri && shareFile(uri, attachment.name, attachment.mime))}
+      onReply={onReply && then(onReply)}
+      onDelete={onDelete && then(onDelete)}
+      onClose={onClose}
+    />
+  );
+}
