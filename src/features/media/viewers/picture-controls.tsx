@@ -1,13 +1,13 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useDeferredValue, useEffect } from 'react';
-import { StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { outOfReach } from '@/ui/out-of-reach';
-import { PictureNotes } from './picture-notes';
+import { PageCount, PictureCaption, PictureReactions } from './picture-notes';
 import { MediaViewerReactionBar } from './reaction-bar';
 import { ThumbnailStrip } from './thumbnail-strip';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
@@ -33,7 +33,10 @@ interface PictureControlsProps {
 
 /** What lies over the pictures, and comes and goes as one. */
 export function PictureControls(props: PictureControlsProps) {
-  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onClose } = props;
+  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onSelect, onClose } = props;
+  const isOneOfMany = attachments.length > 1;
+  const hasBar = Boolean(actions?.onReply || actions?.onReact);
+  const caption = actions?.onReact ? undefined : actions?.caption;
   const { width } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
   const opacity = useSharedValue(1);
@@ -63,19 +66,25 @@ export function PictureControls(props: PictureControlsProps) {
         ) : null}
         <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={props.onMenu} />
       </ViewerHeader>
-      <PictureNotes actions={actions} index={index} count={attachments.length} />
+      {isOneOfMany ? <PageCount index={index} count={attachments.length} /> : null}
       {hasBottom ? (
         <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
-          {attachments.length > 1 && !isKeyboardVisible ? (
-            <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={props.onSelect} />
+          <PictureReactions reactions={actions?.imageReactions} />
+          {isOneOfMany || hasBar ? (
+            <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
+              {isOneOfMany && !isKeyboardVisible ? (
+                <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
+              ) : null}
+              <MediaViewerReactionBar
+                actions={actions}
+                bottomInset={bottom}
+                isKeyboardVisible={isKeyboardVisible}
+                onClose={onClose}
+                thumbnailUri={uri ?? undefined}
+              />
+            </View>
           ) : null}
-          <MediaViewerReactionBar
-            actions={actions}
-            bottomInset={bottom}
-            isKeyboardVisible={isKeyboardVisible}
-            onClose={onClose}
-            thumbnailUri={uri ?? undefined}
-          />
+          {caption ? <PictureCaption text={caption} /> : null}
         </KeyboardStickyView>
       ) : null}
     </Animated.View>
@@ -83,12 +92,6 @@ export function PictureControls(props: PictureControlsProps) {
 }
 
 const styles = StyleSheet.create({
-  bottom: {
-    position: 'absolute',
-    left: 0,
-    right: 0,
-    bottom: 0,
-    paddingTop: 12,
-    backgroundColor: 'rgba(0,0,0,0.35)',
-  },
+  bottom: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  band: { paddingTop: 12, backgroundColor: 'rgba(0,0,0,0.35)', pointerEvents: 'box-none' },
 });

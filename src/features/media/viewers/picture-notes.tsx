@@ -5,57 +5,42 @@ import { makeStyles } from '@/ui/theme/make-styles';
 
 const SHOWN_REACTIONS = 3;
 
-interface PictureNotesProps {
-  actions: MediaViewerActions | null;
-  index: number;
-  count: number;
+export function PageCount({ index, count }: { index: number; count: number }) {
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.page, { top: top + 64 }]}>
+      <Text style={styles.pageText}>
+        {index + 1} / {count}
+      </Text>
+    </View>
+  );
 }
 
-/** What lies on the picture to be read. */
-export function PictureNotes({ actions, index, count }: PictureNotesProps) {
-  const themed = useStyles();
-  const { top, bottom } = useSafeAreaInsets();
-  const { caption, onReact, imageReactions = [] } = actions ?? {};
+export function PictureCaption({ text }: { text: string }) {
+  const { bottom } = useSafeAreaInsets();
   return (
-    <View style={styles.layer}>
-      {caption && !onReact ? (
-        <View style={[styles.caption, { paddingBottom: bottom + 16 }]}>
-          <Text style={styles.captionText}>{caption}</Text>
+    <View style={[styles.caption, { paddingBottom: bottom + 16 }]}>
+      <Text style={styles.captionText}>{text}</Text>
+    </View>
+  );
+}
+
+/** To this one picture of several. They stand on what lies below them, however high that is. */
+export function PictureReactions({ reactions }: { reactions: MediaViewerActions['imageReactions'] }) {
+  const themed = useStyles();
+  return (
+    <View style={styles.reactions}>
+      {reactions?.slice(0, SHOWN_REACTIONS).map(({ emoji, count, isOwn }) => (
+        <View key={emoji} style={[themed.reaction, isOwn && themed.ownReaction]}>
+          <Text style={styles.emoji}>{emoji}</Text>
+          {count > 1 ? <Text style={[themed.count, isOwn && themed.ownCount]}>{count}</Text> : null}
         </View>
-      ) : null}
-      <View style={[styles.reactions, { bottom: bottom + 92 }]}>
-        {imageReactions.slice(0, SHOWN_REACTIONS).map(({ emoji, count: times, isOwn }) => (
-          <View key={emoji} style={[themed.reaction, isOwn && themed.ownReaction]}>
-            <Text style={styles.emoji}>{emoji}</Text>
-            {times > 1 ? <Text style={[themed.times, isOwn && themed.ownTimes]}>{times}</Text> : null}
-          </View>
-        ))}
-      </View>
-      {count > 1 ? (
-        <View style={[styles.page, { top: top + 64 }]}>
-          <Text style={styles.pageText}>
-            {index + 1} / {count}
-          </Text>
-        </View>
-      ) : null}
+      ))}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  layer: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
-  caption: {
-    position: 'absolute',
-    left: 0,
-    right: 0,
-    bottom: 0,
-    paddingTop: 14,
-    paddingHorizontal: 20,
-    backgroundColor: 'rgba(0,0,0,0.72)',
-  },
-  captionText: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
-  reactions: { position: 'absolute', left: 16, flexDirection: 'row', gap: 6 },
-  emoji: { fontSize: 15, lineHeight: 20 },
   page: {
     position: 'absolute',
     alignSelf: 'center',
@@ -63,8 +48,26 @@ const styles = StyleSheet.create({
     paddingVertical: 4,
     borderRadius: 12,
     backgroundColor: 'rgba(0,0,0,0.4)',
+    pointerEvents: 'none',
   },
   pageText: { color: '#FFFFFF', fontSize: 13, lineHeight: 17, fontVariant: ['tabular-nums'] },
+  caption: {
+    paddingTop: 14,
+    paddingHorizontal: 20,
+    backgroundColor: 'rgba(0,0,0,0.72)',
+    pointerEvents: 'none',
+  },
+  captionText: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
+  reactions: {
+    position: 'absolute',
+    left: 16,
+    bottom: '100%',
+    flexDirection: 'row',
+    gap: 6,
+    marginBottom: 12,
+    pointerEvents: 'none',
+  },
+  emoji: { fontSize: 15, lineHeight: 20 },
 });
 
 const useStyles = makeStyles((colors) => ({
@@ -78,6 +81,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.bubbleOther,
   },
   ownReaction: { backgroundColor: colors.accent },
-  times: { color: colors.bubbleOtherText, fontSize: 12, fontWeight: '700' },
-  ownTimes: { color: colors.onAccent },
+  count: { color: colors.bubbleOtherText, fontSize: 12, fontWeight: '700' },
+  ownCount: { color: colors.onAccent },
 }));
