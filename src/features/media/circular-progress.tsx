@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, StyleSheet } from 'react-native';
-import Svg, { Circle } from 'react-native-svg';
 import type { GlyphName } from '@/ui/glyphs';
+import { ProgressRing } from './progress-ring';
 
 interface CircularProgressProps {
   /** From 0 to 1. */
@@ -27,41 +27,16 @@ export function CircularProgress({
   label = 'Отменить загрузку',
   onPress,
 }: CircularProgressProps) {
-  const done = Math.max(0, Math.min(1, progress));
-  const middle = size / 2;
-  const radius = (size - strokeWidth) / 2;
-  const circumference = 2 * Math.PI * radius;
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
       accessibilityLabel={onPress ? label : undefined}
-      accessibilityValue={{ min: 0, max: 100, now: Math.round(done * 100) }}
+      accessibilityValue={{ min: 0, max: 100, now: Math.round(Math.max(0, Math.min(1, progress)) * 100) }}
       style={[styles.box, { width: size, height: size }]}
       disabled={!onPress}
       onPress={onPress}
     >
-      <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
-        <Circle
-          cx={middle}
-          cy={middle}
-          r={radius}
-          stroke={trackColor}
-          strokeWidth={strokeWidth}
-          fill="none"
-        />
-        <Circle
-          cx={middle}
-          cy={middle}
-          r={radius}
-          stroke={color}
-          strokeWidth={strokeWidth}
-          strokeLinecap="round"
-          strokeDasharray={[circumference, circumference]}
-          strokeDashoffset={circumference * (1 - done)}
-          fill="none"
-          transform={`rotate(-90 ${middle} ${middle})`}
-        />
-      </Svg>
+      <ProgressRing {...{ size, strokeWidth, color, trackColor, progress }} />
       <Feather name={icon} size={Math.round(size * 0.42)} color={color} />
     </Pressable>
   );

@@ -2,7 +2,6 @@ import { useEventListener } from 'expo';
 import { useVideoPlayer } from 'expo-video';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import Svg, { Circle } from 'react-native-svg';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
@@ -13,6 +12,7 @@ import { MediaBlurPlaceholder } from './placeholder';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerPicture } from './player-picture';
 import { PressLayer } from './press-layer';
+import { ProgressRing } from './progress-ring';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 
@@ -74,7 +74,14 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
         />
         {mode === 'playing' ? null : <Overlay file={file} isDim={Boolean(file.uri || thumb || poster)} />}
       </View>
-      {isActive ? <PlayedRing size={size} color={colors.accent} played={total && position / total} /> : null}
+      {isActive ? (
+        <ProgressRing
+          size={size}
+          strokeWidth={RING_WIDTH}
+          color={colors.accent}
+          progress={total && position / total}
+        />
+      ) : null}
       {total > 0 ? <TimeLabel seconds={isActive ? total - position : total} /> : null}
       {isActive ? <CloseButton noteSize={size} onPress={() => setMode('idle')} /> : null}
     </View>
@@ -150,29 +157,6 @@ function Overlay({
         <MediaPlayBadge size={44} icon={isStopped ? 'arrow-down' : 'play'} />
       )}
     </View>
-  );
-}
-
-/** Fills clockwise from the top. */
-function PlayedRing({ size, color, played }: { size: number; color: string; played: number }) {
-  const middle = size / 2;
-  const radius = middle - RING_WIDTH / 2;
-  const circumference = 2 * Math.PI * radius;
-  return (
-    <Svg width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
-      <Circle
-        cx={middle}
-        cy={middle}
-        r={radius}
-        stroke={color}
-        strokeWidth={RING_WIDTH}
-        strokeLinecap="round"
-        strokeDasharray={[circumference, circumference]}
-        strokeDashoffset={circumference * (1 - Math.min(1, played))}
-        fill="none"
-        transform={`rotate(-90 ${middle} ${middle})`}
-      />
-    </Svg>
   );
 }
 

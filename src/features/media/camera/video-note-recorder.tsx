@@ -1,3 +1,22 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import { VIDEO_NOTE_MAX_DURATION_SECONDS } from '@/model/contents/attachments';
+import { Camera } from '@/platform/camera';
+import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from '@/platform/camera-types';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ProgressRing } from '../progress-ring';
+import { CaptureButton, CaptureMark, RecordingTime, RoundButton } from './camera-controls';
+import { CameraWindow, tellCameraError } from './camera-window';
+import { useWhileShown } from './use-while-shown';
+import { createVideoRecording, type VideoRecording } from './video-recording';
+
+const LIMITS = { seconds: VIDEO_NOTE_MAX_DURATION_SECONDS, bytes: 12 * 1024 * 1024 };
+/** From here on the ring warns that the time ends. */
+const NEARLY_FULL = 0.85;
+
 export interface VideoNoteRecorderProps {
   onRecorded(uri: string, durationSeconds: number): void;
   onCancel(): void;
@@ -5,6 +24,161 @@ export interface VideoNoteRecorderProps {
   autoStart?: boolean;
 }
 
-export function VideoNoteRecorder(_props: VideoNoteRecorderProps) {
-  return null;
+/** Over the whole window: a short round video. */
+export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: VideoNoteRecorderProps) {
+  const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
+  const window = useWindowDimensions();
+  const diameter = Math.min(window.width - 40, window.height * 0.55);
+
+  const camera = useRef<CameraHandle>(null);
+  const [state, setState] = useState(CLOSED_CAMERA);
+  const [lens, setLens] = useState<Lens>('front');
+  const recording = useWhileShown(createVideoRecording);
+  const isRecording = useStore(recording.store, (now) => now.isRecording);
+  const isReady = state.isReady && state.canHear === true && !state.isRefused;
+
+  const start = () =>
+    void recording.start(
+      async () => camera.current?.startVideo(LIMITS) ?? null,
+      ({ uri }, durationSeconds) => onRecorded(uri, durationSeconds),
+    );
+  const startItself = useEffectEvent(start);
+  useEffect(() => {
+    if (autoStart && isReady) startItself();
+  }, [autoStart, isReady]);
+
+  return (
+    <CameraWindow
+      style={[styles.page, { paddingTop: top + 8, paddingBottom: bottom + 16 }]}
+      onLeave={onCancel}
+    >
+      <View style={styles.header}>
+        <RoundButton icon="x" label="Закрыть" onPress={onCancel} />
+        {isRecording ? (
+          <RecordingTime recording={recording} />
+        ) : (
+          <Text style={styles.text}>{`До ${LIMITS.seconds} секунд`}</Text>
+        )}
+        <View style={styles.slot} />
+      </View>
+      <View style={styles.middle}>
+        <View style={{ width: diameter, height: diameter }}>
+          <View style={[styles.circle, { borderRadius: diameter / 2 }]}>
+            <Camera
+              ref={camera}
+              style={StyleSheet.absoluteFill}
+              lens={lens}
+              takes="note"
+              isCropped
+              onChange={setState}
+              onError={tellCameraError}
+            />
+            {isReady ? null : <Veil camera={state} />}
+          </View>
+          {isRecording ? <TimeRing recording={recording} size={diameter} /> : null}
+        </View>
+      </View>
+      <View style={styles.controls}>
+        <View style={styles.slot}>
+          {state.hasOtherLens ? (
+            <RoundButton
+              icon="refresh-cw"
+              label="Сменить камеру"
+              disabled={!isReady}
+              onPress={() => setLens(lens === 'front' ? 'back' : 'front')}
+            />
+          ) : null}
+        </View>
+        <NoteButton
+          isRecording={isRecording}
+          isReady={isReady}
+          onPress={isRecording ? recording.stop : start}
+        />
+        <View style={styles.slot} />
+      </View>
+      <Hint isRecording={isRecording} />
+    </CameraWindow>
+  );
 }
+
+/** Over the camera until it is ready, or in its place. */
+function Veil({ camera }: { camera: CameraState }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const missing = camera.isRefused ? 'камере' : camera.canHear === false ? 'микрофону' : null;
+  return (
+    <View style={styles.veil}>
+      {missing ? (
+        <Text style={styles.refusal}>{`Нет доступа к ${missing}`}</Text>
+      ) : (
+        <ActivityIndicator size="large" color={colors.accent} />
+      )}
+    </View>
+  );
+}
+
+function TimeRing({ recording, size }: { recording: VideoRecording; size: number }) {
+  const { colors } = useTheme();
+  const progress = useStore(recording.store, ({ elapsedMs }) => elapsedMs / 1000 / LIMITS.seconds);
+  return (
+    <ProgressRing
+      size={size}
+      strokeWidth={4}
+      color={progress > NEARLY_FULL ? colors.danger : colors.accent}
+      trackColor="rgba(255,255,255,0.2)"
+      progress={progress}
+    />
+  );
+}
+
+interface NoteButtonProps {
+  isRecording: boolean;
+  isReady: boolean;
+  onPress(): void;
+}
+
+function NoteButton(props: NoteButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <CaptureButton
+      {...props}
+      label={props.isRecording ? 'Отправить' : 'Начать запись'}
+      size={76}
+      discSize={56}
+      color={colors.accent}
+      ringColor={props.isRecording ? colors.danger : '#FFFFFF'}
+    />
+  );
+}
+
+function Hint({ isRecording }: { isRecording: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.hint}>
+      <Text style={styles.text}>Нажмите</Text>
+      <CaptureMark isRecording={isRecording} discSize={16} squareSize={12} color={colors.accent} />
+      <Text style={styles.text}>{isRecording ? 'чтобы отправить' : 'чтобы начать запись'}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, paddingHorizontal: 16, backgroundColor: colors.background },
+  header: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  slot: { width: 44, height: 44 },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  circle: { ...StyleSheet.absoluteFill, overflow: 'hidden', backgroundColor: '#000000' },
+  veil: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 24,
+    backgroundColor: 'rgba(0,0,0,0.35)',
+  },
+  refusal: { color: '#FFFFFF', fontSize: 16, textAlign: 'center' },
+  controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 32 },
+  hint: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6, paddingTop: 20 },
+  text: { color: colors.textSecondary, fontSize: 14 },
+}));

@@ -1,0 +1,114 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import type { VideoRecording } from './video-recording';
+
+interface RoundButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+}
+
+/** To be seen on any picture. */
+export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      style={pressFade([styles.round, disabled && styles.disabled])}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={22} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+/** How long the recording is by now. */
+export function RecordingTime({ recording }: { recording: VideoRecording }) {
+  const styles = useStyles();
+  const time = useStore(recording.store, ({ elapsedMs }) => formatPlaybackTime(elapsedMs / 1000));
+  return (
+    <View style={styles.pill}>
+      <View style={styles.dot} />
+      <Text style={styles.time}>{time}</Text>
+    </View>
+  );
+}
+
+interface CaptureButtonProps {
+  label: string;
+  /** From rim to rim. */
+  size: number;
+  ringColor: string;
+  discSize: number;
+  color: string;
+  isRecording: boolean;
+  isReady: boolean;
+  disabled?: boolean;
+  onPress(): void;
+}
+
+export function CaptureButton({ label, size, ringColor, ...props }: CaptureButtonProps) {
+  const styles = useStyles();
+  const ring = { width: size, height: size, borderRadius: size / 2, borderColor: ringColor };
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={!props.isReady || props.disabled}
+      style={pressFade([styles.ring, ring, !props.isReady && styles.disabled])}
+      onPress={props.onPress}
+    >
+      <CaptureMark {...props} squareSize={28} />
+    </Pressable>
+  );
+}
+
+interface CaptureMarkProps {
+  isRecording: boolean;
+  discSize: number;
+  squareSize: number;
+  color: string;
+}
+
+/** A disc, and a square while a video is recorded. */
+export function CaptureMark({ isRecording, discSize, squareSize, color }: CaptureMarkProps) {
+  const { colors } = useTheme();
+  const size = isRecording ? squareSize : discSize;
+  const look = isRecording
+    ? { borderRadius: size / 5, backgroundColor: colors.danger }
+    : { borderRadius: size / 2, backgroundColor: color };
+  return <View style={[{ width: size, height: size }, look]} />;
+}
+
+const useStyles = makeStyles((colors) => ({
+  round: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  disabled: { opacity: 0.35 },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderRadius: 16,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.danger },
+  time: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  ring: { alignItems: 'center', justifyContent: 'center', borderWidth: 4 },
+}));

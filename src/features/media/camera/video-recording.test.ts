@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { createVideoRecording } from './video-recording';
+
+const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
+
+let recording: ReturnType<typeof createVideoRecording>;
+const onRecorded = vi.fn();
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const isRecording = () => recording.store.getState().isRecording;
+const alerts = () => useAppAlertStore.getState().queue.map(({ title }) => title);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  useAppAlertStore.setState({ queue: [] });
+  recording = createVideoRecording();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** One that is ready after so long, and may end by itself. */
+function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
+  const { promise: video, resolve: end, reject: fail } = Promise.withResolvers<RecordedVideo>();
+  const recorder = {
+    video,
+    stop: vi.fn(async () => end(VIDEO)),
+    cancel: vi.fn(async () => {
+      end(VIDEO); // some tell of a cancelled one, too
+      throw new Error('not recording');
+    }),
+  } satisfies VideoRecorder;
+  const open = vi.fn(async () => {
+    await new Promise((resolve) => setTimeout(resolve, readyMs));
+    setTimeout(() => end(VIDEO), limitMs);
+    return recorder;
+  });
+  return { recorder, open, fail };
+}
+
+test.each([
+  [4600, 5],
+  [40_000, 30],
+])('stopped after %d ms, a video of %d s is handed over once', async (ms, seconds) => {
+  const { open } = makeRecorder({ readyMs: 500 });
+  void recording.start(open, onRecorded);
+  await pass(500 + ms);
+  recording.stop();
+  await pass(100);
+  expect(onRecorded).toHaveBeenCalledExactlyOnceWith(VIDEO, seconds);
+  expect(isRecording()).toBe(false);
+});
+
+test('presses that follow the first start nothing', async () => {
+  const { open } = makeRecorder({ readyMs: 500 });
+  for (const _ of [1, 2, 3]) {
+    void recording.start(open, onRecorded);
+    await pass(300);
+  }
+  expect(open).toHaveBeenCalledOnce();
+  expect(isRecording()).toBe(true);
+});
+
+test.each([
+  ['before the recorder is ready', 100],
+  ['while it records', 2000],
+])('who leaves %s gets no video and no alert', async (_when, ms) => {
+  const { open, recorder } = makeRecorder({ readyMs: 500 });
+  void recording.start(open, onRecorded);
+  await pass(ms);
+  recording.leave();
+  await pass(60_000);
+  expect(recorder.cancel).toHaveBeenCalledOnce();
+  expect(isRecording()).toBe(false);
+  expect(onRecorded).not.toHaveBeenCalled();
+  expect(alerts()).toEqual([]);
+});
+
+test('each failure is told of, and another try begins anew', async () => {
+  await recording.start(async () => null, onRecorded);
+  await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);
+  const { open, fail } = makeRecorder();
+  void recording.start(open, onRecorded);
+  await pass(1000);
+  fail(new Error('нет места'));
+  await pass(0);
+  expect(isRecording()).toBe(false);
+  expect(onRecorded).not.toHaveBeenCalled();
+  expect(alerts()).toEqual(['Нет доступа', 'Не удалось начать запись', 'Не удалось записать']);
+});

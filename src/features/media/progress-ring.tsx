@@ -1,0 +1,33 @@
+import { StyleSheet } from 'react-native';
+import Svg, { Circle } from 'react-native-svg';
+
+interface ProgressRingProps {
+  size: number;
+  strokeWidth: number;
+  color: string;
+  /** Of the whole ring, under what is done. */
+  trackColor?: string;
+  /** From 0 to 1. */
+  progress: number;
+}
+
+/** Fills clockwise from the top, over what stands in the same place. */
+export function ProgressRing({ size, strokeWidth, color, trackColor, progress }: ProgressRingProps) {
+  const middle = size / 2;
+  const radius = (size - strokeWidth) / 2;
+  const circumference = 2 * Math.PI * radius;
+  const circle = { cx: middle, cy: middle, r: radius, strokeWidth, fill: 'none' };
+  return (
+    <Svg width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
+      {trackColor ? <Circle {...circle} stroke={trackColor} /> : null}
+      <Circle
+        {...circle}
+        stroke={color}
+        strokeLinecap="round"
+        strokeDasharray={[circumference, circumference]}
+        strokeDashoffset={circumference * (1 - Math.max(0, Math.min(1, progress)))}
+        transform={`rotate(-90 ${middle} ${middle})`}
+      />
+    </Svg>
+  );
+}

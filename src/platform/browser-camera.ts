@@ -1,0 +1,150 @@
+import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from './camera-types';
+import { recordFrames } from './frame-recorder';
+import { addressOfFile } from './picked-files';
+
+/** Without a wish browsers give 640 × 480. */
+const SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
+const FACING: Record<Lens, string> = { back: 'environment', front: 'user' };
+const LONGEST_VIDEO_SIDE = 1280;
+const NOTE_SIDE = 640;
+const PHOTO_QUALITY = 0.9;
+/** The camera has to get used to the light of its flash. */
+const FLASH_MS = 400;
+
+export interface BrowserCamera extends CameraHandle {
+  /** Through this lens from now on, also while a video is recorded. */
+  look(lens: Lens): Promise<void>;
+  listen(): Promise<void>;
+  pause(isPaused: boolean): void;
+  shine(isLit: boolean): void;
+  close(): void;
+}
+
+/** Shows a camera in the video element and takes from there what is asked for. */
+export function openBrowserCamera(
+  picture: HTMLVideoElement,
+  takesNotes: boolean,
+  onChange: (state: CameraState) => void,
+): BrowserCamera {
+  let state = CLOSED_CAMERA;
+  const tell = (change: Partial<CameraState>) => {
+    state = { ...state, ...change };
+    onChange(state);
+  };
+  picture.onloadeddata = () => tell({ isReady: true });
+
+  let track: MediaStreamTrack | null = null;
+  let microphone: Promise<MediaStreamTrack | null> | null = null;
+  /** Counts the changes of lens: the camera of an earlier one may come late. */
+  let turn = 0;
+  let isPaused = false;
+  let isLit = false;
+  let isMirrored = false;
+
+  const light = async (isOn: boolean) => {
+    if (!state.hasFlash) return;
+    const torch = { torch: isOn } as MediaTrackConstraintSet;
+    await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the picture goes on without
+  };
+
+  /** What is seen fills the canvas. */
+  const draw = (context: CanvasRenderingContext2D) => {
+    const { width, height } = context.canvas;
+    const scale = Math.max(width / picture.videoWidth, height / picture.videoHeight);
+    const drawn = { width: picture.videoWidth * scale, height: picture.videoHeight * scale };
+    context.setTransform(isMirrored ? -1 : 1, 0, 0, 1, isMirrored ? width : 0, 0);
+    const [x, y] = [(width - drawn.width) / 2, (height - drawn.height) / 2];
+    context.drawImage(picture, x, y, drawn.width, drawn.height);
+  };
+
+  return {
+    async look(lens) {
+      turn += 1;
+      const ownTurn = turn;
+      const before = track?.getSettings().deviceId;
+      track?.stop(); // many phones open only one camera at a time
+      const opened = await openCamera(lens, before).catch(() => null);
+      if (turn !== ownTurn) return opened?.stop();
+      track = opened;
+      if (!opened) return tell({ isRefused: true });
+      opened.onended = () => tell({ isRefused: true });
+      opened.enabled = !isPaused;
+      isMirrored = opened.getSettings().facingMode !== FACING.back;
+      picture.style.transform = isMirrored ? 'scaleX(-1)' : '';
+      picture.srcObject = new MediaStream([opened]);
+      const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
+      tell({ isRefused: false, hasFlash: torch === true, hasOtherLens: (await listCameras()).length > 1 });
+      await light(isLit);
+    },
+    async listen() {
+      microphone ??= openTrack({ audio: true }).catch(() => null);
+      tell({ canHear: (await microphone) !== null });
+    },
+    pause(pauses) {
+      isPaused = pauses;
+      if (track) track.enabled = !pauses;
+    },
+    shine(shines) {
+      isLit = shines;
+      void light(shines);
+    },
+    async takePhoto(withFlash) {
+      if (withFlash) {
+        await light(true);
+        await new Promise((resolve) => setTimeout(resolve, FLASH_MS));
+      }
+      const context = createContext(picture.videoWidth, picture.videoHeight);
+      draw(context);
+      if (withFlash) void light(isLit);
+      const { canvas } = context;
+      const photo = await new Promise<Blob | null>((resolve) =>
+        canvas.toBlob(resolve, 'image/jpeg', PHOTO_QUALITY),
+      );
+      if (!photo) throw new Error('Камера не дала снимка');
+      return addressOfFile(photo);
+    },
+    async startVideo(limits) {
+      const sound = await microphone;
+      if (!sound) return null;
+      const { videoWidth, videoHeight } = picture;
+      const scale = Math.min(1, LONGEST_VIDEO_SIDE / Math.max(videoWidth, videoHeight));
+      const context = takesNotes
+        ? createContext(NOTE_SIDE, NOTE_SIDE)
+        : createContext(even(videoWidth * scale), even(videoHeight * scale));
+      return recordFrames({ picture, context, draw, sound, limits });
+    },
+    close() {
+      turn += 1;
+      track?.stop();
+      void microphone?.then((sound) => sound?.stop());
+    },
+  };
+}
+
+async function openTrack(wish: MediaStreamConstraints): Promise<MediaStreamTrack> {
+  const [track] = (await navigator.mediaDevices.getUserMedia(wish)).getTracks();
+  return track!;
+}
+
+const listCameras = async () =>
+  (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
+
+async function openCamera(lens: Lens, before?: string): Promise<MediaStreamTrack> {
+  const track = await openTrack({ video: { ...SIZE, facingMode: FACING[lens] } });
+  if (track.getSettings().deviceId !== before) return track;
+  // Cameras that stand on a desk do not say where they look.
+  const other = (await listCameras()).find(({ deviceId }) => deviceId !== before);
+  if (!other) return track;
+  track.stop();
+  return openTrack({ video: { ...SIZE, deviceId: { exact: other.deviceId } } });
+}
+
+function createContext(width: number, height: number): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  return canvas.getContext('2d', { alpha: false })!;
+}
+
+/** Encoders know no odd sizes. */
+const even = (length: number) => 2 * Math.round(length / 2);

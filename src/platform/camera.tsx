@@ -1,0 +1,121 @@
+import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import {
+  type CameraRef,
+  type CameraVideoOutput,
+  CommonResolutions,
+  type PermissionState,
+  useCameraDevice,
+  useCameraPermission,
+  useMicrophonePermission,
+  usePhotoOutput,
+  useVideoOutput,
+  VisionCamera,
+  Camera as VisionCameraView,
+} from 'react-native-vision-camera';
+import type { CameraProps, RecordedVideo, VideoLimits, VideoRecorder } from './camera-types';
+
+const PHOTO = { quality: 0.8, containerFormat: 'jpeg' } as const;
+const NOTE_SIZE = { width: 640, height: 640 };
+
+/** The picture of a camera. What it is to take is asked of it by the `ref`. */
+export function Camera(props: CameraProps) {
+  const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
+  const { onChange, onError } = props;
+  const camera = useAnswer(useCameraPermission(), true);
+  // One question after the other: Android forgets the first when a second comes.
+  const microphone = useAnswer(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
+  const isMissing = useNoDevice();
+  const devices = { back: useCameraDevice('back'), front: useCameraDevice('front') };
+  const device = devices[lens] ?? devices.back ?? devices.front;
+  const hasOtherLens = Boolean(devices.back && devices.front);
+  const hasFlash = device?.hasFlash ?? false;
+  const photos = usePhotoOutput(PHOTO);
+  const videos = useVideoOutput({
+    targetResolution: takes === 'note' ? NOTE_SIZE : CommonResolutions.FHD_16_9,
+    enableAudio: microphone.isGranted,
+    enablePersistentRecorder: takes === 'note',
+  });
+
+  const view = useRef<CameraRef>(null);
+  const [starts, setStarts] = useState(0);
+  const countStart = () => setStarts((count) => count + 1);
+  // Each new start puts the light out.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    const mode = isLit ? 'on' : 'off';
+    if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the picture goes on without
+  }, [hasFlash, isLit, starts]);
+
+  const isOpen = camera.isGranted && (takes !== 'note' || microphone.isGranted);
+  const isReady = isOpen && starts > 0;
+  const isRefused = camera.isRefused || isMissing;
+  const canHear = microphone.isGranted || (microphone.isRefused ? false : null);
+  useEffect(
+    () => onChange({ isReady, isRefused, canHear, hasFlash, hasOtherLens }),
+    [onChange, isReady, isRefused, canHear, hasFlash, hasOtherLens],
+  );
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      async takePhoto(withFlash) {
+        const flashMode = withFlash && hasFlash ? 'on' : 'off';
+        const { filePath } = await photos.capturePhotoToFile({ flashMode }, {});
+        return `file://${filePath}`;
+      },
+      startVideo: async (limits) => (canHear ? startRecorder(videos, limits) : null),
+    }),
+    [photos, videos, hasFlash, canHear],
+  );
+
+  if (!isOpen || !device) return null;
+  return (
+    <VisionCameraView
+      ref={view}
+      style={style}
+      device={device}
+      outputs={[takes === 'photo' ? photos : videos]}
+      isActive={!isPaused}
+      resizeMode={isCropped ? 'cover' : 'contain'}
+      implementationMode={isCropped ? 'compatible' : 'performance'} // the faster one cannot be cut round
+      onConfigured={countStart}
+      onStarted={countStart}
+      onError={onError}
+    />
+  );
+}
+
+/** Asks when the answer is needed. */
+function useAnswer({ hasPermission, requestPermission }: PermissionState, isNeeded: boolean) {
+  const [wasRefused, setRefused] = useState(false);
+  useEffect(() => {
+    if (!isNeeded || hasPermission) return;
+    requestPermission().then(
+      (isGranted) => setRefused(!isGranted),
+      () => setRefused(true),
+    );
+  }, [isNeeded, hasPermission, requestPermission]);
+  return { isGranted: hasPermission, isRefused: wasRefused && !hasPermission };
+}
+
+function useNoDevice() {
+  const [isMissing, setMissing] = useState(false);
+  useEffect(() => {
+    VisionCamera.createDeviceFactory().then(
+      ({ cameraDevices }) => setMissing(cameraDevices.length === 0),
+      () => setMissing(true),
+    );
+  }, []);
+  return isMissing;
+}
+
+async function startRecorder(output: CameraVideoOutput, limits?: VideoLimits): Promise<VideoRecorder> {
+  const recorder = await output.createRecorder({ maxDuration: limits?.seconds, maxFileSize: limits?.bytes });
+  let start: Promise<void> | undefined;
+  const video = new Promise<RecordedVideo>((resolve, reject) => {
+    const finish = (path: string) => resolve({ uri: `file://${path}`, mime: 'video/mp4' });
+    start = recorder.startRecording(finish, reject);
+  });
+  await start;
+  return { video, stop: () => recorder.stopRecording(), cancel: () => recorder.cancelRecording() };
+}

@@ -1,0 +1,39 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { type BrowserCamera, openBrowserCamera } from './browser-camera';
+import type { CameraProps } from './camera-types';
+
+/** The picture of a camera. What it is to take is asked of it by the `ref`. */
+export function Camera(props: CameraProps) {
+  const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
+  const picture = useRef<HTMLVideoElement>(null);
+  const [camera, setCamera] = useState<BrowserCamera | null>(null);
+  const tell = useEffectEvent(props.onChange);
+  const takesNotes = takes === 'note';
+  useEffect(() => {
+    const opened = openBrowserCamera(picture.current!, takesNotes, (state) => tell(state));
+    setCamera(opened);
+    return opened.close;
+  }, [takesNotes]);
+  useEffect(() => void camera?.look(lens), [camera, lens]);
+  useEffect(() => {
+    if (takes !== 'photo') void camera?.listen();
+  }, [camera, takes]);
+  useEffect(() => camera?.pause(isPaused), [camera, isPaused]);
+  useEffect(() => camera?.shine(isLit), [camera, isLit]);
+  useImperativeHandle(ref, () => camera!, [camera]);
+  return (
+    <video
+      ref={picture}
+      muted
+      autoPlay
+      playsInline
+      style={{
+        ...(StyleSheet.flatten(style) as React.CSSProperties),
+        width: '100%',
+        height: '100%',
+        objectFit: isCropped ? 'cover' : 'contain',
+      }}
+    />
+  );
+}

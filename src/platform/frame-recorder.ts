@@ -1,0 +1,69 @@
+import type { RecordedVideo, VideoLimits, VideoRecorder } from './camera-types';
+import { addressOfFile } from './picked-files';
+
+/** Every phone plays the first. Browsers that write none of them choose a format themselves. */
+const FORMATS = ['video/mp4;codecs=avc1.42E01F,mp4a.40.2', 'video/mp4;codecs=avc1.42E01F,opus'];
+const FRAMES_PER_SECOND = 30;
+const BITS_PER_SECOND = 2_500_000;
+/** How often the size is looked at. */
+const PIECE_MS = 1000;
+
+interface Source {
+  picture: HTMLVideoElement;
+  /** Its canvas is what is recorded. */
+  context: CanvasRenderingContext2D;
+  draw(context: CanvasRenderingContext2D): void;
+  sound: MediaStreamTrack;
+  limits?: VideoLimits;
+}
+
+/** Over a canvas, because a recording ends when another camera takes the place of its own. */
+export function recordFrames({ picture, context, draw, sound, limits }: Source): VideoRecorder {
+  let nextFrame = 0;
+  const drawFrames = () => {
+    draw(context);
+    nextFrame = picture.requestVideoFrameCallback(drawFrames);
+  };
+  drawFrames();
+
+  const frames = context.canvas.captureStream(FRAMES_PER_SECOND).getVideoTracks();
+  const recorder = new MediaRecorder(new MediaStream([...frames, sound]), {
+    mimeType: FORMATS.find((format) => MediaRecorder.isTypeSupported(format)),
+    videoBitsPerSecond: BITS_PER_SECOND,
+  });
+  const end = () => {
+    if (recorder.state !== 'inactive') recorder.stop();
+  };
+
+  let isCancelled = false;
+  let bytes = 0;
+  const pieces: Blob[] = [];
+  const timer = limits && setTimeout(end, limits.seconds * 1000);
+  const video = new Promise<RecordedVideo>((resolve, reject) => {
+    recorder.ondataavailable = ({ data }) => {
+      pieces.push(data);
+      bytes += data.size;
+      if (limits && bytes >= limits.bytes) end();
+    };
+    recorder.onerror = (event) => reject((event as ErrorEvent).error);
+    recorder.onstop = () => {
+      clearTimeout(timer);
+      picture.cancelVideoFrameCallback(nextFrame);
+      for (const track of frames) track.stop();
+      if (isCancelled) return;
+      const [mime = ''] = recorder.mimeType.split(';');
+      if (bytes === 0) reject(new Error('Запись пуста'));
+      else resolve({ uri: addressOfFile(new Blob(pieces, { type: mime })), mime });
+    };
+  });
+  recorder.start(PIECE_MS);
+
+  return {
+    video,
+    stop: async () => end(),
+    async cancel() {
+      isCancelled = true;
+      end();
+    },
+  };
+}
