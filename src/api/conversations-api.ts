@@ -206,13 +206,14 @@ const groupChanges = createKeyedQueue();
 
 /**
  * Every change of a group's settings. It raises the version that the title is sealed for, so a title always goes along:
- * the new one, or the one that the server has by now. An older one would undo what another admin has typed.
+ * the new one, or the one that the server has by now, since an older one would undo what another admin has typed.
+ * `ownTitle` counts only where the server's cannot be read.
  */
-export function changeGroup(id: string, change: GroupChange): Promise<ConversationDetail> {
+export function changeGroup(id: string, change: GroupChange, ownTitle?: string): Promise<ConversationDetail> {
   return groupChanges(id, async () => {
     const { title, description, ...settings } = change;
     const group = await getConversation(id);
-    const currentTitle = title ?? (await groupTitleOf(group));
+    const currentTitle = title ?? ((await groupTitleOf(group)) || ownTitle);
     if (!currentTitle) throw new Error('the title of the group cannot be read');
     const version = nextVersion(group);
     const sealedTitle = await encryptGroupTitle(id, version, currentTitle);

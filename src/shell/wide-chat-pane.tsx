@@ -9,12 +9,15 @@ import { useFetchedAhead } from './use-fetched-ahead';
 const Chat = fetchedLater(() =>
   import('@/features/chat/conversation-message-view').then((file) => file.ConversationMessageView),
 );
+const JoinPreview = fetchedLater(() =>
+  import('@/features/groups/join-group-view').then((file) => file.JoinGroupView),
+);
 const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 
 /** The right side of a wide window: a settings page, the open chat, or an invitation to pick one. */
 export function WideChatPane() {
   const styles = useStyles();
-  const { page, chatId, targetMessageId, startInSearch, clear } = useWidePaneStore();
+  const { page, chatId, targetMessageId, startInSearch, joinPreview, clear } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
   useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
 
@@ -22,6 +25,13 @@ export function WideChatPane() {
     return (
       <FailsAlone key={page} text="Не удалось показать этот раздел" onLeave={clear}>
         <SettingsPage page={page} />
+      </FailsAlone>
+    );
+  }
+  if (joinPreview) {
+    return (
+      <FailsAlone key={joinPreview.chatId} text="Не удалось показать группу" onLeave={clear}>
+        <JoinPreview preview={joinPreview} embedded />
       </FailsAlone>
     );
   }

@@ -45,16 +45,8 @@ export function UserListItem(props: UserListItemProps) {
   const name = resolveContactName(user, contactAlias);
   const readiness = user.messagingReady ? undefined : getReadinessText(user.readinessReason ?? '');
 
-  return (
-    <Pressable
-      style={pressFill(
-        [styles.row, disabled && styles.disabled],
-        onPress && !disabled ? colors.fillSubtle : 'transparent',
-      )}
-      disabled={disabled || !onPress}
-      onPress={onPress}
-      accessibilityRole={onPress ? 'button' : undefined}
-    >
+  const content = (
+    <>
       <View>
         <Avatar
           name={name}
@@ -78,6 +70,19 @@ export function UserListItem(props: UserListItemProps) {
         ) : null}
       </View>
       {trailing}
+    </>
+  );
+  const row = [styles.row, disabled && styles.disabled];
+  // A disabled button around it would make a button at the end of the row read as disabled, too.
+  if (!onPress) return <View style={row}>{content}</View>;
+  return (
+    <Pressable
+      style={pressFill(row, disabled ? 'transparent' : colors.fillSubtle)}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+    >
+      {content}
     </Pressable>
   );
 }

@@ -11,16 +11,24 @@ interface WideButtonProps {
   busy?: boolean;
   /** A quiet button in the danger colour. */
   destructive?: boolean;
+  /** The way out beside it. */
+  quiet?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** The button that finishes a sheet or a page. */
-export function WideButton({ label, onPress, disabled, busy, destructive, style }: WideButtonProps) {
+export function WideButton(props: WideButtonProps) {
+  const { label, onPress, disabled, busy, destructive, quiet, style } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   return (
     <Pressable
-      style={pressFade([styles.button, destructive && styles.quiet, disabled && styles.disabled, style])}
+      style={pressFade([
+        styles.button,
+        (quiet || destructive) && styles.quiet,
+        disabled && styles.disabled,
+        style,
+      ])}
       disabled={disabled || busy}
       onPress={onPress}
       accessibilityRole="button"
@@ -29,7 +37,9 @@ export function WideButton({ label, onPress, disabled, busy, destructive, style 
       {busy ? (
         <ActivityIndicator color={destructive ? colors.danger : colors.onAccent} />
       ) : (
-        <Text style={[styles.label, destructive && styles.destructive]}>{label}</Text>
+        <Text style={[styles.label, quiet && styles.quietLabel, destructive && styles.destructive]}>
+          {label}
+        </Text>
       )}
     </Pressable>
   );
@@ -47,5 +57,6 @@ const useStyles = makeStyles((colors) => ({
   quiet: { backgroundColor: 'transparent' },
   disabled: { opacity: 0.5 },
   label: { color: colors.onAccent, fontSize: 16, lineHeight: 22, fontWeight: '600' },
+  quietLabel: { color: colors.accent },
   destructive: { color: colors.danger },
 }));

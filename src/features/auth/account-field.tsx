@@ -36,9 +36,15 @@ export function FieldError({ children }: { children: string }) {
   );
 }
 
-export function FieldHint({ children, good }: { children: ReactNode; good?: boolean }) {
+interface FieldHintProps {
+  /** Something was proved, is wrong, or is free to take. */
+  tone?: 'good' | 'bad' | 'accent';
+  children: ReactNode;
+}
+
+export function FieldHint({ tone, children }: FieldHintProps) {
   const styles = useStyles();
-  return <Text style={[styles.hint, good && styles.confirmed]}>{children}</Text>;
+  return <Text style={[styles.hint, tone && styles[tone]]}>{children}</Text>;
 }
 
 const useStyles = makeStyles((colors) => ({
@@ -46,6 +52,8 @@ const useStyles = makeStyles((colors) => ({
   label: { color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
   required: { color: colors.danger },
   error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
-  confirmed: { color: colors.online },
   hint: { marginTop: 6, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  good: { color: colors.online },
+  bad: { color: colors.danger },
+  accent: { color: colors.accent },
 }));

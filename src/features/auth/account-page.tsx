@@ -1,11 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getDisplayName } from '@/model/people';
 import type { SessionUser } from '@/model/types/session';
-import { setClipboard } from '@/platform/clipboard';
 import { settings } from '@/settings';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -16,6 +14,7 @@ import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useCopy } from '@/ui/use-copy';
 import { AccountSection, FieldError, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
@@ -169,25 +168,11 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   );
 }
 
-const COPIED_SHOWN_MS = 2000;
-
 function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [copied, setCopied] = useState(false);
   const link = `${settings.shortLinkSite}/@${user.username}`;
-
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
-
-  const copy = () =>
-    setClipboard(link).then(
-      () => setCopied(true),
-      () => {},
-    );
+  const { copied, copy } = useCopy(link);
   return (
     <AccountSection label="Никнейм">
       <Card>

@@ -36,7 +36,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
         />
       </Card>
       {confirmed ? (
-        <FieldHint good>
+        <FieldHint tone="good">
           Номер подтверждён. Виден по настройке из «Конфиденциальность». Чтобы сменить номер, введите новый и
           подтвердите его звонком.
         </FieldHint>

@@ -1,5 +1,282 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { type ComponentProps, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { AccountSection, FieldError } from '@/features/auth/account-field';
+import { shareText } from '@/platform/links';
+import { Card, CardDivider } from '@/ui/cards';
+import { ModalCard } from '@/ui/modal-card';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { useCopy } from '@/ui/use-copy';
+import { WideButton } from '@/ui/wide-button';
+import { ChannelNameField } from './channel-name-field';
+import { channelLink, withoutScheme } from './channel-names';
+import { FormScreen } from './form-screen';
+import { useChannelAccess } from './use-channel-access';
 
+type Access = ReturnType<typeof useChannelAccess>;
+
+/** Who finds a channel, by which link, and whether its admins let people in one by one. */
 export function ChannelAccessScreen() {
-  return <UnbuiltScreen area="groups" title="Доступ к каналу" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const access = useChannelAccess();
+  const { chatId, isFresh, channel } = access;
+  const goOn = {
+    label: 'Продолжить',
+    onPress: () => router.replace({ pathname: '/chats/[chatId]', params: { chatId } }),
+  };
+  return (
+    <FormScreen
+      title={isFresh ? 'Новый канал' : 'Настройки канала'}
+      pageTitle={isFresh ? '' : 'Настройки канала'}
+      headerRight={access.isSaving ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+      button={isFresh && channel ? goOn : undefined}
+    >
+      {channel ? (
+        <>
+          {isFresh ? <Created isPublic={channel.isOpen === true} /> : null}
+          <KindSection access={access} />
+          <NameSection access={access} />
+          {access.link ? <LinkButtons link={access.link} /> : null}
+          <RequestsCard access={access} />
+          <Card>
+            <SettingsRow
+              title="Комментарии к постам"
+              subtitle="Под каждым постом появится кнопка, чтобы подписчики могли его обсудить"
+              right={
+                <Toggle
+                  accessibilityLabel="Комментарии к постам"
+                  disabled={access.isSaving}
+                  value={channel.discussionsEnabled === true}
+                  onValueChange={(discussionsEnabled) => access.change({ discussionsEnabled })}
+                />
+              }
+            />
+          </Card>
+        </>
+      ) : access.error ? null : (
+        <ActivityIndicator color={colors.accent} style={styles.waiting} />
+      )}
+      {access.error ? <FieldError>{access.error}</FieldError> : null}
+    </FormScreen>
+  );
 }
+
+function Created({ isPublic }: { isPublic: boolean }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.created}>
+      <Text style={styles.party}>🎉</Text>
+      <Text style={styles.createdTitle}>
+        {isPublic ? 'Публичный канал создан' : 'Приватный канал создан'}
+      </Text>
+      <Text style={styles.createdText}>Теперь его можно настроить</Text>
+    </View>
+  );
+}
+
+function KindSection({ access: { channel, link, isSaving, change } }: { access: Access }) {
+  const styles = useStyles();
+  const isPublic = channel?.isOpen === true;
+  const choose = (isOpen: boolean) => {
+    if (isOpen !== isPublic && !isSaving) change({ isOpen });
+  };
+  return (
+    <AccountSection label="Тип канала">
+      <Card>
+        <TypeOption
+          selected={!isPublic}
+          title="Приватный"
+          subtitle="Канал доступен только по ссылке"
+          onPress={() => choose(false)}
+        />
+        <CardDivider />
+        <TypeOption
+          selected={isPublic}
+          title="Публичный"
+          subtitle="Канал можно найти в поиске"
+          onPress={() => choose(true)}
+        />
+        <CardDivider />
+        <View style={styles.linkBox}>
+          <Text style={styles.link} numberOfLines={1}>
+            {link ?? (isPublic ? 'Придумайте ник — появится ссылка' : 'Загружаем ссылку…')}
+          </Text>
+          <Text style={styles.linkKind}>
+            {isPublic ? 'Публичная ссылка на канал' : 'Ссылка-приглашение в ваш канал'}
+          </Text>
+        </View>
+      </Card>
+    </AccountSection>
+  );
+}
+
+interface TypeOptionProps {
+  selected: boolean;
+  title: string;
+  subtitle: string;
+  onPress(): void;
+}
+
+function TypeOption({ selected, title, subtitle, onPress }: TypeOptionProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFill(styles.option, colors.fillSubtle)}
+      accessibilityRole="radio"
+      aria-checked={selected}
+      onPress={onPress}
+    >
+      <View style={styles.mark}>
+        {selected ? <Feather name="check" size={20} color={colors.accent} /> : null}
+      </View>
+      <View style={styles.optionTexts}>
+        <Text style={styles.optionTitle}>{title}</Text>
+        <Text style={styles.optionSubtitle}>{subtitle}</Text>
+      </View>
+    </Pressable>
+  );
+}
+
+function NameSection({ access }: { access: Access }) {
+  const isPublic = access.channel?.isOpen === true;
+  const canSave = access.isNameChanged && access.nameStatus === 'available';
+  return (
+    <AccountSection label="Ник канала">
+      <ChannelNameField
+        name={access.name}
+        onChange={access.setName}
+        status={access.nameStatus}
+        hint={
+          isPublic
+            ? `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
+            : 'Закрытый канал открывается только по ссылке-приглашению выше'
+        }
+        freeText={access.isNameChanged ? 'Ник свободен' : null}
+      >
+        {canSave ? <SaveName disabled={access.isSaving} onPress={access.saveName} /> : null}
+      </ChannelNameField>
+    </AccountSection>
+  );
+}
+
+function SaveName(props: { disabled: boolean; onPress(): void }) {
+  return <WideButton label="Сохранить ник" style={useStyles().saveName} {...props} />;
+}
+
+function LinkButtons({ link }: { link: string }) {
+  const styles = useStyles();
+  const { copied, copy } = useCopy(link);
+  return (
+    <View style={styles.buttons}>
+      <ActionButton icon="copy" label={copied ? 'Скопировано' : 'Скопировать'} onPress={() => void copy()} />
+      <ActionButton icon="share-2" label="Поделиться" onPress={() => void shareText(link).catch(() => {})} />
+    </View>
+  );
+}
+
+interface ActionButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  onPress(): void;
+}
+
+function ActionButton({ icon, label, onPress }: ActionButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable style={pressFade(styles.action)} accessibilityRole="button" onPress={onPress}>
+      <Feather name={icon} size={18} color={colors.accent} />
+      <Text style={styles.actionText}>{label}</Text>
+    </Pressable>
+  );
+}
+
+function RequestsCard({ access }: { access: Access }) {
+  const [asks, setAsks] = useState(false);
+  const { channel, isSaving, change } = access;
+  const changeRequests = (joinRequestsEnabled: boolean) => {
+    if (!joinRequestsEnabled && channel?.pendingJoinRequestCount) setAsks(true);
+    else change({ joinRequestsEnabled });
+  };
+  return (
+    <Card>
+      <SettingsRow
+        title="Заявки на вступление"
+        subtitle="Подписаться на канал получится только после одобрения заявки администратором"
+        right={
+          <Toggle
+            accessibilityLabel="Заявки на вступление"
+            disabled={isSaving}
+            value={channel?.joinRequestsEnabled === true}
+            onValueChange={changeRequests}
+          />
+        }
+      />
+      {asks ? (
+        <StopRequestsDialog
+          onClose={() => setAsks(false)}
+          onConfirm={() => {
+            setAsks(false);
+            access.approveAllAndStopRequests();
+          }}
+        />
+      ) : null}
+    </Card>
+  );
+}
+
+function StopRequestsDialog({ onClose, onConfirm }: { onClose(): void; onConfirm(): void }) {
+  const styles = useStyles();
+  return (
+    <ModalCard onRequestClose={onClose} onPressOutside={onClose} style={styles.dialog}>
+      <Text style={styles.dialogTitle} accessibilityRole="header">
+        Отключить заявки?
+      </Text>
+      <Text style={styles.dialogText}>
+        Пользователи, которые ждут одобрения заявки, сразу станут подписчиками канала
+      </Text>
+      <WideButton label="Одобрить все и отключить" onPress={onConfirm} />
+      <WideButton label="Не отключать" onPress={onClose} quiet />
+    </ModalCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  waiting: { marginTop: 40 },
+  created: { alignItems: 'center', gap: 4 },
+  party: { fontSize: 48, lineHeight: 58 },
+  createdTitle: { color: colors.text, fontSize: 20, lineHeight: 26, fontWeight: '700', textAlign: 'center' },
+  createdText: { color: colors.textSecondary, fontSize: 15, lineHeight: 20 },
+  linkBox: { gap: 2, paddingHorizontal: 16, paddingVertical: 12 },
+  link: { color: colors.accent, fontSize: 15, lineHeight: 20 },
+  linkKind: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  option: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 11 },
+  mark: { width: 20 },
+  optionTexts: { flex: 1, gap: 1 },
+  optionTitle: { color: colors.text, fontSize: 16, lineHeight: 21 },
+  optionSubtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  saveName: { marginTop: 10 },
+  buttons: { flexDirection: 'row', gap: 10 },
+  action: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    minHeight: 46,
+    borderRadius: 14,
+    backgroundColor: colors.fillSubtle,
+  },
+  actionText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  dialog: { gap: 12 },
+  dialogTitle: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  dialogText: { marginBottom: 4, color: colors.textSecondary, fontSize: 15, lineHeight: 20 },
+}));

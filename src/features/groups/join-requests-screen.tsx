@@ -1,5 +1,182 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import {
+  approveAllJoinRequests,
+  approveJoinRequest,
+  declineJoinRequest,
+  listJoinRequests,
+} from '@/api/conversations-api';
+import type { JoinRequest } from '@/model/types/chats';
+import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
+import { useContactsStore } from '@/store/contacts-store';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
 
-export function JoinRequestsScreen() {
-  return <UnbuiltScreen area="groups" title="Заявки на вступление" />;
+const EVERYBODY = Symbol('all who wait');
+
+function useJoinRequests(chatId: string) {
+  const [requests, setRequests] = useState<JoinRequest[] | null>(null);
+  const [answering, setAnswering] = useState<string | typeof EVERYBODY | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  const load = useCallback(() => {
+    let isCurrent = true;
+    const show = (found: JoinRequest[]) => {
+      if (!isCurrent) return;
+      setRequests(found);
+      setError(null);
+    };
+    listJoinRequests(chatId).then(show, () => isCurrent && setError('Не удалось загрузить заявки'));
+    return () => {
+      isCurrent = false;
+    };
+  }, [chatId]);
+  useFocusEffect(load);
+  useEffect(() => {
+    let drop = () => {};
+    const unsubscribe = subscribeJoinRequestsChanged(({ conversationId }) => {
+      if (conversationId !== chatId) return;
+      drop();
+      drop = load();
+    });
+    return () => {
+      drop();
+      unsubscribe();
+    };
+  }, [chatId, load]);
+
+  const answer = async (who: string | typeof EVERYBODY, send: () => Promise<void>, failure: string) => {
+    if (answering) return;
+    setAnswering(who);
+    setError(null);
+    try {
+      await send();
+      setRequests((known) =>
+        who === EVERYBODY ? [] : (known?.filter(({ userId }) => userId !== who) ?? null),
+      );
+    } catch {
+      setError(failure);
+    }
+    setAnswering(null);
+  };
+  const answerOne = (userId: string, send: typeof approveJoinRequest) =>
+    void answer(userId, () => send(chatId, userId), 'Не удалось обработать заявку');
+  return {
+    ...{ requests, answering, error },
+    approve: (userId: string) => answerOne(userId, approveJoinRequest),
+    decline: (userId: string) => answerOne(userId, declineJoinRequest),
+    approveAll: () =>
+      void answer(EVERYBODY, () => approveAllJoinRequests(chatId), 'Не удалось одобрить заявки'),
+  };
 }
+
+/** Who wants to join a channel whose admins decide. */
+export function JoinRequestsScreen() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { chatId } = useLocalSearchParams<{ chatId: string }>();
+  const contacts = useContactsStore((state) => state.contactsById);
+  const { requests, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader
+        title="Заявки на вступление"
+        right={
+          requests && requests.length > 1 ? (
+            <Pressable
+              {...hitArea(10)}
+              style={pressFade(null)}
+              disabled={answering !== null}
+              accessibilityRole="button"
+              onPress={approveAll}
+            >
+              {answering === EVERYBODY ? (
+                <ActivityIndicator size="small" color={colors.accent} />
+              ) : (
+                <Text style={styles.all}>Принять всех</Text>
+              )}
+            </Pressable>
+          ) : null
+        }
+      />
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      {requests ? (
+        <FlatList
+          data={requests}
+          keyExtractor={({ userId }) => userId}
+          contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
+          ListEmptyComponent={<Text style={styles.empty}>Новых заявок нет</Text>}
+          renderItem={({ item: { userId, user } }) => (
+            <UserListItem
+              user={user}
+              contactAlias={contacts[userId]?.displayAlias}
+              showHandle
+              trailing={
+                answering === userId ? (
+                  <ActivityIndicator size="small" color={colors.accent} />
+                ) : (
+                  <View style={styles.buttons}>
+                    <AnswerButton label="Отклонить" onPress={() => decline(userId)} />
+                    <AnswerButton label="Принять" accent onPress={() => approve(userId)} />
+                  </View>
+                )
+              }
+            />
+          )}
+        />
+      ) : (
+        <ActivityIndicator style={styles.waiting} color={colors.accent} />
+      )}
+    </View>
+  );
+}
+
+interface AnswerButtonProps {
+  label: string;
+  accent?: boolean;
+  onPress(): void;
+}
+
+function AnswerButton({ label, accent, onPress }: AnswerButtonProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      style={pressFade([styles.button, accent && styles.accent])}
+      accessibilityRole="button"
+      onPress={onPress}
+    >
+      <Text style={[styles.buttonText, accent && styles.accentText]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  all: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  error: { paddingHorizontal: 16, paddingTop: 12, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
+  empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
+  waiting: { marginTop: 40 },
+  buttons: { flexDirection: 'row', gap: 8 },
+  button: {
+    minHeight: 34,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 17,
+    backgroundColor: colors.fillSubtle,
+  },
+  accent: { backgroundColor: colors.accent },
+  buttonText: { color: colors.text, fontSize: 13, fontWeight: '600' },
+  accentText: { color: colors.onAccent },
+}));

@@ -1,4 +1,9 @@
 import type { ConversationMember } from '@/model/types/chats';
+import type { ResolvedMemberTag } from '@/model/types/groups';
+import type { ThemePalette } from '@/ui/theme/palettes';
+
+/** The most characters of a tag. */
+export const MEMBER_TAG_MAX = 16;
 
 export interface MemberTag {
   text: string;
@@ -6,13 +11,20 @@ export interface MemberTag {
   color: 'tagOwner' | 'tagAdmin' | 'tagMember';
 }
 
+type TaggedMember = Pick<ConversationMember, 'role' | 'tag'>;
+
 /** The chip beside a member's name; owners and admins always have one. */
-export function resolveEffectiveMemberTag(
-  member: Pick<ConversationMember, 'role' | 'tag'>,
-  spaceTag?: string | null,
-): MemberTag | null {
-  const text = member.tag || spaceTag;
-  if (member.role === 'OWNER') return { text: text || 'Владелец', color: 'tagOwner' };
-  if (member.role === 'ADMIN') return { text: text || 'Админ', color: 'tagAdmin' };
-  return text ? { text, color: 'tagMember' } : null;
+export function resolveMemberTag({ role, tag }: TaggedMember): MemberTag | null {
+  if (role === 'OWNER') return { text: tag || 'Владелец', color: 'tagOwner' };
+  if (role === 'ADMIN') return { text: tag || 'Админ', color: 'tagAdmin' };
+  return tag ? { text: tag, color: 'tagMember' } : null;
 }
+
+/** In a group of a space, where an own tag wins, also an empty one. */
+export const resolveEffectiveMemberTag = ({ role, tag }: TaggedMember, spaceTag?: string | null) =>
+  resolveMemberTag({ role, tag: tag ?? spaceTag });
+
+export const drawnMemberTag = ({ text, color }: MemberTag, colors: ThemePalette): ResolvedMemberTag => ({
+  text,
+  color: colors[color],
+});

@@ -1,5 +1,155 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { createGroupConversation } from '@/api/conversations-api';
+import { FieldError } from '@/features/auth/account-field';
+import { hasAlnumEdges } from '@/features/auth/profile-rules';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ChannelNameField } from './channel-name-field';
+import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './channel-names';
+import { getConversationErrorMessage } from './conversation-errors';
+import { FormScreen } from './form-screen';
+import { SpaceChoice, useSpaceChoice } from './space-choice';
+import { useAvatarChoice } from './use-avatar-choice';
+import { useChannelUsernameCheck } from './use-channel-username-check';
+
+export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
+
+function useNewChannel() {
+  const router = useRouter();
+  const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
+  const [title, setTitle] = useState('');
+  const [description, setDescription] = useState('');
+  const [name, setName] = useState('');
+  const [isCreating, setCreating] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const status = useChannelUsernameCheck(name);
+  const space = useSpaceChoice(spaceId);
+  const { avatar, pickAvatar } = useAvatarChoice(null, setError);
+  const canCreate = hasAlnumEdges(title) && status === 'available' && !isCreating;
+
+  const create = async () => {
+    if (!canCreate) return;
+    setCreating(true);
+    setError(null);
+    const plainTitle = title.trim();
+    try {
+      const { id } = await createGroupConversation({
+        title: plainTitle,
+        description: description.trim() || undefined,
+        avatarRef: avatar,
+        memberIds: [],
+        spaceId: space.requested,
+        isChannel: true,
+        channelUsername: name,
+      });
+      void useConversationListStore.getState().syncFromServer();
+      router.replace({ pathname: '/channel/access', params: { chatId: id, fresh: '1', title: plainTitle } });
+    } catch (reason) {
+      setError(getConversationErrorMessage(reason, 'createGroup'));
+      setCreating(false);
+    }
+  };
+  return {
+    ...{ title, setTitle, description, setDescription, name, setName, status, space, avatar, pickAvatar },
+    ...{ isCreating, canCreate, create, error },
+  };
+}
 
 export function NewChannelScreen() {
-  return <UnbuiltScreen area="groups" title="Новый канал" />;
+  const styles = useStyles();
+  const form = useNewChannel();
+  const breaksRule = form.title.trim() !== '' && !hasAlnumEdges(form.title);
+  return (
+    <FormScreen
+      title="Новый канал"
+      pageTitle="Каким будет новый канал?"
+      button={{
+        label: 'Создать канал',
+        disabled: !form.canCreate,
+        busy: form.isCreating,
+        onPress: () => void form.create(),
+      }}
+    >
+      <Text style={styles.hint}>Добавьте фото, чтобы канал узнавали с первого взгляда</Text>
+      <AvatarButton uri={form.avatar} disabled={form.isCreating} onPress={() => void form.pickAvatar()} />
+      <View>
+        <Card invalid={breaksRule}>
+          <CardTextInput
+            placeholder="Название канала"
+            value={form.title}
+            onChangeText={form.setTitle}
+            maxLength={128}
+          />
+          <CardDivider />
+          <CardTextInput
+            placeholder="Описание"
+            value={form.description}
+            onChangeText={form.setDescription}
+            maxLength={500}
+            multiline
+          />
+        </Card>
+        {breaksRule ? <FieldError>{TITLE_RULE}</FieldError> : null}
+      </View>
+      <View>
+        <ChannelNameField
+          name={form.name}
+          onChange={form.setName}
+          status={form.status}
+          hint={`Ссылка на канал: ${withoutScheme(channelLink('ник'))}. ${CHANNEL_USERNAME_HINT}`}
+          freeText={`Ник свободен · ${withoutScheme(channelLink(form.name))}`}
+        />
+      </View>
+      <SpaceChoice {...form.space} />
+      {form.error ? <FieldError>{form.error}</FieldError> : null}
+    </FormScreen>
+  );
 }
+
+interface AvatarButtonProps {
+  uri: string | null;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function AvatarButton({ uri, disabled, onPress }: AvatarButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade(styles.avatar)}
+      disabled={disabled}
+      accessibilityRole="button"
+      accessibilityLabel="Выбрать фото"
+      onPress={onPress}
+    >
+      {uri ? (
+        <Image source={uri} style={styles.picture} contentFit="cover" accessible={false} />
+      ) : (
+        <Feather name="camera" size={40} color={colors.accent} />
+      )}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  avatar: {
+    alignSelf: 'center',
+    width: 128,
+    height: 128,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 64,
+    backgroundColor: colors.fillSubtle,
+  },
+  picture: { width: '100%', height: '100%' },
+}));

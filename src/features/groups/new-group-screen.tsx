@@ -1,5 +1,213 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { createGroupConversation } from '@/api/conversations-api';
+import { FieldError } from '@/features/auth/account-field';
+import { hasAlnumEdges } from '@/features/auth/profile-rules';
+import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { resolveContactName } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { Avatar } from '@/ui/avatar';
+import { Card, CardTextInput } from '@/ui/cards';
+import { pressFade } from '@/ui/press-fill';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { UserListItem } from '@/ui/user-row';
+import { getConversationErrorMessage } from './conversation-errors';
+import { FormScreen } from './form-screen';
+import { TITLE_RULE } from './new-channel-screen';
+import { SpaceChoice, useSpaceChoice } from './space-choice';
+import { useAvatarChoice } from './use-avatar-choice';
+import { notAddedText } from './use-new-members';
+
+function useNewGroup() {
+  const router = useRouter();
+  const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
+  const [title, setTitle] = useState('');
+  const [members, setMembers] = useState<UserSummary[]>([]);
+  const [isOpen, setOpen] = useState(false);
+  const [isCreating, setCreating] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const space = useSpaceChoice(spaceId);
+  const { avatar, pickAvatar } = useAvatarChoice(null, setError);
+  const canCreate = hasAlnumEdges(title) && !isCreating;
+
+  const create = async () => {
+    if (!canCreate) return;
+    setCreating(true);
+    setError(null);
+    try {
+      const memberIds = members.map((member) => member.id);
+      const group = await createGroupConversation({
+        title: title.trim(),
+        avatarRef: avatar,
+        memberIds,
+        spaceId: space.requested,
+        isOpen,
+      });
+      void useConversationListStore.getState().syncFromServer();
+      router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
+      const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;
+      if (group.members && refusals > 0) useMediaToastStore.getState().show(notAddedText(refusals));
+    } catch (reason) {
+      setError(getConversationErrorMessage(reason, 'createGroup'));
+      setCreating(false);
+    }
+  };
+  return {
+    ...{ title, setTitle, members, setMembers, isOpen, setOpen, space, avatar, pickAvatar },
+    ...{ isCreating, canCreate, create, error },
+  };
+}
 
 export function NewGroupScreen() {
-  return <UnbuiltScreen area="groups" title="Новая группа" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const form = useNewGroup();
+  const breaksRule = form.title.trim() !== '' && !hasAlnumEdges(form.title);
+  return (
+    <FormScreen
+      title="Новая группа"
+      button={{
+        label: 'Создать группу',
+        disabled: !form.canCreate,
+        busy: form.isCreating,
+        onPress: () => void form.create(),
+      }}
+    >
+      <View>
+        <View style={styles.titleRow}>
+          <Pressable
+            style={pressFade(null)}
+            disabled={form.isCreating}
+            accessibilityRole="button"
+            accessibilityLabel="Выбрать фото"
+            onPress={() => void form.pickAvatar()}
+          >
+            <Avatar size={52} name={form.title.trim() || 'Группа'} uri={form.avatar} />
+            <View style={styles.camera}>
+              <Feather name="camera" size={11} color={colors.onAccent} />
+            </View>
+          </Pressable>
+          <View style={styles.title}>
+            <Card invalid={breaksRule}>
+              <CardTextInput placeholder="Название группы" value={form.title} onChangeText={form.setTitle} />
+            </Card>
+          </View>
+        </View>
+        {breaksRule ? <FieldError>{TITLE_RULE}</FieldError> : null}
+      </View>
+      <SpaceChoice {...form.space} />
+      <Card>
+        <SettingsRow
+          title="Открытая группа"
+          subtitle="Находится в поиске по пространству — можно вступить без приглашения"
+          right={
+            <Toggle accessibilityLabel="Открытая группа" value={form.isOpen} onValueChange={form.setOpen} />
+          }
+        />
+      </Card>
+      <MemberChoice members={form.members} onChange={form.setMembers} />
+      {form.error ? <FieldError>{form.error}</FieldError> : null}
+    </FormScreen>
+  );
 }
+
+interface MemberChoiceProps {
+  members: UserSummary[];
+  onChange(members: UserSummary[]): void;
+}
+
+function MemberChoice({ members, onChange }: MemberChoiceProps) {
+  const styles = useStyles();
+  const contacts = useContactsStore((state) => state.contactsById);
+  const [query, setQuery] = useState('');
+  const search = useDebouncedUserSearch(query);
+  const found = search.results.filter(({ id }) => !members.some((member) => member.id === id));
+  const add = (user: UserSummary) => {
+    onChange([...members, user]);
+    setQuery('');
+  };
+  return (
+    <View style={styles.members}>
+      <Card>
+        <CardTextInput
+          placeholder="Найти участников по email или username"
+          value={query}
+          onChangeText={setQuery}
+          autoCapitalize="none"
+        />
+      </Card>
+      {members.length > 0 ? (
+        <View style={styles.chips}>
+          {members.map((member) => (
+            <Pressable
+              key={member.id}
+              style={pressFade(styles.chip)}
+              accessibilityRole="button"
+              onPress={() => onChange(members.filter(({ id }) => id !== member.id))}
+            >
+              <Text style={styles.chipText} numberOfLines={1}>
+                {`${resolveContactName(member, contacts[member.id]?.displayAlias)} ✕`}
+              </Text>
+            </Pressable>
+          ))}
+        </View>
+      ) : null}
+      {query.trim() === '' ? null : search.status === 'loading' ? (
+        <ActivityIndicator />
+      ) : search.status === 'error' ? (
+        <Text style={styles.note}>Не удалось выполнить поиск. Проверьте подключение.</Text>
+      ) : found.length === 0 ? (
+        <Text style={styles.note}>Никого не нашли по этому запросу</Text>
+      ) : (
+        <ScrollView style={styles.results} nestedScrollEnabled keyboardShouldPersistTaps="handled">
+          {found.map((user) => (
+            <UserListItem
+              key={user.id}
+              user={user}
+              contactAlias={contacts[user.id]?.displayAlias}
+              onPress={() => add(user)}
+            />
+          ))}
+        </ScrollView>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 14 },
+  title: { flex: 1, minWidth: 0 },
+  camera: {
+    position: 'absolute',
+    right: -3,
+    bottom: -3,
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.background,
+    borderRadius: 11,
+    backgroundColor: colors.accent,
+  },
+  members: { gap: 12 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  chip: {
+    maxWidth: '100%',
+    paddingHorizontal: 12,
+    paddingVertical: 7,
+    borderRadius: 16,
+    backgroundColor: colors.fillSubtle,
+  },
+  chipText: { color: colors.text, fontSize: 14, lineHeight: 18 },
+  note: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  results: { maxHeight: 260 },
+}));

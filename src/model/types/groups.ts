@@ -34,3 +34,21 @@ export interface SharedMediaEntry {
   /** The caption in which the link stands. */
   text?: string;
 }
+
+/** What an invite link leads to. */
+export interface GroupInvitePreview {
+  conversationId: string;
+  /** Only of groups made before titles were encrypted. */
+  groupTitle?: string | null;
+  groupTitleCiphertext?: string | null;
+  groupAvatarRef?: string | null;
+  isChannel: boolean;
+  memberCount: number;
+  revokedAt?: string | null;
+  alreadyMember: boolean;
+  joinRequestPending: boolean;
+  /** Whoever accepts asks its admins. */
+  joinRequestsEnabled: boolean;
+}
+
+export type JoinStatus = 'joined' | 'pending';

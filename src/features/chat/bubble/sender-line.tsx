@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
+import { MemberTagChip } from '@/features/groups/member-tag-chip';
 import type { ConversationDetail } from '@/model/types/chats';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
@@ -20,7 +20,6 @@ interface SenderLineProps {
 /** Who wrote a message of a group, with the chip of his role. */
 export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const view = useChatView();
   const name = useChatState(({ people }) => people.names[senderId]);
   const tag = useChatState(({ people }) => people.tags[senderId]);
@@ -36,13 +35,7 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
       <Text style={styles.name} numberOfLines={1}>
         {name}
       </Text>
-      {tag ? (
-        <View style={[styles.tag, { backgroundColor: `${colors[tag.color]}2E` }]}>
-          <Text style={[styles.tagText, { color: colors[tag.color] }]} numberOfLines={1}>
-            {tag.text}
-          </Text>
-        </View>
-      ) : null}
+      {tag ? <MemberTagChip tag={tag} /> : null}
     </BubbleButton>
   );
 }
@@ -78,6 +71,4 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(0, 0, 0, 0.5)',
   },
   name: { flexShrink: 1, color: colors.accent, fontSize: 12, fontWeight: '600' },
-  tag: { flexShrink: 0, maxWidth: 120, paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },
-  tagText: { fontSize: 10, fontWeight: '600' },
 }));

@@ -1,13 +1,12 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { shallow } from 'zustand/shallow';
-import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfile } from '@/api/users-api';
 import { ownUserId } from '@/core/this-account';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/groups/member-tags';
+import { useSpaceTags } from '@/features/groups/use-space-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact, UserSummary } from '@/model/types/people';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
@@ -63,7 +62,7 @@ export function useChatPeople() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const contacts = useContactsStore((state) => state.contacts);
-  const spaceTags = useSpaceTags();
+  const spaceTags = useSpaceTags(detail?.type === 'group' ? detail.spaceId : null);
   useEffect(() => {
     const byId = new Map(contacts.map((contact) => [contact.id, contact]));
     view.store.setState(({ people }) => ({
@@ -71,26 +70,6 @@ export function useChatPeople() {
     }));
   }, [view, detail, contacts, spaceTags]);
   useStrangers();
-}
-
-const NO_TAGS: ReadonlyMap<string, string | null> = new Map();
-
-/** What the members of the chat's space are called there. */
-function useSpaceTags(): ReadonlyMap<string, string | null> {
-  const spaceId = useChatState(({ detail }) => (detail?.type === 'group' ? detail.spaceId : null));
-  const [tags, setTags] = useState(NO_TAGS);
-  useEffect(() => {
-    if (!spaceId || spaceId === LEGACY_SPACE_ID) return;
-    let dropped = false;
-    getSpaceMembers(spaceId).then(
-      (members) => !dropped && setTags(new Map(members.map(({ userId, tag }) => [userId, tag]))),
-      () => {}, // names stand without them
-    );
-    return () => {
-      dropped = true;
-    };
-  }, [spaceId]);
-  return tags;
 }
 
 /** Who wrote under a post, was forwarded or has left need not be a member: their profiles are asked for, once. */

@@ -1,0 +1,17 @@
+import { settings } from '@/settings';
+
+export const CHANNEL_USERNAME_MIN = 4;
+export const CHANNEL_USERNAME_MAX = 32;
+export const CHANNEL_USERNAME_HINT = `От ${CHANNEL_USERNAME_MIN} до ${CHANNEL_USERNAME_MAX} символов: латиница, цифры, _ и -`;
+
+const VALID_NAME = new RegExp(`^[a-zA-Z0-9_-]{${CHANNEL_USERNAME_MIN},${CHANNEL_USERNAME_MAX}}$`);
+
+export const isValidChannelUsername = (name: string) => VALID_NAME.test(name);
+
+/** For every change of a field with a name. */
+export const cleanChannelUsernameInput = (text: string) => text.replace(/\s/g, '').replace(/^@+/, '');
+
+export const channelLink = (name: string) => `${settings.shortLinkSite}/@${name}`;
+
+/** As people read it aloud. */
+export const withoutScheme = (link: string) => link.replace(/^https?:\/\//, '');

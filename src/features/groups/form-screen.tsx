@@ -1,0 +1,54 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { ScrollView, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { WideButton } from '@/ui/wide-button';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+
+interface FormScreenProps {
+  title: string;
+  /** On phones, where the page has a header of its own. Without it the route draws one. */
+  pageTitle?: string;
+  headerRight?: ReactNode;
+  /** Below the fields, always in view. */
+  button?: ComponentProps<typeof WideButton>;
+  children: ReactNode;
+}
+
+/** A page of fields: a card over the current screen where there is room, else a screen. */
+export function FormScreen({ title, pageTitle, headerRight, button, children }: FormScreenProps) {
+  const styles = useStyles();
+  const isPopup = useDetailPopupLayout();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <DetailPopupFrame title={title} headerRight={headerRight}>
+      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+        {isPopup || pageTitle === undefined ? null : (
+          <PhoneScreenHeader title={pageTitle} right={headerRight} />
+        )}
+        <ScrollView
+          style={styles.scroller}
+          contentContainerStyle={[styles.content, button ? null : { paddingBottom: bottom + 24 }]}
+          keyboardShouldPersistTaps="handled"
+        >
+          {children}
+        </ScrollView>
+        {button ? (
+          <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
+            <WideButton {...button} />
+          </View>
+        ) : null}
+      </KeyboardAvoidingView>
+    </DetailPopupFrame>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  scroller: { flex: 1 },
+  content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16, paddingBottom: 24 },
+  bar: { width: '100%', maxWidth: 640, alignSelf: 'center', paddingHorizontal: 16, paddingTop: 10 },
+}));

@@ -1,0 +1,114 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ComponentProps, useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { shareText } from '@/platform/links';
+import { appAlert } from '@/store/alert-store';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+interface InviteLinkBlockProps {
+  /** The address of the link in force. Functions of a module, or kept by their owner: another one loads anew. */
+  load(): Promise<string>;
+  /** A new link, with which the old one ends. */
+  reset(): Promise<string>;
+  onShowQr(link: string): void;
+}
+
+/** The link that lets people into a group or space, with what can be done with it. */
+export function InviteLinkBlock({ load, reset, onShowQr }: InviteLinkBlockProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [link, setLink] = useState<string | null>(null);
+  const [hasFailed, setFailed] = useState(false);
+  const [isResetting, setResetting] = useState(false);
+
+  useEffect(() => {
+    let isCurrent = true;
+    setLink(null);
+    setFailed(false);
+    load().then(
+      (loaded) => isCurrent && setLink(loaded),
+      () => isCurrent && setFailed(true),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [load]);
+
+  const renew = async () => {
+    setResetting(true);
+    try {
+      setLink(await reset());
+    } catch {
+      setFailed(true);
+    }
+    setResetting(false);
+  };
+  const askToRenew = () =>
+    appAlert(
+      'Обновить ссылку-приглашение?',
+      'Старая ссылка перестанет работать — все, у кого она есть, больше не смогут ей воспользоваться.',
+      [
+        { text: 'Отмена', style: 'cancel' },
+        { text: 'Обновить', style: 'destructive', onPress: () => void renew() },
+      ],
+    );
+  return (
+    <View style={styles.block}>
+      <Text style={styles.title}>Ссылка-приглашение</Text>
+      {hasFailed ? (
+        <Text style={styles.error}>Не удалось загрузить ссылку</Text>
+      ) : link ? (
+        <View style={styles.row}>
+          <Text style={styles.link} numberOfLines={1}>
+            {link}
+          </Text>
+          <LinkButton icon="grid" label="QR-код ссылки" onPress={() => onShowQr(link)} />
+          <LinkButton
+            icon="share-2"
+            label="Поделиться ссылкой"
+            onPress={() => void shareText(link).catch(() => {})}
+          />
+          {isResetting ? (
+            <ActivityIndicator size="small" color={colors.accent} />
+          ) : (
+            <LinkButton icon="refresh-cw" label="Обновить ссылку" onPress={askToRenew} />
+          )}
+        </View>
+      ) : (
+        <ActivityIndicator size="small" color={colors.accent} />
+      )}
+    </View>
+  );
+}
+
+interface LinkButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  onPress(): void;
+}
+
+function LinkButton({ icon, label, onPress }: LinkButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(8)}
+      style={pressFade(null)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={20} color={colors.accent} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  block: { gap: 8, paddingHorizontal: 16, paddingVertical: 12 },
+  title: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 18, minHeight: 24 },
+  link: { flex: 1, minWidth: 0, color: colors.accent, fontSize: 15, lineHeight: 20 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20 },
+}));

@@ -1,0 +1,19 @@
+import { resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { ApiError } from '@/session/api-client';
+import { useMessageStore } from '@/store/message-store';
+
+const REFUSALS = {
+  group: 'PRIVACY_GROUP_INVITES_RESTRICTED',
+  space: 'PRIVACY_SPACE_INVITES_RESTRICTED',
+};
+
+/** The person lets nobody add him: a link can still be sent. */
+export const isInviteRestrictedError = (error: unknown, kind: keyof typeof REFUSALS): boolean =>
+  error instanceof ApiError && error.status === 403 && error.body?.message === REFUSALS[kind];
+
+/** In the direct chat with the person, which is created when there is none. */
+export async function sendInviteLinkMessage(userId: string, text: string): Promise<void> {
+  const conversationId = await resolveDirectConversationId(userId);
+  const chat = { conversationType: 'direct', groupStateVersion: null, peerUserId: userId } as const;
+  await useMessageStore.getState().sendMessage({ conversationId, ...chat }, text);
+}

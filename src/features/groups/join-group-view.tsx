@@ -1,0 +1,174 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { joinOpenGroup } from '@/api/conversations-api';
+import { decryptGroupDescription } from '@/crypto/metadata';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import type { JoinPreview } from '@/store/layout-store';
+import { Avatar } from '@/ui/avatar';
+import { useGoBack } from '@/ui/back-button';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { WideButton } from '@/ui/wide-button';
+import { useWidePaneStore } from '@/ui/wide-layout';
+import { formatSubscriberCount } from './count-texts';
+import { memberCountText } from './join-texts';
+
+interface JoinGroupViewProps {
+  preview: JoinPreview;
+  /** In the right pane of a wide window. */
+  embedded?: boolean;
+}
+
+const CHANNEL = {
+  name: 'Канал',
+  open: 'Публичный канал',
+  about: 'О канале',
+  text: 'Подпишитесь, чтобы получать посты канала и обсуждать их в комментариях.',
+  locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
+  join: 'Подписаться',
+  failed: 'Не удалось подписаться на канал',
+  count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
+};
+const GROUP: typeof CHANNEL = {
+  name: 'Группа',
+  open: 'Открытая группа',
+  about: 'О группе',
+  text: 'Любой может вступить в эту группу без приглашения. После вступления вы увидите новые сообщения и сможете писать.',
+  locked: 'Чтобы начать переписываться, вступите в группу',
+  join: 'Вступить',
+  failed: 'Не удалось вступить в группу',
+  count: (count) => `Открытая группа · ${memberCountText(count)}`,
+};
+
+export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { chatId, avatarRef, memberCount } = preview;
+  const texts = preview.isChannel === '1' ? CHANNEL : GROUP;
+  const name = preview.title?.trim() || texts.name;
+  const description = useDescription(preview) || texts.text;
+  const { status, join, leave } = useJoin(chatId, embedded);
+  return (
+    <View style={styles.screen}>
+      {embedded ? <PhoneScreenHeader title="Вступление" onBack={leave} /> : null}
+      <View style={styles.chat}>
+        <ChatWallpaper />
+        <ScrollView contentContainerStyle={styles.middle}>
+          <View style={styles.card}>
+            <Avatar size={96} name={name} color={colors.notificationIcon} uri={avatarRef || null} />
+            <Text style={styles.name}>{name}</Text>
+            <Text style={styles.count}>{memberCount ? texts.count(Number(memberCount)) : texts.open}</Text>
+            <View style={styles.divider} />
+            <Text style={styles.about}>{texts.about}</Text>
+            <Text style={styles.text}>{description}</Text>
+            {status === 'pending' ? (
+              <Text style={styles.text}>
+                Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.
+              </Text>
+            ) : null}
+            {status === 'failed' ? (
+              <Text style={styles.error} accessibilityRole="alert">
+                {texts.failed}
+              </Text>
+            ) : null}
+          </View>
+        </ScrollView>
+      </View>
+      <View style={[styles.footer, { paddingBottom: bottom + 12 }]}>
+        {status === 'pending' ? (
+          <WideButton label="Готово" onPress={leave} />
+        ) : (
+          <>
+            <View style={styles.locked}>
+              <Feather name="lock" size={16} color={colors.textSecondary} />
+              <Text style={styles.lockedText}>{texts.locked}</Text>
+            </View>
+            <WideButton label={texts.join} busy={status === 'busy'} onPress={() => void join()} />
+          </>
+        )}
+      </View>
+    </View>
+  );
+}
+
+/** As the opener gave it, or opened here. Empty when there is none. */
+function useDescription({ chatId, description, descriptionCiphertext }: JoinPreview): string {
+  const [opened, setOpened] = useState('');
+  useEffect(() => {
+    setOpened('');
+    if (!chatId || !descriptionCiphertext || description) return;
+    let isCurrent = true;
+    decryptGroupDescription(chatId, descriptionCiphertext).then(
+      (text) => isCurrent && setOpened(text ?? ''),
+      () => {}, // it stands for itself without
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [chatId, description, descriptionCiphertext]);
+  return description?.trim() || opened.trim();
+}
+
+function useJoin(chatId: string | undefined, embedded: boolean) {
+  const router = useRouter();
+  const goBack = useGoBack();
+  const [status, setStatus] = useState<'idle' | 'busy' | 'pending' | 'failed'>('idle');
+  const pane = useWidePaneStore.getState();
+
+  const join = async () => {
+    if (!chatId || status === 'busy') return;
+    setStatus('busy');
+    try {
+      if ((await joinOpenGroup(chatId)) === 'pending') return setStatus('pending');
+      void useConversationListStore.getState().syncFromServer({ full: true });
+      if (embedded) pane.select(chatId);
+      else router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
+    } catch {
+      setStatus('failed');
+    }
+  };
+  return { status, join, leave: embedded ? pane.clear : goBack };
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  chat: { flex: 1, backgroundColor: colors.chatBackground },
+  middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 20 },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    alignItems: 'center',
+    gap: 6,
+    padding: 20,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  name: {
+    marginTop: 8,
+    color: colors.text,
+    fontSize: 20,
+    lineHeight: 26,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
+  count: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  divider: { alignSelf: 'stretch', height: 1, marginVertical: 8, backgroundColor: colors.divider },
+  about: {
+    alignSelf: 'stretch',
+    color: colors.textSecondary,
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '600',
+  },
+  text: { alignSelf: 'stretch', color: colors.text, fontSize: 15, lineHeight: 21 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  footer: { gap: 10, paddingHorizontal: 16, paddingTop: 12, backgroundColor: colors.surface },
+  locked: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  lockedText: { flexShrink: 1, color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
+}));

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { memberCandidates } from './member-candidates';
+
+const person = (id: string, more: Partial<Contact> = {}): UserSummary & Contact => ({
+  ...{ id, displayName: id, username: null, email: '', avatar: null, isOnline: false, lastSeenAt: null },
+  ...more,
+});
+const people = [person('Анна', { username: 'anna' }), person('Борис')];
+const contacts = [
+  person('Борис', { displayAlias: 'Брат', phone: '+7 (900) 123-45-67' }),
+  person('Вера'),
+  person('Помощник', { isBot: true }),
+];
+
+test.each([
+  ['', ['Анна', 'Борис', 'Вера']],
+  ['@ANN', ['Анна']],
+  ['брат', ['Борис']],
+  ['123-45', ['Борис']],
+])('%j finds %j among people of the space and contacts', (query, found) => {
+  expect(memberCandidates(people, contacts, () => false, query).map(({ id }) => id)).toEqual(found);
+});
+
+test('whoever belongs to the group is not offered', () => {
+  expect(memberCandidates(people, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
+});

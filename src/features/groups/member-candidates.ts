@@ -1,0 +1,59 @@
+import type { Contact, UserSummary } from '@/model/types/people';
+import type { LocalConversationRecord } from '@/storage/types';
+
+/** Who can be added: people of the space in their order, then the user's contacts. */
+export function memberCandidates(
+  spacePeople: UserSummary[],
+  contacts: Contact[],
+  isTaken: (userId: string) => boolean,
+  query: string,
+): UserSummary[] {
+  const known = new Set(spacePeople.map(({ id }) => id));
+  const others = contacts.filter(({ id, isBot }) => !isBot && !known.has(id));
+  const byId = new Map(contacts.map((contact) => [contact.id, contact]));
+  const matches = queryMatcher(query);
+  return [...spacePeople, ...others].filter((user) => {
+    const contact = byId.get(user.id);
+    return (
+      !isTaken(user.id) &&
+      matches([contact?.displayAlias, user.displayName, user.username], contact?.phone ?? undefined)
+    );
+  });
+}
+
+/** The bots with which the user talks. */
+export function botCandidates(
+  chats: readonly LocalConversationRecord[],
+  isTaken: (userId: string) => boolean,
+  query: string,
+): UserSummary[] {
+  const matches = queryMatcher(query);
+  const bots = new Map<string, UserSummary>();
+  for (const chat of chats) {
+    const id = chat.participantId;
+    if (chat.type !== 'direct' || !chat.participantIsBot || !id || bots.has(id) || isTaken(id)) continue;
+    bots.set(id, {
+      id,
+      displayName: chat.participantDisplayName ?? null,
+      username: chat.participantUsername ?? null,
+      email: '',
+      avatar: chat.participantAvatar ?? null,
+      avatarUrl: chat.participantAvatarUrl,
+      isOnline: false,
+      lastSeenAt: null,
+      messagingReady: true,
+      readinessReason: 'READY',
+      isBot: true,
+    });
+  }
+  return [...bots.values()].filter(({ displayName, username }) => matches([displayName, username]));
+}
+
+function queryMatcher(text: string) {
+  const query = text.trim().toLowerCase().replace(/^@/, '');
+  const digits = query.replace(/\D/g, '');
+  return (names: (string | null | undefined)[], phone = '') =>
+    names.some((name) => name?.toLowerCase().includes(query)) ||
+    query === '' ||
+    (digits !== '' && phone.replace(/\D/g, '').includes(digits));
+}

@@ -1,0 +1,22 @@
+import { Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { drawnMemberTag, type MemberTag } from './member-tags';
+
+/** What somebody is called in a group, beside the name. */
+export function MemberTagChip({ tag }: { tag: MemberTag }) {
+  const styles = useStyles();
+  const { text, color } = drawnMemberTag(tag, useTheme().colors);
+  return (
+    <View style={[styles.chip, { backgroundColor: `${color}2E` }]}>
+      <Text style={[styles.text, { color }]} numberOfLines={1}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  chip: { flexShrink: 0, maxWidth: 120, paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },
+  text: { fontSize: 10, fontWeight: '600' },
+}));

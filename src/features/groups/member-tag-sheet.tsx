@@ -1,0 +1,174 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, Text, TextInput, View } from 'react-native';
+import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { ConversationMember } from '@/model/types/chats';
+import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
+import { ModalCard } from '@/ui/modal-card';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { WideButton } from '@/ui/wide-button';
+import { getConversationErrorMessage } from './conversation-errors';
+import { MemberTagChip } from './member-tag-chip';
+import { MEMBER_TAG_MAX, resolveMemberTag } from './member-tags';
+
+/** Of a group or of a space. */
+type TaggedMember = Pick<ConversationMember, 'userId' | 'role' | 'tag' | 'user'>;
+
+interface MemberTagSheetProps<Member extends TaggedMember> {
+  member: Member;
+  /** Null removes the tag. */
+  onSave(userId: string, tag: string | null): Promise<Member>;
+  /** The caller shows the member as he is now, and closes the sheet. */
+  onDone(member: Member): void;
+  onCancel(): void;
+}
+
+/** Gives a member a word beside the name. Its owner draws it while it is open. */
+export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagSheetProps<Member>) {
+  const { member, onSave, onDone, onCancel } = props;
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  const [text, setText] = useState(member.tag ?? '');
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const label = formatContactLabel(member.user);
+  const tag = text.trim() || null;
+
+  const save = async () => {
+    setSaving(true);
+    setError(null);
+    try {
+      onDone(await onSave(member.userId, tag));
+    } catch (reason) {
+      setError(getConversationErrorMessage(reason, 'setTag'));
+    }
+    setSaving(false);
+  };
+  return (
+    <ModalCard onRequestClose={onCancel} onPressOutside={onCancel} style={styles.card}>
+      <View style={styles.header}>
+        <Text style={styles.title} accessibilityRole="header">
+          Тег участника
+        </Text>
+        <Pressable
+          {...hitArea(10)}
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть"
+          onPress={onCancel}
+        >
+          <Feather name="x" size={20} color={colors.textSecondary} />
+        </Pressable>
+      </View>
+      <Preview member={{ ...member, tag }} label={label} />
+      <View style={styles.field}>
+        <TextInput
+          style={styles.input}
+          value={text}
+          onChangeText={setText}
+          maxLength={MEMBER_TAG_MAX}
+          editable={!isSaving}
+          keyboardAppearance={scheme}
+          selectionColor={colors.accent}
+          accessibilityLabel="Тег участника"
+        />
+        {text ? (
+          <Pressable
+            {...hitArea(10)}
+            accessibilityRole="button"
+            accessibilityLabel="Удалить тег"
+            disabled={isSaving}
+            onPress={() => setText('')}
+          >
+            <Feather name="trash-2" size={18} color={colors.danger} />
+          </Pressable>
+        ) : null}
+      </View>
+      <Text style={styles.hint}>
+        Вы можете указать тег, который будет отображаться рядом с именем {label}.
+      </Text>
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <WideButton
+        label={member.tag ? 'Изменить тег' : 'Назначить тег'}
+        busy={isSaving}
+        onPress={() => void save()}
+      />
+    </ModalCard>
+  );
+}
+
+/** As others will see it in the chat. */
+function Preview({ member, label }: { member: TaggedMember; label: string }) {
+  const styles = useStyles();
+  const { user } = member;
+  const chip = resolveMemberTag(member);
+  return (
+    <View style={styles.preview} aria-hidden>
+      <ChatWallpaper />
+      <Avatar
+        name={getDisplayName(user)}
+        size={36}
+        color={getAvatarColor(user.id)}
+        uri={resolveAvatarUri(user)}
+      />
+      <View style={styles.bubble}>
+        <View style={styles.nameLine}>
+          <Text style={styles.name} numberOfLines={1}>
+            {label}
+          </Text>
+          {chip ? <MemberTagChip tag={chip} /> : null}
+        </View>
+        <View style={styles.line} />
+        <View style={[styles.line, styles.shortLine]} />
+        <Text style={styles.time}>12:11</Text>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { gap: 14 },
+  header: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  title: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  preview: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: 8,
+    padding: 12,
+    overflow: 'hidden',
+    borderRadius: 14,
+    backgroundColor: colors.chatBackground,
+  },
+  bubble: {
+    flex: 1,
+    minWidth: 0,
+    gap: 6,
+    padding: 10,
+    borderRadius: 14,
+    backgroundColor: colors.bubbleOther,
+  },
+  nameLine: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 10 },
+  name: { flexShrink: 1, color: colors.accent, fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  line: { height: 8, borderRadius: 4, backgroundColor: colors.fillSubtle },
+  shortLine: { width: '60%' },
+  time: { alignSelf: 'flex-end', color: colors.textSecondary, fontSize: 11, lineHeight: 14 },
+  field: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: 46,
+    paddingHorizontal: 14,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 12,
+  },
+  input: { flex: 1, minWidth: 0, paddingVertical: 10, color: colors.text, fontSize: 16, outlineWidth: 0 },
+  hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  error: { color: colors.danger, fontSize: 13, lineHeight: 18 },
+}));

@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, Text, View } from 'react-native';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useSpacesStore } from '@/store/spaces-store';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+/** The space of a new group: the one it was begun in, or else the one that is open. */
+export function useSpaceChoice(spaceId?: string) {
+  const [chosen, choose] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
+  return { chosen, choose, requested: chosen === LEGACY_SPACE_ID ? undefined : chosen };
+}
+
+interface SpaceChoiceProps {
+  chosen: string;
+  choose(spaceId: string): void;
+}
+
+export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
+  const styles = useStyles();
+  const spaces = useSpacesStore((state) => state.spaces);
+  const names = useSpacesStore((state) => state.spaceNames);
+  if (spaces.length < 2) return null;
+  return (
+    <View style={styles.choice}>
+      <Text style={styles.label}>Пространство</Text>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={styles.chips}
+      >
+        {spaces.map(({ id }) => (
+          <Pressable
+            key={id}
+            style={pressFade([styles.chip, id === chosen && styles.chosen])}
+            accessibilityRole="radio"
+            aria-checked={id === chosen}
+            onPress={() => choose(id)}
+          >
+            <Text style={[styles.text, id === chosen && styles.chosenText]} numberOfLines={1}>
+              {id === LEGACY_SPACE_ID ? 'Глобал' : names[id] || 'Пространство'}
+            </Text>
+          </Pressable>
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  choice: { gap: 8 },
+  label: { marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
+  chips: { gap: 8 },
+  chip: {
+    minHeight: 34,
+    maxWidth: 200,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: 17,
+    backgroundColor: colors.fillSubtle,
+  },
+  chosen: { backgroundColor: colors.accent },
+  text: { color: colors.text, fontSize: 14, lineHeight: 18 },
+  chosenText: { color: colors.onAccent, fontWeight: '600' },
+}));

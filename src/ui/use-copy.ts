@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import { setClipboard } from '@/platform/clipboard';
+
+const SHOWN_MS = 2000;
+
+/** Copies a text, and tells for a moment that it was copied. */
+export function useCopy(text: string) {
+  const [copied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(false), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [copied]);
+  const copy = () =>
+    setClipboard(text).then(
+      () => setCopied(true),
+      () => {},
+    );
+  return { copied, copy };
+}
