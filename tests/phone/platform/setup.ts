@@ -19,6 +19,7 @@ jest.doMock('expo-modules-core', () => ({
     throw new Error(`Cannot find native module '${name}'`);
   },
 }));
+jest.doMock('react-native-nitro-modules', () => require('./camera').nitroModules);
 
 // The bundler hands the router all files of a folder.
 jest.doMock('expo-router/_ctx', () => {

@@ -1,0 +1,51 @@
+import { afterEach, expect, jest, test } from '@jest/globals';
+import { cleanup, fireEvent, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { VideoNoteRecorder } from '@/features/media/camera/video-note-recorder';
+import { asked } from './platform/camera';
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+const user = userEvent.setup();
+const onRecorded = jest.fn();
+const onCancel = jest.fn();
+
+async function holdCameraButton() {
+  asked.length = 0;
+  await render(
+    <SafeAreaProvider initialMetrics={WINDOW}>
+      <VideoNoteRecorder autoStart onRecorded={onRecorded} onCancel={onCancel} />
+    </SafeAreaProvider>,
+  );
+  await waitFor(() => expect(asked).toContain('record for 30 s'));
+}
+
+afterEach(cleanup);
+
+test('one question comes after the other, and a note goes on while the lens changes', async () => {
+  await holdCameraButton();
+  await user.press(screen.getByLabelText('Сменить камеру'));
+  await waitFor(() => expect(asked).toContain('look back'));
+  await user.press(screen.getByLabelText('Отправить'));
+  await waitFor(() => expect(onRecorded).toHaveBeenCalledWith('file:///cache/video.mp4', 0));
+  expect(asked).toEqual([
+    'camera?',
+    'camera: yes',
+    'microphone?',
+    'microphone: yes',
+    'look front',
+    'record for 30 s',
+    'look back',
+  ]);
+});
+
+test('the back button drops the note', async () => {
+  await holdCameraButton();
+  const [window] = screen.container.queryAll(({ type }) => type === 'Modal');
+  await fireEvent(window!, 'requestClose'); // a phone tells nobody else
+  expect(onCancel).toHaveBeenCalledTimes(1);
+  await cleanup();
+  expect(asked.at(-1)).toBe('cancel');
+});

@@ -1,0 +1,87 @@
+/** The part of a phone's cameras that is not script: two lenses, and questions that are always answered with yes. */
+import type { CameraPosition, Recorder, RecorderSettings } from 'react-native-vision-camera';
+
+const VIDEO = '/cache/video.mp4';
+
+/** What was asked of the phone, in its order. */
+export const asked: string[] = [];
+const granted = new Set<string>();
+
+async function ask(what: string) {
+  if (asked.at(-1)?.endsWith('?')) throw new Error('only one question at a time');
+  asked.push(`${what}?`);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  asked.push(`${what}: yes`);
+  granted.add(what);
+  return true;
+}
+const answerTo = (what: string) => (granted.has(what) ? 'authorized' : 'not-determined');
+
+const listener = () => ({ remove() {} });
+const lens = (position: CameraPosition) => ({ id: position, position, hasFlash: position === 'back' });
+const devices = { back: lens('back'), front: lens('front') };
+
+function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
+  let finish: Parameters<Recorder['startRecording']>[0] | null = null;
+  const end = (reason: 'stopped' | 'max-duration-reached') => {
+    finish?.(VIDEO, reason);
+    finish = null;
+  };
+  return {
+    async startRecording(onFinished) {
+      asked.push(`record for ${maxDuration} s`);
+      finish = onFinished;
+    },
+    async stopRecording() {
+      if (!finish) throw new Error('Not currently recording!');
+      end('stopped');
+    },
+    async cancelRecording() {
+      if (!finish) throw new Error('Not currently recording!');
+      asked.push('cancel');
+      finish = null;
+    },
+  };
+}
+
+const session = {
+  async configure([connection]: { input: { id: string } }[]) {
+    if (connection) asked.push(`look ${connection.input.id}`);
+    return connection ? [{ setTorchMode: async () => {}, dispose() {} }] : [];
+  },
+  async start() {},
+  async stop() {},
+  addOnStartedListener: listener,
+  addOnStoppedListener: listener,
+  addOnErrorListener: listener,
+  addOnInterruptionStartedListener: listener,
+  addOnInterruptionEndedListener: listener,
+};
+
+const CameraFactory = {
+  get cameraPermissionStatus() {
+    return answerTo('camera');
+  },
+  get microphonePermissionStatus() {
+    return answerTo('microphone');
+  },
+  requestCameraPermission: () => ask('camera'),
+  requestMicrophonePermission: () => ask('microphone'),
+  createDeviceFactory: async () => ({
+    cameraDevices: Object.values(devices),
+    getDefaultCamera: (position: 'back' | 'front') => devices[position],
+    addOnCameraDevicesChangedListener: listener,
+  }),
+  createCameraSession: async () => session,
+  createPreviewOutput: () => ({}),
+  createPhotoOutput: () => ({ capturePhotoToFile: async () => ({ filePath: '/cache/photo.jpg' }) }),
+  createVideoOutput: () => ({ createRecorder: async (wish: RecorderSettings) => createRecorder(wish) }),
+  createOrientationManager: () => ({ startOrientationUpdates() {}, stopOrientationUpdates() {} }),
+};
+
+/** In place of the package through which a phone's own code comes to the cameras. */
+export const nitroModules = {
+  NitroModules: { createHybridObject: (name: string) => (name === 'CameraFactory' ? CameraFactory : {}) },
+  getHostComponent: (name: string) => name,
+  callback: <Value>(value: Value) => value,
+};
