@@ -1,6 +1,6 @@
 import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
 import { Platform, StyleSheet, View } from 'react-native';
-import { useKeyboardState, useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
+import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
@@ -11,6 +11,7 @@ import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
+import { useKeyboardShown } from '@/ui/keyboard-shown';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
 import { outOfReach } from '@/ui/out-of-reach';
 import { fetchAttachmentFile } from '../fetch-file';
@@ -52,7 +53,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
-  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  const hasKeyboard = useKeyboardShown();
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
   const { isSaving, save } = useSaving(video);
@@ -75,7 +76,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
     });
   const forward = leaveFor(onForward);
   return (
-    <View ref={layer} style={styles.viewer} aria-modal tabIndex={-1}>
+    <View ref={layer} style={styles.viewer} role="dialog" aria-label="Просмотр видео" tabIndex={-1}>
       <VideoArea source={source} playback={playback} />
       <Controls isShown={!isPlaying} edge="top">
         <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={onClose}>
@@ -85,7 +86,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
         </ViewerHeader>
       </Controls>
       <Controls isShown={!isPlaying || hasKeyboard} edge="bottom">
-        <View style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
+        <KeyboardStickyView style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
           <MediaViewerReactionBar
             actions={actions}
             bottomInset={0}
@@ -96,7 +97,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
             playback={playback}
             loaded={source.isStream && source.isComing ? source.progress : null}
           />
-        </View>
+        </KeyboardStickyView>
       </Controls>
       {isMenuOpen ? (
         <MediaViewerMenu
@@ -126,16 +127,12 @@ interface ControlsProps {
   children: ReactNode;
 }
 
-/** Fades with the playback; what stands at the bottom is lifted by a keyboard. */
+/** What lies over the video until it plays. */
 function Controls({ isShown, edge, children }: ControlsProps) {
-  const { height } = useReanimatedKeyboardAnimation();
-  const look = useAnimatedStyle(() => ({
-    opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }),
-    transform: [{ translateY: edge === 'bottom' ? height.get() : 0 }],
-  }));
+  const fade = useAnimatedStyle(() => ({ opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }) }));
   return (
     <Animated.View
-      style={[styles.controls, styles[edge], look]}
+      style={[styles.controls, styles[edge], fade]}
       pointerEvents={isShown ? 'box-none' : 'none'}
       ref={outOfReach(!isShown)}
     >
@@ -173,7 +170,7 @@ async function share(video: MessageAttachment) {
 }
 
 const styles = StyleSheet.create({
-  viewer: { ...StyleSheet.absoluteFill, zIndex: 1, outlineWidth: 0, backgroundColor: '#000000' },
+  viewer: { ...StyleSheet.absoluteFill, zIndex: 1300, outlineWidth: 0, backgroundColor: '#000000' },
   controls: { position: 'absolute', right: 0, left: 0 },
   top: { top: 0 },
   bottom: { bottom: 0 },
