@@ -22,7 +22,7 @@ self.onmessage = ({ data: { id, surface, animation, isOver, ...wish } }) => {
   if (surface) return void pictures.set(id, { id, surface, animation });
   const picture = pictures.get(id);
   if (isOver) pictures.delete(id);
-  void show(Object.assign(picture, wish));
+  if (!isOver || picture.player) void show(Object.assign(picture, wish));
 };
 
 /** A player lives while its picture is to play; what it has drawn last stays. */

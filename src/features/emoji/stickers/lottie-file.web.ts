@@ -1,10 +1,6 @@
-import { createWorkerCalls, ownBytes } from '@/platform/worker-calls';
+import { ownBytes } from '@/platform/worker-calls';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
-import type { LottieAnswer } from './lottie-worker';
-
-const ask = createWorkerCalls<LottieAnswer>(
-  () => new Worker(new URL('./lottie-worker', window.location.href)),
-);
+import { openSticker } from './open-sticker';
 
 /** Browsers keep the download by themselves; what is made of it takes no room in the page's memory. */
 export async function lottieFile(
@@ -12,6 +8,6 @@ export async function lottieFile(
   download: (address: string) => Promise<Uint8Array>,
 ): Promise<LottieAnimation> {
   const bytes = ownBytes(await download(address));
-  const { animation } = await ask({ bytes }, { given: [bytes.buffer] });
+  const { animation } = await openSticker({ kind: 'animation', bytes }, [bytes.buffer]);
   return animation!;
 }

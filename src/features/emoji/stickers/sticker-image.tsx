@@ -1,4 +1,3 @@
-import { Image } from 'expo-image';
 import {
   type ReactNode,
   type RefObject,
@@ -8,12 +7,13 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type HostInstance, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type HostInstance, type StyleProp, View, type ViewStyle } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import { useThemeStore } from '@/store/theme-store';
 import { LottiePlayer } from '@/ui/lottie-player';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { cachedLottie, isLottieSticker, loadLottie } from './lottie-loading';
+import { StickerPicture } from './sticker-picture';
 import { StickerSkeleton } from './sticker-skeleton';
 import { StickerVisibilityContext, useInViewport } from './sticker-visibility';
 
@@ -45,20 +45,15 @@ function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) 
   const [isLoaded, setLoaded] = useState(false);
   return (
     <StickerBox {...boxProps} box={box} isWaiting={!isLoaded}>
-      {wasSeen ? (
-        <Image
-          source={gifMediaUrl(uri)}
-          style={StyleSheet.absoluteFill}
-          contentFit="contain"
-          cachePolicy="memory-disk"
-          accessible={false}
-          onLoad={() => {
-            setLoaded(true);
-            onLoad?.();
-          }}
-          onError={onError}
-        />
-      ) : null}
+      <StickerPicture
+        address={gifMediaUrl(uri)}
+        mayFetch={wasSeen}
+        onLoad={() => {
+          setLoaded(true);
+          onLoad?.();
+        }}
+        onError={onError}
+      />
     </StickerBox>
   );
 }

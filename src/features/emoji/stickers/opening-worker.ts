@@ -1,0 +1,47 @@
+import type { WorkerAnswer } from '@/platform/worker-calls';
+import { openLottie } from './lottie-repair';
+
+/** Opens the files of stickers: a screen full of them would hold up the page. */
+
+export interface OpenedSticker extends WorkerAnswer {
+  animation?: Blob;
+  /** A still picture, none for one that moves. */
+  picture?: ImageBitmap;
+}
+
+export type StickerFile =
+  | { kind: 'animation'; bytes: Uint8Array }
+  /** Its longer side is to have so many pixels, if it has them. */
+  | { kind: 'picture'; file: Blob; side: number };
+
+/** GIFs, and what WebP and PNG files say of themselves when they move. */
+const MOVES = /^GIF|ANIM|acTL/;
+
+async function drawStill(file: Blob, side: number): Promise<ImageBitmap | undefined> {
+  if (MOVES.test(new TextDecoder('latin1').decode(await file.arrayBuffer()))) return undefined;
+  const whole = await createImageBitmap(file);
+  const scale = side / Math.max(whole.width, whole.height);
+  if (scale >= 1) return whole;
+  const picture = await createImageBitmap(whole, {
+    resizeWidth: Math.ceil(whole.width * scale),
+    resizeHeight: Math.ceil(whole.height * scale),
+    resizeQuality: 'high',
+  });
+  whole.close();
+  return picture;
+}
+
+self.onmessage = async ({ data }: MessageEvent<StickerFile & { id: number }>) => {
+  const { id } = data;
+  try {
+    if (data.kind === 'animation') {
+      const animation = new Blob([openLottie(data.bytes)]);
+      return self.postMessage({ id, animation } satisfies OpenedSticker);
+    }
+    const picture = await drawStill(data.file, data.side);
+    self.postMessage({ id, picture } satisfies OpenedSticker, { transfer: picture ? [picture] : [] });
+  } catch (error) {
+    const { name, message } = error as Error;
+    self.postMessage({ id, error: { name, message } } satisfies OpenedSticker);
+  }
+};

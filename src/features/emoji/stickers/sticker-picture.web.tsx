@@ -1,0 +1,57 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { MovingPicture } from '@/ui/moving-picture';
+import type { StickerPictureProps } from './sticker-picture-props';
+import { knownStill, loadStill } from './still-pictures';
+
+/**
+ * A browser keeps every picture that it has shown, as large as it came: a megabyte for each sticker. So those that do
+ * not move are drawn by us, as large as they are seen.
+ */
+export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPictureProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  /** One that moves, or that cannot be drawn: the browser shows it, or tells that it fails. */
+  const [leftAlone, setLeftAlone] = useState<string | null>(null);
+  const tellLoaded = useEffectEvent(onLoad);
+  useEffect(() => {
+    const element = canvas.current;
+    if (!element) return;
+    let isOver = false;
+    let drawnSide = 0;
+    const draw = ({ picture }: { picture?: ImageBitmap }) => {
+      if (isOver) return;
+      if (!picture) return setLeftAlone(address);
+      element.width = picture.width;
+      element.height = picture.height;
+      element.getContext('2d')?.drawImage(picture, 0, 0);
+      tellLoaded();
+    };
+    // The box may grow, and has no size yet on a screen that lies below another one.
+    const sizes = new ResizeObserver(() => {
+      const side = Math.ceil(Math.max(element.clientWidth, element.clientHeight) * window.devicePixelRatio);
+      const known = knownStill(address, side);
+      if (side <= drawnSide || !(known || mayFetch)) return;
+      drawnSide = side;
+      if (known) draw(known);
+      else loadStill(address, side).then(draw, () => draw({}));
+    });
+    sizes.observe(element);
+    return () => {
+      isOver = true;
+      sizes.disconnect();
+    };
+  }, [address, mayFetch]);
+  return leftAlone === address ? (
+    <MovingPicture
+      source={address}
+      playing
+      style={StyleSheet.absoluteFill}
+      onLoad={onLoad}
+      onError={onError}
+    />
+  ) : (
+    <canvas ref={canvas} width={0} height={0} style={CONTAIN} />
+  );
+}
+
+const CONTAIN: CSSProperties = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
