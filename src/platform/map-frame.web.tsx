@@ -1,9 +1,11 @@
-import { useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import type { MapFrameProps } from './map-frame-props';
 
 /** A page of the maps. It fills its parent, and cannot lead the app away. */
 export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
+  const place = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
+  useKeysOfOurs(frame, place);
   useImperativeHandle(ref, () => ({
     send: (command) => frame.current?.contentWindow?.postMessage(command, new URL(url).origin),
   }));
@@ -16,13 +18,35 @@ export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
     return () => window.removeEventListener('message', listen);
   }, []);
   return (
-    <iframe
-      key={url} // a frame does not load anew for what stands after "#"
-      ref={frame}
-      src={url}
-      title="Карта"
-      sandbox="allow-scripts allow-same-origin allow-popups"
-      style={{ flex: 1, width: '100%', border: 0, backgroundColor: background }}
-    />
+    <div ref={place} tabIndex={-1} style={{ flex: 1, display: 'flex', outline: 'none' }}>
+      <iframe
+        key={url} // a frame does not load anew for what stands after "#"
+        ref={frame}
+        src={url}
+        title="Карта"
+        sandbox="allow-scripts allow-same-origin allow-popups"
+        style={{ flex: 1, border: 0, backgroundColor: background }}
+      />
+    </div>
   );
+}
+
+/** A foreign page would keep the keys that are meant for ours. Only who goes there with the Tab key stays. */
+function useKeysOfOurs(frame: RefObject<HTMLIFrameElement | null>, place: RefObject<HTMLDivElement | null>) {
+  useEffect(() => {
+    const stops = new AbortController();
+    const { signal } = stops;
+    let heldKey = '';
+    const noteKey = ({ type, key }: KeyboardEvent) => {
+      heldKey = type === 'keydown' ? key : '';
+    };
+    const takeBack = () => {
+      if (heldKey !== 'Tab' && document.activeElement === frame.current) place.current?.focus();
+      heldKey = ''; // the foreign page hears it let go
+    };
+    window.addEventListener('keydown', noteKey, { capture: true, signal });
+    window.addEventListener('keyup', noteKey, { capture: true, signal });
+    window.addEventListener('blur', takeBack, { signal });
+    return () => stops.abort();
+  }, [frame, place]);
 }

@@ -3,6 +3,7 @@ import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps, ReactNode } from 'react';
 import { Modal, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useBackPress } from '@/ui/back-press';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -21,6 +22,7 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
   const styles = useStyles();
   const { colors } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
+  useBackPress(true, onClose); // a modal window of browsers hears no key before it has slid in
   return (
     <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
       <View style={styles.screen} accessibilityViewIsModal>
