@@ -1,40 +1,68 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, useDeferredValue } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
+import { kindAllows } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { forwardMessage } from '../actions/forward';
 import { canReply } from '../actions/message-rights';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
+import { shareMessageOutside, textForOutside } from '../actions/share-outside';
 import { useChatState, useChatView } from '../contract';
 
 /** The styles of the browser's timeline look for it. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
 
-/** Beside a bubble, where a mouse can neither swipe nor press long. */
+/** Beside a bubble: how a post is passed on, and what a mouse, which can neither swipe nor press long, would miss. */
 export function SideActions({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
   const isDue = useDeferredValue(true, false); // the message itself comes first
-  if (!isDue || !isMouseDevice() || selecting || !row.messageId || row.isDeleted) return null;
+  if (selecting || !row.messageId || row.isDeleted) return null;
+  // Buttons above each other can be higher than the post: they come with it, so that nothing moves.
+  if (!isMouseDevice())
+    return isPost ? (
+      <View style={styles.column}>
+        <PostActions row={row} />
+      </View>
+    ) : null;
+  if (!isDue) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
   return (
-    <View style={styles.buttons} {...SHOWN_UNDER_MOUSE}>
-      {mayReply ? (
-        <SideButton
-          icon="corner-up-left"
-          label="Ответить"
-          onPress={() => beginReply(view, row, selectedTextInMessage(row))}
-        />
-      ) : null}
+    <View style={styles.line} {...SHOWN_UNDER_MOUSE}>
+      {isPost ? <PostActions row={row} /> : <ReplyAction row={row} />}
       <SideButton icon="more-horizontal" label="Меню сообщения" onPress={openMenu} />
     </View>
+  );
+}
+
+function ReplyAction({ row }: { row: MessageRow }) {
+  const view = useChatView();
+  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  if (!mayReply) return null;
+  const reply = () => beginReply(view, row, selectedTextInMessage(row));
+  return <SideButton icon="corner-up-left" label="Ответить" onPress={reply} />;
+}
+
+function PostActions({ row }: { row: MessageRow }) {
+  const view = useChatView();
+  const detail = useChatState((state) => state.detail);
+  return (
+    <>
+      {kindAllows(row).forward ? (
+        <SideButton icon="corner-up-right" label="Переслать" onPress={() => forwardMessage(view, row)} />
+      ) : null}
+      {textForOutside(row, detail) ? (
+        <SideButton icon="share" label="Поделиться" onPress={() => shareMessageOutside(row, detail)} />
+      ) : null}
+    </>
   );
 }
 
@@ -60,7 +88,8 @@ function SideButton({ icon, label, onPress }: SideButtonProps) {
 }
 
 const useStyles = makeStyles(() => ({
-  buttons: { flexDirection: 'row', gap: 6 },
+  line: { flexDirection: 'row', gap: 6 },
+  column: { gap: 6 },
   button: {
     width: 34,
     height: 34,

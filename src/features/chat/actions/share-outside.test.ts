@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
+import { settings } from '@/settings';
+import { textForOutside } from './share-outside';
+
+const LINK = `${settings.shortLinkSite}/@tropy`;
+
+test.each([
+  ['[b]Озеро[/b] открыто', 'tropy', `Озеро открыто\n\n${LINK}`],
+  ['Озеро открыто', null, 'Озеро открыто'],
+  [null, 'tropy', LINK],
+  [null, null, ''],
+])('other apps get of the post %j in the channel %j: %j', (renderText, channelUsername, expected) => {
+  const row = { renderText, attachments: [] } as unknown as MessageRow;
+  expect(textForOutside(row, { channelUsername } as ConversationDetail)).toBe(expected);
+});

@@ -1,0 +1,19 @@
+import { channelLink } from '@/features/groups/channel-names';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { MessageRow } from '@/model/types/timeline';
+import { shareText } from '@/platform/links';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { wordsOf } from './copy';
+
+/** What other apps get of a post: its words, and where its channel is. May be empty. */
+export const textForOutside = (row: MessageRow, detail: ConversationDetail | null): string =>
+  [wordsOf(row).trim(), detail?.channelUsername && channelLink(detail.channelUsername)]
+    .filter(Boolean)
+    .join('\n\n');
+
+export function shareMessageOutside(row: MessageRow, detail: ConversationDetail | null) {
+  shareText(textForOutside(row, detail)).then(
+    (way) => way === 'copied' && useMediaToastStore.getState().show('Текст скопирован'),
+    () => {}, // nothing was shared, as the person can see
+  );
+}
