@@ -40,7 +40,8 @@ export function ChatPickerList(props: ChatPickerListProps) {
         </Text>
       ) : null}
       {hasCandidates ? (
-        <>
+        // Of one piece: a row that scrolls would give its height to the list.
+        <View>
           <ListSearchField
             value={query}
             onChangeText={setQuery}
@@ -48,7 +49,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
             trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
           />
           <SpaceSwitcherChips selectedId={spaceId} onSelect={setSpaceId} />
-        </>
+        </View>
       ) : null}
       <FlatList
         data={shown}

@@ -157,9 +157,11 @@ function RepeatFields({ choice, onChange }: RepeatFieldsProps) {
           maxLength={3}
           accessibilityLabel="Повторять каждые"
         />
-        {UNITS.map(({ unit, label }) => (
-          <Chip key={unit} label={label} on={choice.unit === unit} onPress={() => onChange({ unit })} />
-        ))}
+        <View style={styles.units}>
+          {UNITS.map(({ unit, label }) => (
+            <Chip key={unit} label={label} on={choice.unit === unit} onPress={() => onChange({ unit })} />
+          ))}
+        </View>
       </View>
       <View style={styles.repeatRow}>
         <Text style={styles.label}>Сколько раз</Text>
@@ -220,6 +222,7 @@ const useStyles = makeStyles((colors) => ({
   modes: { flexDirection: 'row', gap: 8, marginBottom: 14 },
   repeat: { gap: 10, marginBottom: 14 },
   repeatRow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  units: { flexDirection: 'row', gap: 8 },
   label: { color: colors.text, fontSize: 15, lineHeight: 20 },
   field: {
     width: 56,
