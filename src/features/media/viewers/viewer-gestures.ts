@@ -67,6 +67,8 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   /** Where the zoom is going, or has come to rest. */
   const zoom = useSharedValue(1);
   const start = useSharedValue(AT_REST);
+  /** Two fingers that move apart evenly count as a tap, too. */
+  const hasPinched = useSharedValue(false);
 
   const fitted = fitInto(window, picture);
   const stage = (): Stage => {
@@ -154,6 +156,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   const pinching = usePinchGesture({
     onActivate: () => {
       'worklet';
+      hasPinched.set(true);
       start.set(place());
     },
     onUpdate: (event) => {
@@ -197,14 +200,18 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     maxDelay: TAP_PAUSE_MS,
     onActivate: (event) => {
       'worklet';
-      glideTo(doubleTap(place(), event.x, event.y, stage()));
+      if (!hasPinched.get()) glideTo(doubleTap(place(), event.x, event.y, stage()));
     },
   });
   const tapping = useTapGesture({
     maxDistance: TAP_DISTANCE,
+    onBegin: () => {
+      'worklet';
+      hasPinched.set(false);
+    },
     onActivate: () => {
       'worklet';
-      scheduleOnRN(onTap);
+      if (!hasPinched.get()) scheduleOnRN(onTap);
     },
   });
 
