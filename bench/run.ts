@@ -60,7 +60,7 @@ function print(scenario: string, { name, values, unit, target }: Figure) {
   rows.push({ scenario, name, unit, minimum, median, percentile95, target, isReached, values });
   const numbers = [minimum, median, percentile95, target].map(number).join('');
   const verdict = isReached ? 'reached' : 'NOT reached';
-  console.log(`${scenario.padEnd(10)}${name.padEnd(44)}${numbers} ${unit.padEnd(3)} ${verdict}`);
+  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${numbers} ${unit.padEnd(3)} ${verdict}`);
 }
 
 try {
@@ -68,7 +68,7 @@ try {
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => window.meter.still());
   console.log(
-    `\n${'scenario'.padEnd(10)}${'what'.padEnd(44)}${'min   median     95 %   target'.padStart(36)}`,
+    `\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${'min   median     95 %   target'.padStart(36)}`,
   );
   for (const scenario of names) {
     try {

@@ -1,4 +1,5 @@
 import { TestClient } from '../tests/helpers/client.ts';
+import { cards, forward, vote } from './cards.ts';
 import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
 import { searchInChat } from './search.ts';
@@ -324,6 +325,8 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   panel,
   'emoji-search': emojiSearch,
   'chat-search': searchInChat,
+  vote,
+  cards,
   send,
   scroll,
   weight,
@@ -335,5 +338,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   album,
   stickers: movingStickers,
   'many-stickers': manyStickers,
+  forward,
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

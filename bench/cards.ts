@@ -1,0 +1,109 @@
+/** Polls, cards, places and links, and messages that are sent on. */
+import type { Page } from 'playwright-core';
+import { newPerson, say } from '../tests/browser/control.ts';
+import { signIn } from './page.ts';
+import { type Bench, type Figure, fling, openChat, reload, rowOf, slowest, times } from './steps.ts';
+
+const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
+const poll = (number: number) =>
+  card('POLL1', { q: `Question ${number}`, o: [{ t: `To lake ${number}` }, { t: 'Up' }], m: 0, n: 1 });
+
+const KINDS = [
+  poll,
+  (number: number) => card('CONTACT1', { n: `Person ${number}`, p: ['+79990001122'] }),
+  (number: number) => card('LOC1', { la: 55 + number / 100, lo: 37 + number / 100, a: `House ${number}` }),
+  (number: number) => `Look, number ${number}: https://example.com/lake`,
+];
+
+/** Two people whose chat holds these texts, and the window of the one who reads them. */
+async function openTalk({ url, freshPage }: Bench, texts: string[]): Promise<Page> {
+  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
+  await say(url, writer.username, reader.username, texts);
+  const page = await freshPage();
+  await signIn(page, url, reader.email, reader.password);
+  await rowOf(page, writer.displayName).click();
+  await page.getByRole('log').waitFor();
+  await page.evaluate(() => window.meter.still());
+  return page;
+}
+
+export async function vote(bench: Bench): Promise<Figure[]> {
+  const page = await openTalk(
+    bench,
+    Array.from({ length: 10 }, (_, number) => poll(number)),
+  );
+  const values = await times(10, async (index) => {
+    const answer = `To lake ${9 - index}`;
+    const option = page.getByRole('radio', { name: answer, exact: true });
+    await option.scrollIntoViewIfNeeded();
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      // With the results an option is read out together with its share.
+      page.evaluate(
+        (selector) => window.meter.painted(selector, '', 'click'),
+        `[role=radio][aria-label^="${answer}, "]`,
+      ),
+      option.click(),
+    ]);
+    return took;
+  });
+  await page.context().close();
+  return [{ name: 'from an answer to the results of the poll', values, unit: 'ms', target: 34 }];
+}
+
+export async function cards(bench: Bench): Promise<Figure[]> {
+  const texts = Array.from({ length: 300 }, (_, number) => KINDS[number % KINDS.length]!(number));
+  const page = await openTalk(bench, texts);
+  const move = async (distance: number) => {
+    const moved = await fling(page, '[role=log]', '[data-index]', distance);
+    await page.evaluate(() => window.meter.still());
+    return moved;
+  };
+  // On the way up the history is fetched.
+  const oldest = page.getByRole('log').getByText('Question 0', { exact: true });
+  for (let tries = 0; tries < 20 && !(await oldest.isVisible()); tries += 1) await move(-10_000);
+  await oldest.waitFor();
+  const [down, up] = [await move(60_000), await move(-60_000)];
+  await page.context().close();
+  return [
+    {
+      name: '300 cards of all kinds: 99 of 100 frames',
+      values: [down, up].map(({ frames }) => slowest(frames)),
+      unit: 'ms',
+      target: 20,
+    },
+    { name: 'frames without rows', values: [down.blank, up.blank], unit: '%', target: 0 },
+  ];
+}
+
+/** In a wide window, where the chats to choose from lie in a dialog over the chat. */
+export async function forward(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  const narrow = page.viewportSize()!;
+  await page.setViewportSize({ width: 1280, height: 900 });
+  const values = await times(3, async () => {
+    await reload(bench);
+    await openChat(page, world.short);
+    const messages = page.getByRole('log').getByRole('article');
+    await messages.last().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Выбрать' }).click();
+    for (let picked = 2; picked <= 10; picked += 1) await messages.nth(-picked).click({ force: true });
+    await page.getByText('Выбрано 10').waitFor();
+    await page.getByRole('button', { name: 'Переслать' }).click();
+    const screen = page.getByRole('dialog');
+    for (const chat of world.chats.slice(-12, -2)) {
+      await screen.getByRole('button').filter({ hasText: chat.title }).click();
+    }
+    await screen.getByText('10 получателей').waitFor();
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate(() => window.meter.painted('[role=status]', 'Сообщения пересланы', 'click')),
+      screen.getByRole('button', { name: 'Отправить' }).click(),
+    ]);
+    return took;
+  });
+  await page.setViewportSize(narrow);
+  return [{ name: 'ten messages sent on to ten chats', values, unit: 'ms', target: 800 }];
+}
