@@ -7,6 +7,7 @@ import {
   type SkCanvas,
   type SkImage,
   Skia,
+  type SkPaint,
   StrokeCap,
   StrokeJoin,
 } from '@shopify/react-native-skia';
@@ -18,12 +19,7 @@ async function decode(uri: string): Promise<SkImage> {
   return image;
 }
 
-function drawStretched(
-  canvas: SkCanvas,
-  image: SkImage,
-  { width, height }: PictureSize,
-  paint = Skia.Paint(),
-) {
+function drawStretched(canvas: SkCanvas, image: SkImage, { width, height }: PictureSize, paint: SkPaint) {
   const whole = Skia.XYWHRect(0, 0, image.width(), image.height());
   const place = Skia.XYWHRect(0, 0, width, height);
   canvas.drawImageRectOptions(image, whole, place, FilterMode.Linear, MipmapMode.Linear, paint);
@@ -43,28 +39,38 @@ function drawLines(canvas: SkCanvas, lines: PictureLine[]) {
   }
 }
 
-/** A PNG. */
-export async function paintAsBase64(picture: Picture, size: PictureSize, painting: Painting) {
-  const { matrix, revealed, lines = [] } = painting;
-  const image = await decode(picture.uri);
-  const below = revealed && (await decode(revealed.uri));
-  const surface = Skia.Surface.Make(size.width, size.height);
-  if (!surface) throw new Error('no memory for the picture');
-  const canvas = surface.getCanvas();
-  canvas.scale(size.width / picture.width, size.height / picture.height);
+interface Decoded {
+  image: SkImage;
+  /** The one that is revealed by lines. */
+  below?: SkImage | null;
+}
 
+/** In pixels of the picture. */
+export function paintOn(canvas: SkCanvas, { image, below }: Decoded, size: PictureSize, painting: Painting) {
+  const { matrix, revealed, lines = [] } = painting;
   const colors = Skia.Paint();
   if (matrix) colors.setColorFilter(Skia.ColorFilter.MakeMatrix([...matrix]));
-  drawStretched(canvas, image, picture, colors);
+  drawStretched(canvas, image, size, colors);
   if (revealed && below) {
     canvas.saveLayer();
     drawLines(canvas, revealed.lines);
     const inside = Skia.Paint();
     inside.setBlendMode(BlendMode.SrcIn);
-    drawStretched(canvas, below, picture, inside);
+    drawStretched(canvas, below, size, inside);
     canvas.restore();
   }
   drawLines(canvas, lines);
+}
+
+/** A PNG. */
+export async function paintAsBase64(picture: Picture, size: PictureSize, painting: Painting) {
+  const image = await decode(picture.uri);
+  const below = painting.revealed && (await decode(painting.revealed.uri));
+  const surface = Skia.Surface.Make(size.width, size.height);
+  if (!surface) throw new Error('no memory for the picture');
+  const canvas = surface.getCanvas();
+  canvas.scale(size.width / picture.width, size.height / picture.height);
+  paintOn(canvas, { image, below }, picture, painting);
   surface.flush();
   return surface.makeImageSnapshot().encodeToBase64(ImageFormat.PNG, 100);
 }

@@ -84,11 +84,15 @@ function blur(picture: ImageBitmap) {
   return last as OffscreenCanvas;
 }
 
-function drawLines(context: OffscreenCanvasRenderingContext2D, lines: PictureLine[]) {
+function drawLines(
+  context: OffscreenCanvasRenderingContext2D,
+  lines: PictureLine[],
+  filling?: CanvasPattern | null,
+) {
   context.lineCap = 'round';
   context.lineJoin = 'round';
   for (const { path, width, color } of lines) {
-    context.strokeStyle = color;
+    context.strokeStyle = filling ?? color;
     context.lineWidth = width;
     context.stroke(new Path2D(path));
   }
@@ -120,18 +124,14 @@ async function paint(picture: ImageBitmap, { from, size, painting, revealed }: P
   const { canvas, context } = canvasOf(size);
   context.drawImage(picture, 0, 0, size.width, size.height);
   if (painting.matrix) recolor(context, size, painting.matrix);
-  const [scaleX, scaleY] = [size.width / from.width, size.height / from.height];
+  context.scale(size.width / from.width, size.height / from.height);
   if (painting.revealed && revealed) {
-    const mask = canvasOf(size);
-    mask.context.scale(scaleX, scaleY);
-    drawLines(mask.context, painting.revealed.lines);
-    mask.context.globalCompositeOperation = 'source-in';
     const below = await createImageBitmap(revealed);
-    mask.context.drawImage(below, 0, 0, from.width, from.height);
+    const filling = context.createPattern(below, 'no-repeat');
+    filling?.setTransform({ a: from.width / below.width, d: from.height / below.height });
+    drawLines(context, painting.revealed.lines, filling);
     below.close();
-    context.drawImage(mask.canvas, 0, 0);
   }
-  context.scale(scaleX, scaleY);
   drawLines(context, painting.lines ?? []);
   return canvas;
 }

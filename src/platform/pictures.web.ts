@@ -58,7 +58,12 @@ async function take(uri: string, step: PictureStep) {
 
 async function takeForPicture(uri: string, step: PictureStep): Promise<Picture> {
   const { blob, width = 0, height = 0 } = await take(uri, step);
-  return { uri: addressOfFile(blob!), width, height };
+  const made = addressOfFile(blob!);
+  // It is shown next, and no frame should have to wait for it.
+  const image = new Image();
+  image.src = made;
+  await image.decode().catch(() => {}); // then that frame waits
+  return { uri: made, width, height };
 }
 
 export const cutPicture = (uri: string, area: PictureArea) => takeForPicture(uri, { to: 'cut', area });

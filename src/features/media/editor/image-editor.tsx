@@ -1,4 +1,22 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
+import type { PictureSize } from '@/platform/pictures-types';
+import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type Brush, useBrush } from './brush';
+import { CropStage } from './crop-stage';
+import { DrawStage } from './draw-stage';
+import { createEditing, type Editing } from './editing';
+import { SendPreview } from './send-preview';
+import { SizeSlider } from './size-slider';
+import { Toolbar } from './toolbar';
 
 interface ImageEditorProps {
   sourceUri: string;
@@ -9,6 +27,249 @@ interface ImageEditorProps {
   onDone?(picture: PictureFile): void;
 }
 
-export function ImageEditor(_props: ImageEditorProps) {
-  return null;
+/** Over the whole screen that opens it, which also takes it away again. */
+export function ImageEditor(props: ImageEditorProps) {
+  return <Editor key={props.sourceUri} {...props} />;
 }
+
+function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [editing] = useState(() => createEditing(sourceUri));
+  const { crop, result } = useStore(editing.store);
+  const brush = useBrush();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(layer);
+  useEffect(() => {
+    void editing.load();
+    return editing.end;
+  }, [editing]);
+  useBackPress(true, () => {
+    if (result) editing.leaveResult();
+    else if (crop) editing.cancelCrop();
+    else onClose();
+  });
+
+  const finish = () => {
+    brush.setPaletteOpen(false);
+    void editing.finish(onDone);
+  };
+  const openCrop = () => {
+    brush.setPaletteOpen(false);
+    editing.openCrop();
+  };
+  return (
+    <View ref={layer} style={styles.page} tabIndex={-1}>
+      {result ? (
+        <SendPreview
+          image={result}
+          onBack={editing.leaveResult}
+          onSend={(caption) => editing.send((picture) => onSend?.(picture, caption))}
+        />
+      ) : (
+        <>
+          <TopBar editing={editing} />
+          <Stage editing={editing} brush={brush} />
+          <View style={[styles.controls, { paddingBottom: bottom + 12 }]}>
+            {crop ? (
+              <CropBar editing={editing} />
+            ) : (
+              <>
+                <Toolbar brush={brush} onCrop={openCrop} />
+                <ActionRow editing={editing} onClose={onClose} onFinish={finish} />
+              </>
+            )}
+          </View>
+        </>
+      )}
+    </View>
+  );
+}
+
+function TopBar({ editing }: { editing: Editing }) {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  const { history, crop, isBusy } = useStore(editing.store);
+  const isOff = history.length < 2 || isBusy;
+  return (
+    <View style={[styles.topBar, { marginTop: top }]}>
+      {crop ? null : (
+        <>
+          <Pressable
+            style={pressFade([styles.icon, isOff && styles.off])}
+            disabled={isOff}
+            onPress={editing.undo}
+            accessibilityRole="button"
+            accessibilityLabel="Отменить"
+          >
+            <Feather name="rotate-ccw" size={22} color="#FFFFFF" />
+          </Pressable>
+          <Pressable
+            style={pressFade([styles.word, isOff && styles.off])}
+            disabled={isOff}
+            onPress={editing.reset}
+            accessibilityRole="button"
+          >
+            <Text style={styles.wordText}>Сбросить</Text>
+          </Pressable>
+        </>
+      )}
+    </View>
+  );
+}
+
+function Stage({ editing, brush }: { editing: Editing; brush: Brush }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [size, setSize] = useState<PictureSize | null>(null);
+  const { history, hasFailed, isBusy, crop } = useStore(editing.store);
+  const state = history.at(-1);
+  const { tool, color, size: brushSize, fraction, setFraction, setPaletteOpen } = brush;
+
+  const picture = () => {
+    if (hasFailed) return <Text style={styles.failed}>Не удалось открыть изображение</Text>;
+    if (!size || !state) return <ActivityIndicator size="large" color={colors.accent} />;
+    if (crop) {
+      return <CropStage state={crop.draft} rect={crop.area} onRectChange={editing.moveCrop} stage={size} />;
+    }
+    return (
+      <>
+        <DrawStage
+          state={state}
+          stage={size}
+          tool={tool}
+          color={color}
+          brushSize={brushSize}
+          onStroke={(stroke) => {
+            setPaletteOpen(false);
+            editing.addStroke(stroke);
+          }}
+        />
+        <View style={styles.slider}>
+          <SizeSlider
+            fraction={fraction}
+            brushSize={brushSize}
+            onChange={setFraction}
+            color={tool === 'blur' ? '#FFFFFF' : color}
+          />
+        </View>
+      </>
+    );
+  };
+  return (
+    <View style={styles.stage} onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}>
+      {picture()}
+      {isBusy && state ? (
+        <View style={styles.busy}>
+          <ActivityIndicator size="large" color="#FFFFFF" />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function CropBar({ editing }: { editing: Editing }) {
+  const styles = useStyles();
+  const isBusy = useStore(editing.store, (state) => state.isBusy);
+  return (
+    <View style={styles.row}>
+      <Pressable style={pressFade(styles.word)} onPress={editing.cancelCrop} accessibilityRole="button">
+        <Text style={styles.wordText}>Отмена</Text>
+      </Pressable>
+      <Pressable
+        style={pressFade([styles.icon, styles.round, isBusy && styles.off])}
+        disabled={isBusy}
+        onPress={() => void editing.rotateDraft()}
+        accessibilityRole="button"
+        accessibilityLabel="Повернуть на 90°"
+      >
+        <MaterialCommunityIcons name="rotate-left" size={24} color="#FFFFFF" />
+      </Pressable>
+      <Pressable
+        style={pressFade([styles.word, isBusy && styles.off])}
+        disabled={isBusy}
+        onPress={() => void editing.applyCrop()}
+        accessibilityRole="button"
+      >
+        <Text style={[styles.wordText, styles.accent]}>Готово</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+interface ActionRowProps {
+  editing: Editing;
+  onClose(): void;
+  onFinish(): void;
+}
+
+function ActionRow({ editing, onClose, onFinish }: ActionRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isOff = useStore(editing.store, ({ history, isBusy }) => history.length === 0 || isBusy);
+  return (
+    <View style={styles.row}>
+      <Pressable
+        style={pressFade(styles.icon)}
+        onPress={onClose}
+        accessibilityRole="button"
+        accessibilityLabel="Закрыть редактор"
+      >
+        <Feather name="x" size={26} color="#FFFFFF" />
+      </Pressable>
+      <Pressable
+        style={pressFade([styles.icon, styles.done, isOff && styles.off])}
+        disabled={isOff}
+        onPress={onFinish}
+        accessibilityRole="button"
+        accessibilityLabel="Готово"
+      >
+        <Feather name="check" size={24} color={colors.onAccent} />
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { ...StyleSheet.absoluteFill, zIndex: 1500, backgroundColor: '#000000', outlineWidth: 0 },
+  topBar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    height: 52,
+    paddingHorizontal: 8,
+  },
+  icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  round: { backgroundColor: 'rgba(255,255,255,0.14)' },
+  word: { height: 44, justifyContent: 'center', paddingHorizontal: 12 },
+  wordText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textTransform: 'uppercase' },
+  accent: { color: colors.accent },
+  off: { opacity: 0.35 },
+  stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  slider: {
+    position: 'absolute',
+    left: 4,
+    top: 0,
+    bottom: 0,
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+  busy: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0,0,0,0.35)',
+  },
+  failed: { color: '#FFFFFF', fontSize: 16 },
+  controls: { gap: 8, paddingHorizontal: 12, paddingTop: 10 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: 560,
+    height: 52,
+  },
+  done: { backgroundColor: colors.accent },
+}));

@@ -1,0 +1,39 @@
+import { useState } from 'react';
+import type { EditStroke } from '@/model/types/media';
+
+export const PALETTE: Record<string, string> = {
+  '#FF3B30': 'Красный',
+  '#FF9500': 'Оранжевый',
+  '#FFCC00': 'Жёлтый',
+  '#34C759': 'Зелёный',
+  '#5AC8FA': 'Голубой',
+  '#007AFF': 'Синий',
+  '#AF52DE': 'Фиолетовый',
+  '#FFFFFF': 'Белый',
+  '#000000': 'Чёрный',
+};
+
+export type Brush = ReturnType<typeof useBrush>;
+
+/** What the finger draws with. */
+export function useBrush() {
+  const [tool, setTool] = useState<EditStroke['tool']>('pen');
+  const [color, setColor] = useState('#FF3B30');
+  const [isPaletteOpen, setPaletteOpen] = useState(false);
+  const [fraction, setFraction] = useState(0.2);
+  return {
+    tool,
+    setTool,
+    color,
+    chooseColor(chosen: string) {
+      setColor(chosen);
+      setPaletteOpen(false);
+      if (tool === 'blur') setTool('pen'); // it has no colour
+    },
+    isPaletteOpen,
+    setPaletteOpen,
+    fraction,
+    setFraction,
+    size: 3 + 41 * fraction,
+  };
+}

@@ -1,0 +1,97 @@
+import { useRef } from 'react';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import type { EditState } from '@/model/types/media';
+import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+import { EditCanvas } from './edit-canvas';
+import { type CropTarget, cropTargetAt, draggedCrop, fitPicture } from './stage-maths';
+
+const MARGIN = 28;
+
+interface CropStageProps {
+  state: EditState;
+  /** What stays, in pixels of the picture. */
+  rect: PictureArea;
+  onRectChange(rect: PictureArea): void;
+  stage: PictureSize;
+}
+
+/** The picture with a frame that is moved, or changed by its corners. */
+export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) {
+  const fit = fitPicture(state, stage, MARGIN);
+  const shown = {
+    x: rect.x * fit.scale,
+    y: rect.y * fit.scale,
+    width: rect.width * fit.scale,
+    height: rect.height * fit.scale,
+  };
+  const drag = useRef<{ target: CropTarget; start: PictureArea } | null>(null);
+  const pan = usePanGesture({
+    runOnJS: true,
+    minDistance: 0,
+    maxPointers: 1,
+    onBegin: ({ x, y }) => {
+      const target = cropTargetAt({ x, y }, shown);
+      drag.current = target && { target, start: rect };
+    },
+    onUpdate: ({ translationX, translationY }) => {
+      if (!drag.current) return;
+      const by = { x: translationX / fit.scale, y: translationY / fit.scale };
+      onRectChange(draggedCrop(drag.current, by, state, fit.scale));
+    },
+    onFinalize: () => {
+      drag.current = null;
+    },
+  });
+  const place = { left: fit.x, top: fit.y, width: fit.width, height: fit.height };
+  return (
+    <GestureDetector gesture={pan}>
+      <View style={[styles.picture, place]} testID="crop-stage">
+        <EditCanvas state={state} width={fit.width} height={fit.height} />
+        <Frame shown={shown} />
+      </View>
+    </GestureDetector>
+  );
+}
+
+function Frame({ shown: { x, y, width, height } }: { shown: PictureArea }) {
+  return (
+    <View style={styles.over}>
+      <View style={[styles.dim, { top: 0, left: 0, right: 0, height: y }]} />
+      <View style={[styles.dim, { top: y + height, left: 0, right: 0, bottom: 0 }]} />
+      <View style={[styles.dim, { top: y, left: 0, width: x, height }]} />
+      <View style={[styles.dim, { top: y, left: x + width, right: 0, height }]} />
+      <View style={[styles.frame, { left: x, top: y, width, height }]}>
+        {THIRDS.map((style, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: there are always the same four
+          <View key={index} style={[styles.third, style]} />
+        ))}
+        {CORNERS.map((style, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: there are always the same four
+          <View key={index} style={[styles.corner, style]} />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const THIRDS: ViewStyle[] = ['33.33%', '66.66%'].flatMap((at): ViewStyle[] => [
+  { top: at as `${number}%`, left: 0, right: 0, height: 1 },
+  { left: at as `${number}%`, top: 0, bottom: 0, width: 1 },
+]);
+
+const CORNERS: ViewStyle[] = [
+  { top: -3, left: -3, borderTopWidth: 4, borderLeftWidth: 4 },
+  { top: -3, right: -3, borderTopWidth: 4, borderRightWidth: 4 },
+  { bottom: -3, left: -3, borderBottomWidth: 4, borderLeftWidth: 4 },
+  { bottom: -3, right: -3, borderBottomWidth: 4, borderRightWidth: 4 },
+];
+
+const styles = StyleSheet.create({
+  picture: { position: 'absolute' },
+  over: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  dim: { position: 'absolute', backgroundColor: 'rgba(0,0,0,0.55)' },
+  frame: { position: 'absolute', borderWidth: 1, borderColor: '#FFFFFF' },
+  third: { position: 'absolute', backgroundColor: 'rgba(255,255,255,0.5)' },
+  corner: { position: 'absolute', width: 22, height: 22, borderColor: '#FFFFFF' },
+});

@@ -1,0 +1,186 @@
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { type ComponentRef, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import {
+  GestureDetector,
+  usePanGesture,
+  usePinchGesture,
+  useSimultaneousGestures,
+} from 'react-native-gesture-handler';
+import Animated, {
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import type { EditState, EditStroke } from '@/model/types/media';
+import type { PictureSize } from '@/platform/pictures-types';
+import { pressFade } from '@/ui/press-fill';
+import { useWheelMoves } from '@/ui/wheel-moves';
+import { EditCanvas } from './edit-canvas';
+import {
+  type Fit,
+  fitPicture,
+  keptInPlace,
+  toImage,
+  UNZOOMED,
+  type Zoom,
+  zoomedBetween,
+} from './stage-maths';
+
+const MARGIN = 12;
+/** Points nearer to the last one say nothing new. */
+const LEAST_DISTANCE = 2;
+const RESET = { duration: 200 };
+
+interface DrawStageProps {
+  state: EditState;
+  /** The size of the area around the picture. */
+  stage: PictureSize;
+  tool: EditStroke['tool'];
+  color: string;
+  /** In points of the screen, however far the picture is zoomed. */
+  brushSize: number;
+  onStroke(stroke: EditStroke): void;
+}
+
+/** One finger draws, two zoom and move. */
+export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: DrawStageProps) {
+  const fit = fitPicture(state, stage, MARGIN);
+  const { view, isZoomed, gesture: pinch, moved, change, reset } = useZoom(fit);
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const corner = useRef({ x: 0, y: 0 });
+  useWheelMoves(layer, {
+    isZoomed: () => isZoomed,
+    zoom: (factor, x, y) => {
+      const place = { x: x - corner.current.x, y: y - corner.current.y };
+      change(zoomedBetween(view.get(), factor, place, place, fit));
+    },
+    move: (dx, dy) => {
+      const { zoom, x, y } = view.get();
+      change(keptInPlace({ zoom, x: x + dx, y: y + dy }, fit));
+    },
+  });
+
+  const [live, setLive] = useState<EditStroke | null>(null);
+  // Several touches can come between two drawings.
+  const drawn = useRef<EditStroke | null>(null);
+  const draw = (stroke: EditStroke | null) => {
+    drawn.current = stroke;
+    setLive(stroke);
+  };
+  const pan = usePanGesture({
+    runOnJS: true,
+    minDistance: 0,
+    onBegin: ({ x, y }) => {
+      const now = view.get();
+      const width = brushSize / fit.scale / now.zoom;
+      draw({ tool, color, width, points: [toImage({ x, y }, now, fit, state)] });
+    },
+    onTouchesDown: ({ numberOfTouches }) => {
+      if (numberOfTouches > 1) draw(null);
+    },
+    onUpdate: ({ x, y }) => {
+      const stroke = drawn.current;
+      const last = stroke?.points.at(-1);
+      if (!stroke || !last) return;
+      const now = view.get();
+      const point = toImage({ x, y }, now, fit, state);
+      const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * now.zoom;
+      if (distance >= LEAST_DISTANCE) draw({ ...stroke, points: [...stroke.points, point] });
+    },
+    onFinalize: () => {
+      const stroke = drawn.current;
+      draw(null);
+      if (stroke && (stroke.tool !== 'arrow' || stroke.points.length > 1)) onStroke(stroke);
+    },
+  });
+  const gesture = useSimultaneousGestures(pan, pinch);
+
+  return (
+    <>
+      <GestureDetector gesture={gesture}>
+        <View
+          ref={layer}
+          style={StyleSheet.absoluteFill}
+          onLayout={() =>
+            layer.current?.measureInWindow((x, y) => {
+              corner.current = { x, y };
+            })
+          }
+          testID="draw-stage"
+        >
+          <Animated.View
+            style={[styles.picture, { left: fit.x, top: fit.y, width: fit.width, height: fit.height }, moved]}
+          >
+            <EditCanvas state={state} live={live} width={fit.width} height={fit.height} />
+          </Animated.View>
+        </View>
+      </GestureDetector>
+      {isZoomed ? (
+        <Pressable
+          style={pressFade(styles.reset)}
+          onPress={reset}
+          accessibilityRole="button"
+          accessibilityLabel="Отдалить"
+        >
+          <MaterialCommunityIcons name="arrow-collapse" size={16} color="#FFFFFF" />
+          <Text style={styles.resetText}>Отдалить</Text>
+        </Pressable>
+      ) : null}
+    </>
+  );
+}
+
+function useZoom(fit: Fit) {
+  const view = useSharedValue<Zoom>(UNZOOMED);
+  const start = useSharedValue({ view: UNZOOMED, x: 0, y: 0 });
+  const [isZoomed, setZoomed] = useState(false);
+  useAnimatedReaction(
+    () => view.get().zoom > 1.01,
+    (now, before) => {
+      if (now !== before) scheduleOnRN(setZoomed, now);
+    },
+  );
+  const gesture = usePinchGesture({
+    onActivate: ({ focalX, focalY }) => {
+      'worklet';
+      start.set({ view: view.get(), x: focalX, y: focalY });
+    },
+    onUpdate: ({ scale, focalX, focalY }) => {
+      'worklet';
+      const from = start.get();
+      view.set(zoomedBetween(from.view, scale, from, { x: focalX, y: focalY }, fit));
+    },
+  });
+  const moved = useAnimatedStyle(() => {
+    const { zoom, x, y } = view.get();
+    return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] };
+  });
+  return {
+    view,
+    isZoomed,
+    gesture,
+    moved,
+    change: (zoom: Zoom) => view.set(zoom),
+    reset: () => view.set(withTiming(UNZOOMED, RESET)),
+  };
+}
+
+const styles = StyleSheet.create({
+  picture: { position: 'absolute', transformOrigin: 'top left' },
+  reset: {
+    position: 'absolute',
+    top: 12,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: 14,
+    paddingVertical: 8,
+    borderRadius: 18,
+    backgroundColor: 'rgba(40,40,40,0.85)',
+  },
+  resetText: { color: '#FFFFFF', fontSize: 14, fontWeight: '600' },
+});

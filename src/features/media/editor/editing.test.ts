@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { EditStroke } from '@/model/types/media';
+import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+import { createEditing } from './editing';
+
+let files: Map<string, PictureSize>;
+let number = 0;
+const paintPicture = vi.fn();
+
+const write = (picture: PictureSize) => {
+  const uri = `made-${++number}`;
+  files.set(uri, picture);
+  return { uri, ...picture };
+};
+
+vi.mock('@/platform/pictures', () => ({
+  getImageSize: async (uri: string) => {
+    if (uri === 'broken') throw new Error('no picture');
+    return files.get(uri);
+  },
+  cutPicture: async (_uri: string, { width, height }: PictureArea) => write({ width, height }),
+  turnPicture: async (uri: string) => {
+    const { width, height } = files.get(uri)!;
+    return write({ width: height, height: width });
+  },
+  blurPicture: async (_uri: string, of: PictureSize) => write(of).uri,
+  paintPicture: async (...wish: unknown[]) => {
+    paintPicture(...wish);
+    return write(wish[1] as PictureSize);
+  },
+  deletePicture: (uri: string) => files.delete(uri),
+}));
+
+const LINE: EditStroke = { tool: 'pen', color: '#FF3B30', width: 8, points: [{ x: 600, y: 20 }] };
+
+async function open(width = 4000, height = 3000) {
+  files.set('photo', { width, height });
+  const editing = createEditing('photo');
+  await editing.load();
+  const current = () => editing.store.getState().history.at(-1)!;
+  return { ...editing, current, steps: () => editing.store.getState().history.length };
+}
+
+beforeEach(() => {
+  files = new Map();
+  paintPicture.mockClear();
+});
+
+test('a step back after a cut brings all of the picture and its strokes', async () => {
+  const { openCrop, moveCrop, applyCrop, addStroke, undo, reset, current, steps } = await open();
+  addStroke(LINE);
+  openCrop();
+  moveCrop({ x: 99.6, y: 0, width: 1000.2, height: 9000 });
+  await applyCrop();
+  expect(current()).toMatchObject({ width: 1000, height: 3000, strokes: [{ points: [{ x: 500, y: 20 }] }] });
+  undo();
+  expect(current()).toMatchObject({ uri: 'photo', width: 4000, strokes: [LINE] });
+  reset();
+  undo();
+  expect([steps(), current().strokes]).toEqual([1, []]);
+});
+
+test('a cut that cuts nothing is no step, and a turn alone is one', async () => {
+  const { openCrop, applyCrop, rotateDraft, cancelCrop, addStroke, current, steps } = await open();
+  addStroke(LINE);
+  const before = files.size;
+  openCrop();
+  await applyCrop();
+  expect([steps(), files.size]).toEqual([2, before]);
+
+  openCrop();
+  await rotateDraft();
+  cancelCrop();
+  expect(current().uri).toBe('photo');
+
+  openCrop();
+  for (let turns = 0; turns < 3; turns++) await rotateDraft();
+  await applyCrop();
+  expect(steps()).toBe(3);
+  expect(current()).toMatchObject({
+    width: 3000,
+    height: 4000,
+    strokes: [{ points: [{ x: 2980, y: 600 }] }],
+  });
+  openCrop();
+  await rotateDraft();
+  await applyCrop();
+  expect(current()).toMatchObject({ width: 4000, height: 3000, strokes: [LINE] });
+});
+
+test('who leaves a step gets nothing of it', async () => {
+  const { store, openCrop, applyCrop, moveCrop, cancelCrop, finish, end, steps } = await open();
+  openCrop();
+  moveCrop({ x: 0, y: 0, width: 100, height: 100 });
+  const cutting = applyCrop();
+  cancelCrop();
+  await cutting;
+  expect([steps(), store.getState().isBusy]).toEqual([1, false]);
+
+  const onDone = vi.fn();
+  const finishing = finish(onDone);
+  end();
+  await finishing;
+  expect(onDone).not.toHaveBeenCalled();
+  expect([...files.keys()]).toEqual(['photo']);
+});
+
+test.each([
+  [4000, 3000, 2560, 1920],
+  [376, 5120, 188, 2560],
+  [1280, 960, 1280, 960],
+])('a picture of %d × %d is finished as %d × %d, and the only file that stays', async (...sides) => {
+  const [width, height, finalWidth, finalHeight] = sides;
+  const { finish, end, addStroke } = await open(width, height);
+  addStroke(LINE);
+  const onDone = vi.fn();
+  await finish(onDone);
+  end();
+  const [picture] = onDone.mock.calls[0]!;
+  expect(picture).toMatchObject({ width: finalWidth, height: finalHeight });
+  expect([...files.keys()]).toEqual(['photo', picture.uri]);
+  expect(paintPicture.mock.calls[0]![2].lines).toHaveLength(1);
+});
+
+test('looks at the finished picture before it is sent', async () => {
+  const { store, finish, leaveResult, send, end } = await open();
+  await finish();
+  leaveResult();
+  await finish();
+  const onSend = vi.fn();
+  send(onSend);
+  end();
+  expect(onSend).toHaveBeenCalledWith(store.getState().result);
+  expect([...files.keys()]).toEqual(['photo', store.getState().result!.uri]);
+});
+
+test('a picture that cannot be read is told, and leaves nothing to do', async () => {
+  const { store, load, finish, openCrop } = createEditing('broken');
+  await load();
+  openCrop();
+  await finish();
+  expect(store.getState()).toMatchObject({ hasFailed: true, isBusy: false, crop: null, result: null });
+});

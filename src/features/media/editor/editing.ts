@@ -1,0 +1,125 @@
+import { createStore } from 'zustand/vanilla';
+import { createDevLogger } from '@/core/dev-logger';
+import type { EditState, EditStroke, PictureFile } from '@/model/types/media';
+import type { PictureArea } from '@/platform/pictures-types';
+import { cropEditState, loadEditState, rotateEditState, savePainted } from './edit-state';
+import { trackMadePictures } from './made-pictures';
+import { paintingOf } from './stroke-paths';
+
+interface EditingState {
+  /** Oldest first; the last one is what is seen. Empty until the picture is loaded. */
+  history: EditState[];
+  hasFailed: boolean;
+  /** Something takes its time: a turn, a cut or the finished picture. */
+  isBusy: boolean;
+  /** While it is cut: the picture as it would become, and what stays of it. */
+  crop: { draft: EditState; area: PictureArea } | null;
+  /** Finished, and looked at once more. */
+  result: PictureFile | null;
+}
+
+const log = createDevLogger('image-editor');
+
+const wholeOf = ({ width, height }: EditState): PictureArea => ({ x: 0, y: 0, width, height });
+
+export type Editing = ReturnType<typeof createEditing>;
+
+/** One picture in the editor, from its loading to the finished file. */
+export function createEditing(sourceUri: string) {
+  const store = createStore<EditingState>()(() => ({
+    history: [],
+    hasFailed: false,
+    isBusy: false,
+    crop: null,
+    result: null,
+  }));
+  const { setState: set, getState: get } = store;
+  const made = trackMadePictures();
+  /** Whoever leaves a step gets nothing of it any more. */
+  let lastStep = 0;
+
+  const current = () => get().history.at(-1);
+  const push = (state: EditState) => set(({ history }) => ({ history: [...history, state] }));
+
+  function leaveStep() {
+    lastStep++;
+    set({ isBusy: false });
+  }
+
+  async function take<Made extends PictureFile>(step: Promise<Made>, use: (result: Made) => void) {
+    const number = ++lastStep;
+    set({ isBusy: true });
+    try {
+      const result = await step;
+      for (const uri of [result.uri, 'blurUri' in result ? result.blurUri : null]) {
+        if (typeof uri === 'string' && uri !== sourceUri) made.add(uri);
+      }
+      if (number === lastStep) use(result);
+    } catch (error) {
+      log('step failed', { error: String(error) }); // the picture stays as it was
+      if (number === lastStep && !current()) set({ hasFailed: true });
+    }
+    if (number === lastStep) set({ isBusy: false });
+  }
+
+  function cancelCrop() {
+    leaveStep();
+    set({ crop: null });
+  }
+
+  return {
+    store,
+
+    load: () => take(loadEditState(sourceUri), push),
+
+    addStroke(stroke: EditStroke) {
+      const state = current();
+      if (state) push({ ...state, strokes: [...state.strokes, stroke] });
+    },
+    undo: () => set(({ history }) => ({ history: history.slice(0, Math.max(1, history.length - 1)) })),
+    reset: () => set(({ history }) => ({ history: history.slice(0, 1) })),
+
+    openCrop() {
+      const draft = current();
+      if (draft && !get().isBusy) set({ crop: { draft, area: wholeOf(draft) } });
+    },
+    moveCrop: (area: PictureArea) => set(({ crop }) => ({ crop: crop && { ...crop, area } })),
+    async rotateDraft() {
+      const { crop, isBusy } = get();
+      if (!crop || isBusy) return;
+      await take(rotateEditState(crop.draft), (draft) => set({ crop: { draft, area: wholeOf(draft) } }));
+    },
+    async applyCrop() {
+      const { crop, isBusy } = get();
+      if (!crop || isBusy) return;
+      await take(cropEditState(crop.draft, crop.area), (state) => {
+        if (state !== current()) push(state);
+        set({ crop: null });
+      });
+    },
+    cancelCrop,
+
+    /** Whoever takes the picture owns its file. Without a taker it is looked at once more. */
+    async finish(onDone?: (picture: PictureFile) => void) {
+      const state = current();
+      if (!state || get().isBusy) return;
+      await take(savePainted(state, paintingOf(state)), (result) => {
+        if (!onDone) return set({ result });
+        made.giveAway(result.uri);
+        onDone(result);
+      });
+    },
+    leaveResult: () => set({ result: null }),
+    send(onSend: (picture: PictureFile) => void) {
+      const { result } = get();
+      if (!result) return;
+      made.giveAway(result.uri);
+      onSend(result);
+    },
+
+    end() {
+      leaveStep();
+      made.end();
+    },
+  };
+}

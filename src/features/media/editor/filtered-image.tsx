@@ -1,0 +1,23 @@
+import type { PictureFile } from '@/model/types/media';
+import { PaintedPicture } from '@/platform/painted-picture';
+import type { ColorMatrix, PictureSize } from '@/platform/pictures-types';
+
+interface FilteredImageProps {
+  picture: PictureFile;
+  matrix?: ColorMatrix;
+  box: PictureSize;
+  /** Cut off at the edges of its box. */
+  slice?: boolean;
+}
+
+export function FilteredImage({ picture, matrix, box, slice }: FilteredImageProps) {
+  return (
+    <PaintedPicture
+      picture={picture}
+      painting={{ matrix }}
+      width={box.width}
+      height={box.height}
+      fills={slice}
+    />
+  );
+}

@@ -1,0 +1,230 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ComponentProps, type ComponentRef, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import type { PictureFile } from '@/model/types/media';
+import type { PictureSize } from '@/platform/pictures-types';
+import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { pressFade } from '@/ui/press-fill';
+import { FilterStrip } from './filter-strip';
+import { FilteredImage } from './filtered-image';
+import { ImageEditor } from './image-editor';
+import { createReviewing, type Reviewing } from './reviewing';
+
+const SWIPE_UP = 40;
+
+interface CapturedPhotoReviewProps {
+  uri: string;
+  onRetake(): void;
+  onAttach(picture: PictureFile): void;
+  onClose(): void;
+}
+
+/** A photo that was just taken lies over the camera: it is coloured, drawn on, taken anew or attached. */
+export function CapturedPhotoReview(props: CapturedPhotoReviewProps) {
+  return <Review key={props.uri} {...props} />;
+}
+
+function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) {
+  const { top, bottom } = useSafeAreaInsets();
+  const [review] = useState(() => createReviewing(uri));
+  const [isEditing, setEditing] = useState(false);
+  const { picture, isPanelOpen } = useStore(review.store);
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(layer);
+  useEffect(() => {
+    void review.measure();
+    return review.end;
+  }, [review]);
+  useBackPress(true, isPanelOpen ? review.leaveFilters : onClose);
+
+  const mayEdit = picture !== null && !isPanelOpen;
+  return (
+    <View ref={layer} style={styles.page} tabIndex={-1}>
+      <View style={[styles.topBar, { marginTop: top }]}>
+        <IconButton icon="x" label="Закрыть" onPress={onClose} />
+        <IconButton
+          icon="edit-2"
+          label="Редактировать"
+          disabled={!mayEdit}
+          isDimmed={isPanelOpen}
+          onPress={() => setEditing(true)}
+        />
+      </View>
+      <Stage review={review} />
+      <View style={[styles.bottom, { paddingBottom: bottom + 12 }]}>
+        {isPanelOpen ? (
+          <FilterPanel review={review} />
+        ) : (
+          <View style={styles.row}>
+            <WordButton icon="rotate-ccw" label="Переснять" onPress={onRetake} />
+            <WordButton
+              icon="paperclip"
+              label="Прикрепить"
+              disabled={!picture}
+              onPress={() => review.attach(onAttach)}
+            />
+          </View>
+        )}
+      </View>
+      {isEditing && picture ? (
+        <ImageEditor
+          sourceUri={picture.uri}
+          onClose={() => setEditing(false)}
+          onDone={(edited) => {
+            review.replace(edited);
+            setEditing(false);
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function Stage({ review }: { review: Reviewing }) {
+  const [size, setSize] = useState<PictureSize | null>(null);
+  const { picture, isPanelOpen, filter } = useStore(review.store);
+  const swipe = usePanGesture({
+    runOnJS: true,
+    activeOffsetY: [-20, Number.MAX_SAFE_INTEGER],
+    failOffsetX: [-30, 30],
+    onDeactivate: ({ translationY, canceled }) => {
+      if (!canceled && translationY < -SWIPE_UP && !isPanelOpen) review.openFilters();
+    },
+  });
+  const scale = picture && size ? Math.min(size.width / picture.width, size.height / picture.height) : 0;
+  return (
+    <GestureDetector gesture={swipe}>
+      <View style={styles.stage} onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}>
+        {picture && size ? (
+          <FilteredImage
+            picture={picture}
+            matrix={filter.matrix}
+            box={{ width: picture.width * scale, height: picture.height * scale }}
+          />
+        ) : (
+          <ActivityIndicator size="large" color="#FFFFFF" />
+        )}
+        {picture && !isPanelOpen ? (
+          <Pressable style={pressFade(styles.hint)} onPress={review.openFilters} accessibilityRole="button">
+            <Feather name="chevron-up" size={20} color="#FFFFFF" />
+            <Text style={styles.hintText}>Проведите вверх для выбора фильтра</Text>
+          </Pressable>
+        ) : null}
+      </View>
+    </GestureDetector>
+  );
+}
+
+function FilterPanel({ review }: { review: Reviewing }) {
+  const { picture, filter, isApplying } = useStore(review.store);
+  return (
+    <>
+      {picture ? <FilterStrip picture={picture} selected={filter} onSelect={review.select} /> : null}
+      <View style={styles.row}>
+        <WordButton label="Отменить" disabled={isApplying} onPress={review.leaveFilters} />
+        <WordButton
+          label="Применить"
+          disabled={isApplying}
+          isBusy={isApplying}
+          onPress={() => void review.applyFilter()}
+        />
+      </View>
+    </>
+  );
+}
+
+type IconName = ComponentProps<typeof Feather>['name'];
+
+interface IconButtonProps {
+  icon: IconName;
+  label: string;
+  disabled?: boolean;
+  isDimmed?: boolean;
+  onPress(): void;
+}
+
+function IconButton({ icon, label, disabled, isDimmed, onPress }: IconButtonProps) {
+  return (
+    <Pressable
+      style={pressFade([styles.icon, isDimmed && styles.dimmed])}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      <Feather name={icon} size={24} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+interface WordButtonProps {
+  icon?: IconName;
+  label: string;
+  disabled?: boolean;
+  isBusy?: boolean;
+  onPress(): void;
+}
+
+function WordButton({ icon, label, disabled, isBusy, onPress }: WordButtonProps) {
+  return (
+    <Pressable
+      style={pressFade(styles.word)}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+    >
+      {icon ? <Feather name={icon} size={20} color="#FFFFFF" /> : null}
+      {isBusy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.wordText}>{label}</Text>}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { ...StyleSheet.absoluteFill, backgroundColor: '#0B0F14', outlineWidth: 0 },
+  topBar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    height: 52,
+    paddingHorizontal: 8,
+  },
+  icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  dimmed: { opacity: 0.35 },
+  stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  hint: {
+    position: 'absolute',
+    bottom: 12,
+    alignItems: 'center',
+    paddingHorizontal: 14,
+    paddingVertical: 6,
+    borderRadius: 16,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  hintText: { color: '#FFFFFF', fontSize: 13 },
+  bottom: { gap: 10, paddingTop: 12 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: 560,
+    paddingHorizontal: 12,
+  },
+  word: {
+    minWidth: 110,
+    height: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    borderRadius: 22,
+    backgroundColor: 'rgba(255,255,255,0.14)',
+  },
+  wordText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+});

@@ -1,0 +1,121 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, StyleSheet, TextInput, View } from 'react-native';
+import { KeyboardStickyView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { PictureFile } from '@/model/types/media';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Picture } from '../picture';
+
+interface SendPreviewProps {
+  image: PictureFile;
+  onBack(): void;
+  onSend(caption: string): void;
+}
+
+/** A last look at the finished picture, and a text for it. */
+export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { top, bottom } = useSafeAreaInsets();
+  const [caption, setCaption] = useState('');
+  const [isSent, setSent] = useState(false);
+  const { ref, style, onContentSizeChange } = useAutoGrowInput(caption, 1, 5);
+  const send = () => {
+    setSent(true);
+    onSend(caption.trim());
+  };
+  return (
+    <View style={styles.page}>
+      <Picture uri={image.uri} isWhole atOnce />
+      <View style={[styles.strip, { paddingTop: top + 4 }]}>
+        <Pressable
+          style={pressFade(styles.back)}
+          onPress={onBack}
+          accessibilityRole="button"
+          accessibilityLabel="Назад к редактору"
+        >
+          <Feather name="arrow-left" size={24} color="#FFFFFF" />
+        </Pressable>
+      </View>
+      <KeyboardStickyView style={styles.place}>
+        <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
+          <View style={styles.field}>
+            <TextInput
+              ref={ref}
+              style={[styles.caption, style]}
+              value={caption}
+              onChangeText={setCaption}
+              onContentSizeChange={onContentSizeChange}
+              placeholder="Добавить подпись..."
+              placeholderTextColor="rgba(255,255,255,0.5)"
+              accessibilityLabel="Добавить подпись"
+              keyboardAppearance="dark"
+              multiline
+            />
+          </View>
+          <Pressable
+            style={pressFade(styles.send)}
+            disabled={isSent}
+            onPress={send}
+            accessibilityRole="button"
+            accessibilityLabel="Отправить"
+          >
+            <Feather name="send" size={20} color={colors.onAccent} />
+          </Pressable>
+        </View>
+      </KeyboardStickyView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { ...StyleSheet.absoluteFill, backgroundColor: '#000000' },
+  strip: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    right: 0,
+    paddingHorizontal: 8,
+    paddingBottom: 4,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  back: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  place: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    justifyContent: 'center',
+    gap: 10,
+    paddingHorizontal: 12,
+    paddingTop: 10,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  field: {
+    flex: 1,
+    maxWidth: 700,
+    minHeight: 44,
+    justifyContent: 'center',
+    borderRadius: 22,
+    backgroundColor: 'rgba(255,255,255,0.14)',
+  },
+  caption: {
+    paddingHorizontal: 14,
+    paddingVertical: 5,
+    color: '#FFFFFF',
+    fontSize: 16,
+    lineHeight: 22,
+    outlineWidth: 0,
+  },
+  send: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+    backgroundColor: colors.accent,
+  },
+}));

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import type { EditState, EditStroke } from '@/model/types/media';
+import { arrowHeadD, paintingOf, strokePathD } from './stroke-paths';
+
+const points = (...places: [number, number][]) => places.map(([x, y]) => ({ x, y }));
+
+test.each([
+  ['nothing', points(), ''],
+  ['a dot', points([5, 7]), 'M5 7L5.01 7'],
+  ['a straight line', points([0, 0], [10, 4]), 'M0 0L10 4'],
+  [
+    'curves through the middles',
+    points([0, 0], [10, 0], [10, 10], [1e-9, 5]),
+    'M0 0Q10 0 10 5Q10 10 5 7.5L0 5',
+  ],
+])('%s', (_name, line, path) => expect(strokePathD(line)).toBe(path));
+
+test.each([
+  ['of one point', points([3, 3]), ''],
+  ['that ends where it began', points([3, 3], [4, 4], [3, 3]), ''],
+  // The last point has trembled downwards: the head looks to the right all the same.
+  ['along its last stretch', points([0, 0], [80, 0], [100, 0.5], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
+  ['shorter than its head', points([96, 0], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
+])('the head of an arrow %s', (_name, line, path) => {
+  const numbers = (text: string) => text.match(/-?[\d.]+/g)?.map(Number) ?? [];
+  const head = numbers(arrowHeadD(line, 20 / 2.2));
+  expect(head).toHaveLength(numbers(path).length);
+  for (const [index, value] of numbers(path).entries()) expect(head[index]).toBeCloseTo(value, 0);
+});
+
+test('blur lies below the lines, and draws nothing without a blurred copy', () => {
+  const stroke = (tool: EditStroke['tool']): EditStroke => ({
+    tool,
+    color: '#FF3B30',
+    width: 4,
+    points: points([0, 0], [50, 0]),
+  });
+  const state: EditState = {
+    uri: 'photo',
+    width: 100,
+    height: 100,
+    blurUri: 'blurred',
+    strokes: [stroke('pen'), stroke('blur')],
+  };
+  expect(paintingOf(state, stroke('arrow'))).toEqual({
+    revealed: { uri: 'blurred', lines: [{ path: 'M0 0L50 0', width: 4, color: '#FFFFFF' }] },
+    lines: [
+      { path: 'M0 0L50 0', width: 4, color: '#FF3B30' },
+      { path: 'M0 0L50 0', width: 4, color: '#FF3B30' },
+      { path: expect.stringContaining('L50 0L'), width: 4, color: '#FF3B30' },
+    ],
+  });
+  expect(paintingOf({ ...state, blurUri: null })).toEqual({ lines: [expect.anything()] });
+});

@@ -1,0 +1,64 @@
+import type { EditState, EditStroke } from '@/model/types/media';
+import type { Painting, PictureLine } from '@/platform/pictures-types';
+
+/** Screen and file draw strokes from the same texts: paths of SVG, in pixels of the picture. */
+
+type Point = EditStroke['points'][number];
+
+const WING_ANGLE = Math.PI / 6;
+const SHORTEST_HEAD = 10;
+
+/** In thousandths: a text without exponents. */
+const at = (x: number, y: number) => `${Math.round(x * 1000) / 1000} ${Math.round(y * 1000) / 1000}`;
+
+/** Smoothed by curves through the middles between the points. */
+export function strokePathD(points: readonly Point[]): string {
+  const [first] = points;
+  const last = points.at(-1);
+  if (!first || !last) return '';
+  // Round caps make a dot of it.
+  if (points.length === 1) return `M${at(first.x, first.y)}L${at(first.x + 0.01, first.y)}`;
+  const curves = points.slice(1, -1).map(({ x, y }, index) => {
+    const next = points[index + 2]!;
+    return `Q${at(x, y)} ${at((x + next.x) / 2, (y + next.y) / 2)}`;
+  });
+  return `M${at(first.x, first.y)}${curves.join('')}L${at(last.x, last.y)}`;
+}
+
+/** Points where the last stretch of the line goes, whatever its last points tremble. */
+export function arrowHeadD(points: readonly Point[], width: number): string {
+  const tip = points.at(-1);
+  if (!tip || points.length < 2) return '';
+  const length = Math.max(2.2 * width, SHORTEST_HEAD);
+  const isFar = ({ x, y }: Point) => Math.hypot(tip.x - x, tip.y - y) >= length;
+  const base = points.slice(0, -1).findLast(isFar) ?? points[0]!;
+  if (base.x === tip.x && base.y === tip.y) return '';
+  const angle = Math.atan2(tip.y - base.y, tip.x - base.x);
+  const wing = (turn: number) =>
+    at(tip.x - length * Math.cos(angle + turn), tip.y - length * Math.sin(angle + turn));
+  return `M${wing(-WING_ANGLE)}L${at(tip.x, tip.y)}L${wing(WING_ANGLE)}`;
+}
+
+const known = new WeakMap<EditStroke, PictureLine[]>();
+
+/** Strokes never change, and all of them are drawn again with each point under the finger. */
+function linesOf(stroke: EditStroke): PictureLine[] {
+  const before = known.get(stroke);
+  if (before) return before;
+  const { tool, width, points } = stroke;
+  const color = tool === 'blur' ? '#FFFFFF' : stroke.color;
+  const paths = [strokePathD(points), tool === 'arrow' ? arrowHeadD(points, width) : ''];
+  const lines = paths.filter(Boolean).map((path) => ({ path, width, color }));
+  known.set(stroke, lines);
+  return lines;
+}
+
+/** Blur lies below all lines, whatever was drawn first, and blurs only the picture. */
+export function paintingOf({ blurUri, strokes }: EditState, live?: EditStroke | null): Painting {
+  const all = live ? [...strokes, live] : strokes;
+  const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(linesOf);
+  return {
+    ...(blurUri && blurred.length > 0 && { revealed: { uri: blurUri, lines: blurred } }),
+    lines: all.filter(({ tool }) => tool !== 'blur').flatMap(linesOf),
+  };
+}
