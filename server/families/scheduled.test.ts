@@ -1,4 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
@@ -81,6 +84,26 @@ test('a message is posted once at its time, and a daily one again on the next da
   server.core.clock.advance(7 * DAY_MS);
   expect([(await messagesOf()).length, await list(), await summary()]).toEqual([3, [], {}]);
   expect(message.sequence).toBe((await messagesOf()).at(-1).sequence);
+});
+
+test('what fell due while the server was down is posted once it runs again', async () => {
+  const dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-scheduled-'));
+  const before = await startServer({ dataFolder });
+  const [writer, reader] = [await signIn(before), await signIn(before)];
+  const { conversation } = (await writer.call('POST', '/conversations/direct', { userId: reader.id })).body;
+  await writer.call(
+    'POST',
+    `/conversations/${conversation.id}/scheduled-messages`,
+    draft({ scheduledAt: before.core.clock.iso(HOUR_MS) }),
+  );
+  await before.close();
+
+  const after = await startServer({ dataFolder, now: () => Date.now() + DAY_MS });
+  const posted = () =>
+    after.core.db.all('SELECT ciphertext FROM messages WHERE conversationId = ?', conversation.id);
+  await expect.poll(posted, { timeout: 3000 }).toEqual([{ ciphertext: 'позже' }]);
+  await after.close();
+  rmSync(dataFolder, { recursive: true });
 });
 
 test('what waits for the other person is posted when he comes, or given up after a week', async () => {
