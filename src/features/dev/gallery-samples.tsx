@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
+import { CameraCaptureScreen } from '@/features/media/camera/camera-screen';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
 import { lendGallery } from '@/platform/gallery.web'; // phones show their own
 import { WideButton } from '@/ui/wide-button';
@@ -30,31 +31,44 @@ const ASSETS = Array.from({ length: COUNT }, (_, index) => {
 
 /** Browsers have no gallery: here is one of made-up pictures, for what shows it. */
 export function GallerySamples() {
-  const [isOpen, setOpen] = useState(false);
+  const [open, setOpen] = useState<'sheet' | 'camera' | null>(null);
   const [last, setLast] = useState('');
   useEffect(() => {
     lendGallery(ASSETS);
     return () => lendGallery([]);
   }, []);
   const note = (text: string) => () => setLast(text);
+  const close = () => setOpen(null);
   return (
     <>
-      <WideButton label="Прикрепить" onPress={() => setOpen(true)} />
+      <WideButton label="Прикрепить" onPress={() => setOpen('sheet')} />
+      <WideButton label="Снять" onPress={() => setOpen('camera')} />
       <Text>{last}</Text>
-      {isOpen ? (
+      {open === 'sheet' ? (
         <AttachmentPickerSheet
           onSend={(items, caption) => {
-            setOpen(false);
+            close();
             setLast([...items.map(({ name }) => name), caption].join(', '));
           }}
           onPickFile={note('Файл')}
           onPickRecentFile={({ name }) => setLast(name)}
-          onPickCamera={note('Камера')}
+          onPickCamera={() => setOpen('camera')}
           onPickImageFallback={note('Система')}
           onPickLocation={note('Геопозиция')}
           onPickPoll={note('Опрос')}
           onPickContact={note('Контакт')}
-          onClose={() => setOpen(false)}
+          onClose={close}
+        />
+      ) : null}
+      {open === 'camera' ? (
+        <CameraCaptureScreen
+          onCaptured={({ name }) => {
+            close();
+            setLast(name);
+          }}
+          onOpenGallery={() => setOpen('sheet')}
+          onSwitchToVideoNote={note('Видеозаметка')}
+          onClose={close}
         />
       ) : null}
     </>

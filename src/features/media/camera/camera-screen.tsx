@@ -1,4 +1,26 @@
-import type { PickedMedia } from '@/model/types/media';
+import { useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import type { PickedMedia, PictureFile } from '@/model/types/media';
+import { Camera } from '@/platform/camera';
+import {
+  type CameraHandle,
+  type CameraState,
+  CLOSED_CAMERA,
+  type Lens,
+  type RecordedVideo,
+} from '@/platform/camera-types';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CapturedPhotoReview } from '../editor/photo-review';
+import { CaptureButton, RecordingTime, RoundButton } from './camera-controls';
+import { CameraWindow, tellCameraError } from './camera-window';
+import { createPhotoCapture } from './photo-capture';
+import { RecentStrip, useRecentMedia } from './recent-strip';
+import { useWhileShown } from './use-while-shown';
+import { createVideoRecording } from './video-recording';
 
 export interface CameraCaptureScreenProps {
   onCaptured(media: PickedMedia): void;
@@ -7,6 +29,196 @@ export interface CameraCaptureScreenProps {
   onClose(): void;
 }
 
-export function CameraCaptureScreen(_props: CameraCaptureScreenProps) {
-  return null;
+type Mode = 'video' | 'photo';
+
+/** Over the whole window: a photo or video for a message. */
+export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
+  const { onCaptured } = props;
+  const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
+
+  const camera = useRef<CameraHandle>(null);
+  const [state, setState] = useState(CLOSED_CAMERA);
+  const [mode, setMode] = useState<Mode>('photo');
+  const [lens, setLens] = useState<Lens>('back');
+  const [withFlash, setWithFlash] = useState(false);
+  const capture = useWhileShown(createPhotoCapture);
+  const { photo, isTaking } = useStore(capture.store);
+  const recording = useWhileShown(createVideoRecording);
+  const isRecording = useStore(recording.store, (now) => now.isRecording);
+  const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
+  // One question after the other.
+  const recent = useRecentMedia(state.isReady || state.isRefused);
+
+  const isReady = state.isReady && !state.isRefused;
+  const press = () => {
+    if (mode === 'photo') void capture.take(() => camera.current!.takePhoto(withFlash));
+    else if (isRecording) recording.stop();
+    else
+      void recording.start(
+        () => camera.current!.startVideo(),
+        (video) => onCaptured(pickedVideo(video)),
+      );
+  };
+  const attach = (picture: PictureFile) => {
+    capture.giveAway(picture.uri);
+    onCaptured(pickedPhoto(picture, picture.uri !== photo));
+  };
+
+  return (
+    <CameraWindow style={styles.screen} onLeave={props.onClose}>
+      <Camera
+        ref={camera}
+        style={StyleSheet.absoluteFill}
+        lens={lens}
+        takes={mode}
+        isPaused={photo !== null}
+        isLit={mode === 'video' && withFlash}
+        onChange={setState}
+        onError={tellCameraError}
+      />
+      {isReady ? null : <Waiting camera={state} />}
+      <View style={[styles.top, { paddingTop: top + 8 }]}>
+        <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
+        {isRecording ? <RecordingTime recording={recording} /> : null}
+        <View style={styles.slot}>
+          {state.hasFlash ? (
+            <RoundButton
+              icon={withFlash ? 'zap' : 'zap-off'}
+              label={withFlash ? 'Выключить вспышку' : 'Включить вспышку'}
+              onPress={() => setWithFlash(!withFlash)}
+            />
+          ) : null}
+        </View>
+      </View>
+      <View style={[styles.bottom, { paddingBottom: bottom + 16 }]}>
+        {recent.length > 0 && !isBusy ? <RecentStrip items={recent} onPick={onCaptured} /> : null}
+        <View style={styles.controls}>
+          <View style={styles.slot}>
+            {isBusy ? null : <RoundButton icon="image" label="Галерея" onPress={props.onOpenGallery} />}
+          </View>
+          <Shutter
+            {...{ mode, isRecording }}
+            isReady={isReady || isRecording}
+            disabled={isTaking}
+            onPress={press}
+          />
+          <View style={styles.slot}>
+            {state.hasOtherLens && !isBusy ? (
+              <RoundButton
+                icon="refresh-cw"
+                label="Сменить камеру"
+                onPress={() => setLens(lens === 'back' ? 'front' : 'back')}
+              />
+            ) : null}
+          </View>
+        </View>
+        <View style={styles.modes}>
+          {isBusy ? null : (
+            <>
+              <ModeChip label="Видео" isChosen={mode === 'video'} onPress={() => setMode('video')} />
+              <ModeChip label="Фото" isChosen={mode === 'photo'} onPress={() => setMode('photo')} />
+              <ModeChip label="Видеозаметка" onPress={props.onSwitchToVideoNote} />
+            </>
+          )}
+        </View>
+      </View>
+      {photo ? (
+        <CapturedPhotoReview
+          uri={photo}
+          onRetake={capture.putAway}
+          onAttach={attach}
+          onClose={capture.putAway}
+        />
+      ) : null}
+    </CameraWindow>
+  );
 }
+
+/** Filters and edits make PNGs of a photo. */
+function pickedPhoto({ uri, width, height }: PictureFile, isPng: boolean): PickedMedia {
+  const [mime, ending] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
+  return { uri, mime, name: `photo-${Date.now()}.${ending}`, kind: 'image', width, height };
+}
+
+function pickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
+  return { uri, mime, name: `video-${Date.now()}.${mime.split('/')[1]}`, kind: 'video' };
+}
+
+/** Over the camera until it is ready, or in its place. */
+function Waiting({ camera }: { camera: CameraState }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.waiting}>
+      {camera.isRefused ? (
+        <Text style={styles.refusal}>Нет доступа к камере</Text>
+      ) : (
+        <ActivityIndicator size="large" color={colors.accent} />
+      )}
+    </View>
+  );
+}
+
+interface ShutterProps {
+  mode: Mode;
+  isRecording: boolean;
+  isReady: boolean;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function Shutter({ mode, ...props }: ShutterProps) {
+  const { colors } = useTheme();
+  const label = mode === 'photo' ? 'Сделать фото' : props.isRecording ? 'Остановить' : 'Начать запись';
+  return (
+    <CaptureButton
+      {...props}
+      label={label}
+      size={78}
+      ringColor="#FFFFFF"
+      discSize={60}
+      color={mode === 'photo' ? '#FFFFFF' : colors.danger}
+    />
+  );
+}
+
+function ModeChip({ label, isChosen, onPress }: { label: string; isChosen?: boolean; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ selected: isChosen }}
+      style={pressFade([styles.chip, isChosen && styles.chosen])}
+      onPress={onPress}
+    >
+      <Text style={[styles.chipText, isChosen && styles.chosenText]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  screen: { flex: 1, justifyContent: 'space-between', backgroundColor: '#000000' },
+  waiting: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  refusal: { color: '#FFFFFF', fontSize: 16 },
+  top: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingHorizontal: 16,
+  },
+  slot: { width: 44, height: 44 },
+  bottom: { alignItems: 'center', gap: 18 },
+  controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 48 },
+  // As high without its chips: nothing moves under the finger that starts a video.
+  modes: { flexDirection: 'row', gap: 6, height: 32 },
+  chip: {
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: 16,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  chosen: { backgroundColor: '#FFFFFF' },
+  chipText: { color: '#FFFFFF', fontSize: 14, fontWeight: '600' },
+  chosenText: { color: '#000000' },
+}));

@@ -3,7 +3,7 @@ import { Keyboard, Pressable, Text, useWindowDimensions, View } from 'react-nati
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StagedAttachment } from '@/features/media/picking/staged';
-import type { GalleryItem, PickedMedia } from '@/model/types/media';
+import type { PickedMedia } from '@/model/types/media';
 import { hasGalleryPage } from '@/platform/gallery';
 import { appAlert } from '@/store/alert-store';
 import { SheetModal } from '@/ui/bottom-sheet';
@@ -16,6 +16,7 @@ import { FilesPage } from './files-page';
 import { GalleryGrid, WIDEST } from './gallery-grid';
 import { selectionTitle } from './picking-texts';
 import { type RecentFile, recentFileToSend } from './recent-files';
+import { asPicked } from './recent-media';
 import { type SheetTab, SheetTabs } from './sheet-tabs';
 import { useGalleryPages } from './use-gallery-pages';
 
@@ -36,15 +37,6 @@ export interface AttachmentPickerSheetProps {
 const SHARE_OF_WINDOW = 0.82;
 /** The last row of a page stays above the caption and the tabs. */
 const ROOM_BELOW = 130;
-
-const asPicked = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
-  uri,
-  mime,
-  name,
-  kind,
-  width,
-  height,
-});
 
 /** Pictures, videos and files for a message. */
 export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {

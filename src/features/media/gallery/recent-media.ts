@@ -1,5 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
-import type { GalleryItem } from '@/model/types/media';
+import type { GalleryItem, PickedMedia } from '@/model/types/media';
 import { isGalleryAvailable, readNewestAssets } from '@/platform/gallery';
 import type { GalleryAsset } from '@/platform/gallery-types';
 
@@ -75,3 +75,13 @@ export async function loadRecentMedia(limit: number, offset = 0): Promise<Galler
     return [];
   }
 }
+
+/** What a message needs of it. */
+export const asPicked = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
+  uri,
+  mime,
+  name,
+  kind,
+  width,
+  height,
+});

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useAppAlertStore } from '@/store/alert-store';
+import { createPhotoCapture } from './photo-capture';
+
+const deletePicture = vi.fn();
+vi.mock('@/platform/pictures', () => ({
+  encodePicture: async (uri: string) => ({ uri: `${uri}-small`, width: 4, height: 3 }),
+  deletePicture: (uri: string) => deletePicture(uri),
+}));
+
+beforeEach(() => void vi.clearAllMocks());
+
+test('two quick presses take one photo; a photo that nobody took over goes with the screen', async () => {
+  const capture = createPhotoCapture();
+  const camera = vi.fn(async () => 'file:///1');
+  await Promise.all([capture.take(camera), capture.take(camera)]);
+  expect(camera).toHaveBeenCalledOnce();
+  expect(capture.store.getState()).toEqual({ isTaking: false, photo: 'file:///1-small' });
+  capture.putAway();
+  await capture.take(async () => 'file:///2');
+  capture.giveAway('file:///2-small');
+  capture.leave();
+  expect(deletePicture.mock.calls.flat()).toEqual(['file:///1', 'file:///1-small', 'file:///2']);
+});
+
+test('a photo that fails is told of only while the screen is there', async () => {
+  const capture = createPhotoCapture();
+  const fail = () => Promise.reject(new Error('нет места'));
+  await capture.take(fail);
+  const late = capture.take(fail);
+  capture.leave();
+  await late;
+  expect(useAppAlertStore.getState().queue).toMatchObject([
+    { title: 'Не удалось сделать фото', message: 'нет места' },
+  ]);
+});

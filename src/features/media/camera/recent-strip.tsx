@@ -1,0 +1,76 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useState } from 'react';
+import { FlatList, Pressable, StyleSheet, View } from 'react-native';
+import type { GalleryItem, PickedMedia } from '@/model/types/media';
+import { pressFade } from '@/ui/press-fill';
+import {
+  asPicked,
+  ensureGalleryPermission,
+  isGalleryAvailable,
+  loadRecentMedia,
+} from '../gallery/recent-media';
+import { Picture } from '../picture';
+
+const MOST_SHOWN = 30;
+
+/** The newest of the device's gallery. Empty until it is there, and when it cannot be read. */
+export function useRecentMedia(mayAsk: boolean): GalleryItem[] {
+  const [items, setItems] = useState<GalleryItem[]>([]);
+  useEffect(() => {
+    if (!mayAsk || !isGalleryAvailable()) return;
+    let isLeft = false;
+    const load = async () => {
+      const recent = (await ensureGalleryPermission()) ? await loadRecentMedia(MOST_SHOWN) : [];
+      if (!isLeft) setItems(recent);
+    };
+    load().catch(() => {}); // the camera does without
+    return () => {
+      isLeft = true;
+    };
+  }, [mayAsk]);
+  return items;
+}
+
+/** A tap picks. */
+export function RecentStrip({ items, onPick }: { items: GalleryItem[]; onPick(media: PickedMedia): void }) {
+  return (
+    <FlatList
+      horizontal
+      data={items}
+      keyExtractor={({ id }) => id}
+      showsHorizontalScrollIndicator={false}
+      style={styles.strip}
+      contentContainerStyle={styles.items}
+      renderItem={({ item }) => (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={`Прикрепить ${item.name}`}
+          style={pressFade(styles.item)}
+          onPress={() => onPick(asPicked(item))}
+        >
+          <Picture uri={item.uri} />
+          {item.kind === 'video' ? (
+            <View style={styles.badge}>
+              <Feather name="video" size={12} color="#FFFFFF" />
+            </View>
+          ) : null}
+        </Pressable>
+      )}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { flexGrow: 0, alignSelf: 'stretch' },
+  items: { flexGrow: 1, justifyContent: 'center', gap: 6, paddingHorizontal: 12 },
+  item: { width: 72, height: 72, borderRadius: 10, overflow: 'hidden', backgroundColor: '#222222' },
+  badge: {
+    position: 'absolute',
+    bottom: 4,
+    left: 4,
+    paddingHorizontal: 5,
+    paddingVertical: 3,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+});
