@@ -94,3 +94,20 @@ export function useDownloadWhenShown(
     if (starts) start();
   }, [starts]);
 }
+
+/**
+ * Fetches what somebody looks at, once by itself, also when it has left the device since it came. What was broken off
+ * waits for a tap: then the answer is true.
+ */
+export function useFetchWhenOpened({ place, download }: AttachmentFileState, allowed = true): boolean {
+  const [wasFetched, setFetched] = useState(false);
+  const isMissing = allowed && place === 'absent';
+  const fetchOnce = useEffectEvent(() => {
+    setFetched(true);
+    download();
+  });
+  useEffect(() => {
+    if (isMissing && !wasFetched) fetchOnce();
+  }, [isMissing, wasFetched]);
+  return place === 'failed' || place === 'cancelled' || (isMissing && wasFetched);
+}

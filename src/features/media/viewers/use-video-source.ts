@@ -1,34 +1,21 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { canStreamAttachment, startStreaming, stopStreaming } from '@/messaging/attachments/streaming';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { useAttachmentFile } from '../use-attachment-file';
+import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
 
-/**
- * Where a video plays from: its file, or else a stream while the file comes. What can be neither is fetched first, once;
- * what was broken off waits for a tap.
- */
+/** Where a video plays from: its file, or else a stream while the file comes. What can be neither is fetched first. */
 export function useVideoSource(attachment: MessageAttachment) {
-  const { uri, place, progress, download } = useAttachmentFile(attachment);
+  const file = useAttachmentFile(attachment);
   const { stream, giveUp } = useStream(attachment);
-  const [wasFetched, setFetched] = useState(false);
-  const fetchOnce = useEffectEvent(() => {
-    setFetched(true);
-    download();
-  });
-  const isMissing = place === 'absent' && stream === null;
-  useEffect(() => {
-    if (isMissing && !wasFetched) fetchOnce();
-  }, [isMissing, wasFetched]);
-
-  const isStopped = place === 'failed' || place === 'cancelled' || (isMissing && wasFetched);
+  const isStopped = useFetchWhenOpened(file, stream === null);
   return {
     /** A stream that plays goes on, also when the file has come. */
-    uri: stream || uri,
+    uri: stream || file.uri,
     isStream: Boolean(stream),
-    isComing: place === 'coming',
+    isComing: file.place === 'coming',
     isFailed: stream === null && isStopped,
-    progress,
-    download,
+    progress: file.progress,
+    download: file.download,
     /** The player cannot go on with it: the file will do. */
     giveUpStream: giveUp,
   };

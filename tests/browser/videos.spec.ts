@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs';
+import { expect, type Route } from '@playwright/test';
+import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+test.use({ serviceWorkers: 'allow' });
+
+const VIDEO = readFileSync('server/demo/files/ozero.mp4');
+const SECONDS = 7;
+const NAME = 'Озеро утром.mp4';
+
+test('a video plays from its middle while it is still on its way, is saved once it has come, and answered', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const look = { name: NAME, mime: 'video/mp4', kind: 'video', durationSeconds: SECONDS } as const;
+  await sendSealedFile(baseURL, marina.username, igor.userId, look, VIDEO.length, (start, length) =>
+    VIDEO.subarray(start, start + length),
+  );
+  await signIn(page, igor.email, igor.password);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+
+  // The file itself is held back: players ask for pieces.
+  const held: Route[] = [];
+  await page.context().route(/\/storage\//, (route) => {
+    if (route.request().headers().range) return route.continue();
+    held.push(route);
+  });
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await page.getByRole('button', { name: 'Скачать видео' }).click();
+  const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
+  await viewer.getByRole('button', { name: 'Пауза' }).click();
+  await expect(viewer.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
+  await viewer.getByRole('slider', { name: 'Перемотка' }).click(); // in its middle
+  await expect(viewer.getByText('0:03')).toBeVisible();
+
+  const saving = page.waitForEvent('download');
+  await viewer.getByRole('button', { name: 'Сохранить видео' }).click();
+  await expect.poll(() => held.length).toBe(1);
+  await held[0]!.continue();
+  expect((await saving).suggestedFilename()).toBe(NAME);
+
+  await viewer.getByRole('textbox', { name: 'Ответ' }).fill('Где это?');
+  await viewer.getByRole('button', { name: 'Отправить ответ' }).click();
+  await expect(viewer).toBeHidden();
+  await expect(page.getByRole('log').getByText('Где это?')).toBeVisible();
+});
