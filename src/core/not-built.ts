@@ -4,8 +4,6 @@
  */
 export type NotBuilt =
   | 'camera' // and the picture editor
-  | 'viewers' // of pictures and videos
-  | 'people' // contacts and profiles
   | 'groups' // and channels
   | 'spaces'
   | 'privacy'

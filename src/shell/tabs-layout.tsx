@@ -56,7 +56,7 @@ function MainTabs() {
         options={{ title: 'Kestrup' }}
         listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
       />
-      <Tabs.Screen name="contacts" options={{ title: 'Контакты', hidden: !isBuilt('people') }} />
+      <Tabs.Screen name="contacts" options={{ title: 'Контакты' }} />
       <Tabs.Screen name="feed" options={{ title: 'Лента', hidden: !isBuilt('feed') }} />
       <Tabs.Screen name="calls" options={{ title: 'Звонки', hidden: !isBuilt('calls') }} />
       <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />

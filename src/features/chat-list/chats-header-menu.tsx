@@ -1,12 +1,11 @@
 import { useRouter } from 'expo-router';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
-import { isBuilt } from '@/core/not-built';
 import { isDecoyMode } from '@/core/this-account';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { ActionMenu } from '@/ui/action-menu';
 
 const BELOW_BUTTON = 58;
 
@@ -28,14 +27,11 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
     onClose();
     router.push(path);
   };
-  const groupItems: ActionMenuItem[] = [
-    { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
-    { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
-  ];
   return (
     <ActionMenu
       items={[
-        ...(isBuilt('groups') ? groupItems : []),
+        { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
+        { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
       ]}
       onClose={onClose}

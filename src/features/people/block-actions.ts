@@ -1,3 +1,4 @@
+import { setBotBlocked } from '@/api/bot-platform-api';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
@@ -20,9 +21,15 @@ export function confirmBlockUser(user: BlockedPerson, name: string) {
   ]);
 }
 
+/** The block itself holds without it. */
+function tellBotPlatform({ id, isBot }: BlockedPerson, blocked: boolean) {
+  if (isBot) setBotBlocked(id, blocked).catch(() => {});
+}
+
 async function blockUser(user: BlockedPerson, name: string) {
   try {
     await useBlockedUsersStore.getState().block(user);
+    tellBotPlatform(user, true);
     toast(`${name} заблокирован(а)`);
   } catch {
     appAlert('Не удалось заблокировать', TRY_AGAIN);
@@ -33,6 +40,7 @@ async function blockUser(user: BlockedPerson, name: string) {
 export async function unblockUserWithToast(user: BlockedPerson, name: string): Promise<void> {
   try {
     await useBlockedUsersStore.getState().unblock(user.id);
+    tellBotPlatform(user, false);
     toast(`${name} разблокирован(а)`);
   } catch {
     appAlert('Не удалось разблокировать', TRY_AGAIN);

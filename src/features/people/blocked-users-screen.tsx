@@ -1,5 +1,101 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { resolveContactName } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
+import { unblockUserWithToast } from './block-actions';
+import { useOpenProfile } from './use-open-profile';
 
 export function BlockedUsersScreen() {
-  return <UnbuiltScreen area="people" title="Заблокированные" />;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { users, loadedFor } = useBlockedUsersStore();
+  const [hasFailed, setFailed] = useState(false);
+  useEffect(() => {
+    useBlockedUsersStore
+      .getState()
+      .load()
+      .then(
+        () => setFailed(false),
+        () => setFailed(true),
+      );
+  }, []);
+  const emptyText = hasFailed ? 'Не удалось загрузить список — проверьте соединение' : 'Список пуст';
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader title="Заблокированные" />
+      <FlatList
+        data={users}
+        keyExtractor={({ id }) => id}
+        contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
+        ListHeaderComponent={
+          <Text style={styles.hint}>
+            Заблокированные пользователи не могут писать Вам сообщения, звонить и добавлять Вас в группы.
+          </Text>
+        }
+        ListEmptyComponent={
+          loadedFor || hasFailed ? <Text style={styles.empty}>{emptyText}</Text> : <ActivityIndicator />
+        }
+        renderItem={({ item }) => <BlockedUser user={item} />}
+      />
+      <BottomNavScrim />
+    </View>
+  );
 }
+
+function BlockedUser({ user }: { user: UserSummary }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const openProfile = useOpenProfile();
+  const alias = useContactsStore((state) => state.contactsById[user.id]?.displayAlias);
+  const [isBusy, setBusy] = useState(false);
+  const unblock = async () => {
+    setBusy(true);
+    await unblockUserWithToast(user, resolveContactName(user, alias));
+    setBusy(false);
+  };
+  return (
+    <View style={styles.row}>
+      <Pressable
+        style={pressFill(styles.person, colors.fillSubtle)}
+        accessibilityRole="button"
+        onPress={() => openProfile(user.id)}
+      >
+        <UserListItem user={user} contactAlias={alias} />
+      </Pressable>
+      <Pressable
+        {...hitArea(8)}
+        style={pressFade(styles.unblock)}
+        disabled={isBusy}
+        accessibilityRole="button"
+        onPress={() => void unblock()}
+      >
+        {isBusy ? (
+          <ActivityIndicator size="small" color={colors.accent} />
+        ) : (
+          <Text style={styles.unblockText}>Разблокировать</Text>
+        )}
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  list: { width: '100%', maxWidth: 720, alignSelf: 'center' },
+  hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  empty: { marginTop: 40, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  person: { flex: 1, minWidth: 0 },
+  unblock: { minWidth: 120, alignItems: 'flex-end', paddingHorizontal: 16, paddingVertical: 10 },
+  unblockText: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+}));

@@ -1,5 +1,220 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { type ComponentProps, type ReactNode, useMemo, useRef, useState } from 'react';
+import { ActivityIndicator, type FlatList, Text, useWindowDimensions, View } from 'react-native';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useContactSpacesStore } from '@/store/contact-spaces-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useDeviceContactsStore } from '@/store/device-contacts-store';
+import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
+import { useSpacesStore } from '@/store/spaces-store';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { PillStrip } from '@/ui/pill-strip';
+import { PillTab } from '@/ui/pill-tabs';
+import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
+import { SwipePages } from '@/ui/swipe-pages';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
+import { ContactsPane } from './contacts-pane';
+import { inviteContactToApp } from './invite-to-app';
+import { useContactsLoading } from './use-contacts-loading';
+
+/** What every pane is made of. */
+function useFoundContacts(query: string, putsTalksFirst: boolean) {
+  const contacts = useContactsStore((state) => state.contacts);
+  const toInvite = useDeviceContactsStore((state) => state.entries);
+  const chats = useConversationListStore((state) => state.conversations);
+  return useMemo(() => {
+    const talksWith = putsTalksFirst
+      ? new Set(chats.flatMap(({ type, participantId }) => (type === 'direct' ? (participantId ?? []) : [])))
+      : null;
+    return findContacts(contacts, toInvite, query, talksWith);
+  }, [contacts, toInvite, chats, query, putsTalksFirst]);
+}
 
 export function ContactsScreen() {
-  return <UnbuiltScreen area="people" title="Контакты" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const header = useScrollAwayHeader();
+  const { ref: field, focusSoon } = useSearchFieldFocus();
+  const list = useRef<FlatList<ContactsPaneRow>>(null);
+  const [query, setQuery] = useState('');
+  const [invited, setInvited] = useState<DeviceContactEntry | null>(null);
+  const { putsTalksFirst } = useContactsLoading();
+  const found = useFoundContacts(query, putsTalksFirst);
+  const panes = usePanes();
+  const isLoading = useContactsStore((state) => !state.isLoaded && state.contacts.length === 0);
+  const hasContacts = useContactsStore((state) => state.contacts.length > 0);
+  const hasPeopleToInvite = useDeviceContactsStore((state) => state.entries.length > 0);
+
+  const search = () => {
+    list.current?.scrollToOffset({ offset: 0, animated: true });
+    header.reset();
+    focusSoon();
+  };
+  if (isLoading) {
+    return (
+      <View style={styles.screen}>
+        <TabScreenHeader title="Контакты" />
+        <ActivityIndicator style={styles.waiting} color={colors.accent} />
+      </View>
+    );
+  }
+  return (
+    <View style={styles.screen}>
+      <TabScreenHeader
+        title="Контакты"
+        right={
+          header.collapsed && query === '' ? (
+            <HeaderButton icon="search" label="Поиск" onPress={search} />
+          ) : null
+        }
+      />
+      <ScrollAwayHeaderArea
+        header={header}
+        search={
+          <ListSearchField
+            ref={field}
+            value={query}
+            onChangeText={setQuery}
+            placeholder="Поиск контактов"
+            trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+          />
+        }
+        sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
+      >
+        {!hasContacts && !hasPeopleToInvite ? (
+          <Text style={styles.nobody}>
+            Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а
+            также их можно добавить вручную из меню чата
+          </Text>
+        ) : (
+          <Panes panes={panes} onChange={() => header.reset()}>
+            {(spaceId, isShown) => (
+              <Pane
+                ref={isShown ? list : undefined}
+                found={found}
+                spaceId={spaceId}
+                hasQuery={query.trim() !== ''}
+                topInset={header.height}
+                scrollHandler={isShown ? header.scrollHandler : undefined}
+                onAskToInvite={setInvited}
+              />
+            )}
+          </Panes>
+        )}
+      </ScrollAwayHeaderArea>
+      {invited ? (
+        <ConfirmDialog
+          title="Контакт не в приложении"
+          message={`${invited.name} ещё не пользуется Kestrup. Отправить приглашение?`}
+          cancelLabel="Отменить"
+          confirmLabel="Пригласить"
+          dismissOnBackdrop
+          onCancel={() => setInvited(null)}
+          onConfirm={() => {
+            setInvited(null);
+            void inviteContactToApp(invited.phone);
+          }}
+        />
+      ) : null}
+    </View>
+  );
 }
+
+/** All contacts, then those of each space but the global one. */
+function usePanes() {
+  const spaces = useSpacesStore((state) => state.spaces);
+  const [chosen, choose] = useState<string | null>(null);
+  const keys = [null, ...spaces.filter(({ isLegacy }) => !isLegacy).map(({ id }) => id)];
+  // A space that was left gives way to all.
+  const index = Math.max(0, keys.indexOf(chosen));
+  return { keys, index, choose: (next: number) => choose(keys[next] ?? null) };
+}
+type PaneChoice = ReturnType<typeof usePanes>;
+
+function PaneTabs({ panes: { keys, index, choose } }: { panes: PaneChoice }) {
+  const names = useSpacesStore((state) => state.spaceNames);
+  return (
+    <PillStrip>
+      {keys.map((key, place) => (
+        <PillTab
+          key={key}
+          index={place}
+          active={place === index}
+          label={key ? names[key] || 'Пространство' : 'Все'}
+          onPress={() => choose(place)}
+        />
+      ))}
+    </PillStrip>
+  );
+}
+
+interface PanesProps {
+  panes: PaneChoice;
+  onChange(): void;
+  children(spaceId: string | null, isShown: boolean): ReactNode;
+}
+
+function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProps) {
+  const styles = useStyles();
+  const window = useWindowDimensions();
+  const [width, setWidth] = useState(window.width);
+  if (keys.length === 1) return children(null, true);
+  return (
+    <View style={styles.panes} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+      <SwipePages
+        index={index}
+        count={keys.length}
+        width={width}
+        onChange={(next) => {
+          choose(next);
+          onChange();
+        }}
+        renderPage={(page) => children(keys[page] ?? null, page === index)}
+      />
+    </View>
+  );
+}
+
+interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'isWaiting' | 'labelOf'> {
+  found: ReturnType<typeof useFoundContacts>;
+  spaceId: string | null;
+  hasQuery: boolean;
+}
+
+function Pane({ found, spaceId, hasQuery, ...pane }: PaneProps) {
+  const spacesOf = useContactSpacesStore((state) => state.byUserId);
+  const names = useSpacesStore((state) => state.spaceNames);
+  const rows = useMemo(() => paneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
+  const labelOf = (userId: string) =>
+    spacesOf &&
+    (spacesOf[userId] ?? [])
+      .filter((id) => id !== LEGACY_SPACE_ID)
+      .map((id) => names[id] || 'Пространство')
+      .join(', ');
+  return (
+    <ContactsPane
+      {...pane}
+      rows={rows}
+      labelOf={labelOf}
+      isWaiting={!spacesOf && spaceId !== null && !hasQuery}
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.surface },
+  waiting: { marginTop: 60 },
+  nobody: {
+    margin: 'auto',
+    paddingHorizontal: 32,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+  panes: { flex: 1 },
+}));

@@ -1,5 +1,140 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useLocalSearchParams } from 'expo-router';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AccountSection, FieldError, FieldHint } from '@/features/auth/account-field';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { Contact } from '@/model/types/people';
+import { useContactsStore } from '@/store/contacts-store';
+import { Avatar } from '@/ui/avatar';
+import { Card, CardTextInput } from '@/ui/cards';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { useContactForm } from './use-contact-form';
+
+const NAME_RULE = 'Только буквы и цифры';
 
 export function EditContactScreen() {
-  return <UnbuiltScreen area="people" title="Изменить контакт" />;
+  const styles = useStyles();
+  const { userId } = useLocalSearchParams<{ userId: string }>();
+  const contact = useContactsStore((state) => state.contactsById[userId]);
+  return (
+    <View style={styles.screen}>
+      {contact ? (
+        <ContactForm key={userId} contact={contact} />
+      ) : (
+        <Text style={styles.nobody}>Этот пользователь не в ваших контактах</Text>
+      )}
+    </View>
+  );
 }
+
+function ContactForm({ contact }: { contact: Contact }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const form = useContactForm(contact);
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+      <ScrollView
+        contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
+        keyboardShouldPersistTaps="handled"
+      >
+        <PhotoChoice contact={contact} form={form} />
+        <AccountSection label="Имя" error={form.isFirstAllowed ? null : NAME_RULE}>
+          <Card invalid={!form.isFirstAllowed}>
+            <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
+          </Card>
+        </AccountSection>
+        <AccountSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
+          <Card invalid={!form.isLastAllowed}>
+            <CardTextInput placeholder="Фамилия" value={form.lastName} onChangeText={form.setLastName} />
+          </Card>
+        </AccountSection>
+        <AccountSection label="Заметка">
+          <Card>
+            <CardTextInput
+              placeholder="Заметку видите только Вы"
+              value={form.note}
+              onChangeText={form.setNote}
+              multiline
+            />
+          </Card>
+          <FieldHint>Заметку видите только Вы</FieldHint>
+        </AccountSection>
+        <WideButton
+          label="Сохранить"
+          busy={form.state === 'saving'}
+          disabled={!form.canSave}
+          onPress={() => void form.save()}
+        />
+        {form.state === 'failed' ? (
+          <FieldError>Не удалось сохранить — проверьте соединение</FieldError>
+        ) : null}
+        <WideButton label="Удалить контакт" destructive onPress={form.askToRemove} />
+      </ScrollView>
+    </KeyboardAvoidingView>
+  );
+}
+
+function PhotoChoice({ contact, form }: { contact: Contact; form: ReturnType<typeof useContactForm> }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const name = getDisplayName(contact);
+  return (
+    <View style={styles.photo}>
+      <Pressable
+        style={pressFade(null)}
+        accessibilityRole="button"
+        accessibilityLabel={`Установить фото для ${name}`}
+        onPress={() => void form.pickPhoto()}
+      >
+        <Avatar
+          size={88}
+          name={name}
+          color={getAvatarColor(contact.id)}
+          uri={resolveAvatarUri(contact, contact.customPhotoUri)}
+        />
+        <View style={styles.badge}>
+          {form.isPicking ? (
+            <ActivityIndicator size="small" color={colors.onAccent} />
+          ) : (
+            <Feather name="camera" size={14} color={colors.onAccent} />
+          )}
+        </View>
+      </Pressable>
+      <Pressable style={pressFade(null)} accessibilityRole="button" onPress={() => void form.pickPhoto()}>
+        <Text style={styles.link}>{`Установить фото для ${name}`}</Text>
+      </Pressable>
+      {contact.customPhotoUri ? (
+        <Pressable style={pressFade(null)} accessibilityRole="button" onPress={() => void form.removePhoto()}>
+          <Text style={[styles.link, styles.remove]}>Убрать фото</Text>
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  nobody: { margin: 'auto', padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16 },
+  photo: { alignItems: 'center', gap: 10 },
+  badge: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 30,
+    height: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.background,
+    borderRadius: 15,
+    backgroundColor: colors.accent,
+  },
+  link: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '500', textAlign: 'center' },
+  remove: { color: colors.danger },
+}));

@@ -1,5 +1,128 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { resolveChannelByUsername } from '@/api/conversations-api';
+import { getPublicProfileByUsername } from '@/api/users-api';
+import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import { NO_CONNECTION } from '@/features/groups/conversation-errors';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { ConversationCard } from '@/model/types/chats';
+import { ApiError } from '@/session/api-client';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
 
+type Failure = 'absent' | 'closed' | 'offline';
+
+const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0);
+
+/** Null for a name that nobody has. */
+const orNull = (error: unknown) => {
+  if (statusOf(error) === 404) return null;
+  throw error;
+};
+
+/** Where a public name leads: to a person, into the chat with a bot, or to a channel. */
 export function ResolveProfileByUsernameScreen() {
-  return <UnbuiltScreen area="people" title="Профиль" />;
+  const styles = useStyles();
+  const { username } = useLocalSearchParams<{ username: string }>();
+  const { failure, retry } = useDestination(username);
+  return (
+    <View style={styles.screen}>
+      {failure === 'closed' ? (
+        <NoAccess username={username} />
+      ) : failure === 'absent' ? (
+        <Text style={styles.error}>Пользователь или канал не найден</Text>
+      ) : failure === 'offline' ? (
+        <>
+          <Text style={styles.error}>{NO_CONNECTION}</Text>
+          <WideButton label="Повторить" style={styles.retry} onPress={retry} />
+        </>
+      ) : (
+        <ActivityIndicator />
+      )}
+    </View>
+  );
 }
+
+function useDestination(username: string) {
+  const router = useRouter();
+  const [failure, setFailure] = useState<Failure | null>(null);
+  const [tries, setTries] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new try asks again
+  useEffect(() => {
+    let isCurrent = true;
+    setFailure(null);
+    const openBot = async (userId: string) => {
+      router.replace('/(tabs)/chats');
+      await openOrDraftDirectChat(userId).catch(() =>
+        router.replace({ pathname: '/profile/[userId]', params: { userId } }),
+      );
+    };
+    const openChannel = async (channel: ConversationCard) => {
+      if (channel.isMember) {
+        return router.replace({ pathname: '/chats/[chatId]', params: { chatId: channel.id } });
+      }
+      const params = await joinParams(channel);
+      if (isCurrent) router.replace({ pathname: '/group/join', params });
+    };
+    const go = async () => {
+      const person = await getPublicProfileByUsername(username).catch(orNull);
+      if (!isCurrent) return;
+      if (person?.isBot) return openBot(person.id);
+      if (person) return router.replace({ pathname: '/profile/[userId]', params: { userId: person.id } });
+      const channel = await resolveChannelByUsername(username).catch(orNull);
+      if (!isCurrent) return;
+      if (channel) return openChannel(channel);
+      setFailure('absent');
+    };
+    go().catch((error) => isCurrent && setFailure(statusOf(error) === 403 ? 'closed' : 'offline'));
+    return () => {
+      isCurrent = false;
+    };
+  }, [username, tries]);
+  return { failure, retry: () => setTries(tries + 1) };
+}
+
+async function joinParams(channel: ConversationCard) {
+  const { id, titleCiphertext, descriptionCiphertext, channelUsername, avatarRef } = channel;
+  const [title, description] = await Promise.all([
+    titleCiphertext ? decryptGroupTitle(id, titleCiphertext).catch(() => null) : null,
+    descriptionCiphertext ? decryptGroupDescription(id, descriptionCiphertext).catch(() => null) : null,
+  ]);
+  return {
+    chatId: id,
+    title: title || channelUsername || '',
+    description: description ?? '',
+    avatarRef: avatarRef ?? '',
+    isChannel: '1',
+  };
+}
+
+function NoAccess({ username }: { username: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <>
+      <Feather name="slash" size={48} color={colors.danger} />
+      <Text style={styles.name}>{`@${username}`}</Text>
+      <Text style={styles.text}>У Вас нет доступа к данному каналу</Text>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    padding: 24,
+    backgroundColor: colors.background,
+  },
+  error: { color: colors.danger, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  retry: { alignSelf: 'center', paddingHorizontal: 32 },
+  name: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  text: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+}));

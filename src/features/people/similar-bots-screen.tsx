@@ -1,5 +1,105 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getSimilarBots, type SimilarBots } from '@/api/users-api';
+import { pluralWord } from '@/model/plural';
+import type { UserSummary } from '@/model/types/people';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { UserListItem } from '@/ui/user-row';
+import { useOpenProfile } from './use-open-profile';
+
+const PAGE = 30;
+
+function useSimilarBots(botId: string) {
+  const [known, setKnown] = useState<SimilarBots | null>(null);
+  const [isLoading, setLoading] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
+  const asked = useRef<string | null>(null);
+
+  const load = useCallback(
+    async (offset: number) => {
+      const page = `${botId}:${offset}`;
+      if (asked.current === page) return;
+      asked.current = page;
+      setLoading(true);
+      try {
+        const { users, total, userCounts } = await getSimilarBots(botId, PAGE, offset);
+        if (asked.current !== page) return;
+        setKnown((before) => ({
+          users: offset === 0 || !before ? users : [...before.users, ...users],
+          total,
+          userCounts: { ...before?.userCounts, ...userCounts },
+        }));
+        setFailed(false);
+      } catch {
+        if (asked.current !== page) return;
+        asked.current = null; // the end of the list tries again
+        setFailed(true);
+      }
+      setLoading(false);
+    },
+    [botId],
+  );
+  useEffect(() => {
+    setKnown(null);
+    void load(0);
+  }, [load]);
+  const loadMore = () => {
+    if (known && !isLoading && known.users.length < known.total) void load(known.users.length);
+  };
+  return { known, isLoading, hasFailed, loadMore };
+}
 
 export function SimilarBotsScreen() {
-  return <UnbuiltScreen area="people" title="Похожие боты" />;
+  const styles = useStyles();
+  const openProfile = useOpenProfile();
+  const { bottom } = useSafeAreaInsets();
+  const { botId } = useLocalSearchParams<{ botId: string }>();
+  const { known, isLoading, hasFailed, loadMore } = useSimilarBots(botId);
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader title="Похожие боты" />
+      <FlatList
+        data={known?.users ?? []}
+        keyExtractor={({ id }) => id}
+        contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
+        onEndReached={loadMore}
+        onEndReachedThreshold={0.5}
+        ListEmptyComponent={
+          !known && !hasFailed ? (
+            <ActivityIndicator style={styles.waiting} />
+          ) : (
+            <Text style={styles.empty}>
+              {hasFailed ? 'Не удалось загрузить — проверьте соединение' : 'Похожих ботов нет'}
+            </Text>
+          )
+        }
+        ListFooterComponent={isLoading && known ? <ActivityIndicator /> : undefined}
+        renderItem={({ item }) => (
+          <UserListItem
+            user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}
+            avatarSize={48}
+            subtitle={usersText(item, known?.userCounts[item.id])}
+            onPress={() => openProfile(item.id)}
+          />
+        )}
+      />
+      <BottomNavScrim />
+    </View>
+  );
 }
+
+function usersText({ username }: UserSummary, count: number | undefined): string {
+  if (count === undefined) return username ? `@${username}` : 'бот';
+  return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'пользователь', 'пользователя', 'пользователей')}`;
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
+  waiting: { marginTop: 40 },
+  empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
+}));

@@ -1,5 +1,162 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getUserAvatarFull } from '@/api/users-api';
+import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
+import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
+import { formatPresenceText, getAvatarColor, resolveAvatarUri, resolveContactName } from '@/model/people';
+import type { PublicProfile } from '@/model/types/people';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { usePresenceFor } from '@/store/presence-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { ProfileActionRow } from './profile-action-row';
+import { ProfileHeader } from './profile-header';
+import { ProfileHero } from './profile-hero';
+import { ProfileInfo } from './profile-info';
+import { ProfileMenu } from './profile-menu';
+import { SimilarBotsRow } from './similar-bots-row';
+import { useProfile } from './use-profile';
+import { useProfileActions } from './use-profile-actions';
 
+/** Somebody else's page. One's own is the profile tab. */
 export function UserProfileScreen() {
-  return <UnbuiltScreen area="people" title="Профиль" />;
+  const styles = useStyles();
+  const router = useRouter();
+  const { userId } = useLocalSearchParams<{ userId: string }>();
+  const isOwn = useAuthStore((state) => state.user?.id === userId);
+  useEffect(() => {
+    if (isOwn) router.replace('/(tabs)/profile');
+  }, [isOwn, router]);
+  return (
+    <DetailPopupFrame>
+      <View style={styles.screen}>
+        {isOwn ? <ActivityIndicator style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+function Profile({ userId }: { userId: string }) {
+  const styles = useStyles();
+  const { person, hasFailed } = useProfile(userId);
+  if (person) return <KnownProfile person={person} />;
+  return (
+    <>
+      <ProfileHeader />
+      {hasFailed ? (
+        <Text style={styles.failed}>Не удалось загрузить профиль</Text>
+      ) : (
+        <ActivityIndicator style={styles.waiting} />
+      )}
+    </>
+  );
+}
+
+/** As the user's own contacts call and show the person. */
+export function useShownPerson(person: PublicProfile) {
+  const contact = useContactsStore((state) => state.contactsById[person.id]);
+  const presence = usePresenceFor(person);
+  return {
+    contact,
+    name: resolveContactName(person, contact?.displayAlias),
+    color: getAvatarColor(person.id),
+    uri: resolveAvatarUri(person, contact?.customPhotoUri),
+    status: person.isBot ? 'бот' : formatPresenceText(presence, true),
+  };
+}
+
+function KnownProfile({ person }: { person: PublicProfile }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const shown = useShownPerson(person);
+  const actions = useProfileActions(person);
+  const [menu, setMenu] = useState<'header' | 'notifications' | null>(null);
+  const [heroEnd, setHeroEnd] = useState(Number.POSITIVE_INFINITY);
+  const [isHeroPast, setHeroPast] = useState(false);
+  const { chat } = actions;
+  const close = () => setMenu(null);
+  return (
+    <>
+      <ProfileHeader
+        person={isHeroPast ? { ...shown, isBot: person.isBot } : null}
+        onOpenMenu={() => setMenu('header')}
+      />
+      <AudioChatsStrip />
+      <ScrollView
+        contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
+        scrollEventThrottle={32}
+        onScroll={({ nativeEvent }) => setHeroPast(nativeEvent.contentOffset.y > heroEnd - 40)}
+      >
+        <View onLayout={({ nativeEvent: { layout } }) => setHeroEnd(layout.y + layout.height)}>
+          <ProfileHero
+            name={shown.name}
+            color={shown.color}
+            avatarUri={shown.uri}
+            avatarSize={112}
+            nameSize={20}
+            botBadge={person.isBot}
+            subtitle={shown.status}
+            description={person.bio}
+            bleedHorizontal={16}
+            bleedTop={16}
+            loadFullAvatar={() => getUserAvatarFull(person.id)}
+          />
+        </View>
+        <ProfileActionRow
+          person={person}
+          actions={actions}
+          onOpenNotifications={() => setMenu('notifications')}
+        />
+        <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={actions.callByPhone} />
+        {person.isBot ? <SimilarBotsRow botId={person.id} /> : null}
+        {shown.contact || person.isBot ? null : (
+          <WideButton
+            label="Добавить в контакты"
+            quiet
+            disabled={actions.isBusy}
+            onPress={() => void actions.toggleContact()}
+          />
+        )}
+        {actions.error ? (
+          <Text style={[styles.error, { color: colors.danger }]} accessibilityRole="alert">
+            {actions.error}
+          </Text>
+        ) : null}
+      </ScrollView>
+      {menu === 'header' ? (
+        <ProfileMenu
+          person={person}
+          name={shown.name}
+          onToggleContact={actions.toggleContact}
+          onClose={close}
+        />
+      ) : null}
+      {menu === 'notifications' && chat ? (
+        <NotificationSettingsMenu
+          muted={chat.muted}
+          mutedUntil={chat.mutedUntil}
+          schedule={chat}
+          onClose={close}
+          onChangeMute={actions.changeMute}
+          onChangeSchedule={actions.changeSchedule}
+        />
+      ) : null}
+      <BottomNavScrim />
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  waiting: { marginTop: 60 },
+  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
+  content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 14, padding: 16 },
+  error: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
+}));

@@ -102,7 +102,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
       }
       title={name}
       subtitle={subtitle}
-      onPress={isBuilt('people') && (() => openProfile(person.id))}
+      onPress={() => openProfile(person.id)}
     />
   );
 }

@@ -1,0 +1,112 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { useOpenProfile } from '@/features/people/use-open-profile';
+import { formatContactLabel } from '@/model/people';
+import type { MemberRole } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
+
+interface BotsSectionProps {
+  bots: { userId: string; user: UserSummary; role: MemberRole }[];
+  canManage: boolean;
+  /** In place of the list while there is no bot. */
+  hint: string;
+  onAdd(): void;
+  onRemove(userId: string): void;
+  /** Opens the rights of a bot. */
+  onManage?(userId: string): void;
+  /** Under a bot that is an admin. */
+  adminLabel?: string;
+}
+
+/** The bots of a group or a space. */
+export function BotsSection(props: BotsSectionProps) {
+  const { bots, canManage, hint, onAdd, onRemove, onManage } = props;
+  const { adminLabel = 'Администратор пространства' } = props;
+  const styles = useStyles();
+  const openProfile = useOpenProfile();
+  if (bots.length === 0 && !canManage) return null;
+  return (
+    <View style={styles.section}>
+      <View style={styles.header}>
+        <Text style={styles.title} accessibilityRole="header">
+          {`Боты (${bots.length})`}
+        </Text>
+        {canManage ? (
+          <Pressable {...hitArea(8)} style={pressFade(null)} accessibilityRole="button" onPress={onAdd}>
+            <Text style={styles.add}>+ Добавить</Text>
+          </Pressable>
+        ) : null}
+      </View>
+      {bots.length === 0 ? <Text style={styles.hint}>{hint}</Text> : null}
+      {bots.map(({ userId, user, role }) => (
+        <View key={userId} style={styles.bot}>
+          <View style={styles.person}>
+            <UserListItem
+              user={{ ...user, displayName: formatContactLabel(user) }}
+              subtitle={role === 'ADMIN' ? adminLabel : null}
+              onPress={() => openProfile(userId)}
+            />
+          </View>
+          {canManage && onManage ? (
+            <BotButton icon="sliders" label="Права бота" onPress={() => onManage(userId)} />
+          ) : null}
+          {canManage ? (
+            <BotButton icon="x" label="Убрать бота" destructive onPress={() => onRemove(userId)} />
+          ) : null}
+        </View>
+      ))}
+    </View>
+  );
+}
+
+interface BotButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  destructive?: boolean;
+  onPress(): void;
+}
+
+function BotButton({ icon, label, destructive, onPress }: BotButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(6)}
+      style={pressFade(styles.button)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={18} color={destructive ? colors.danger : colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  section: { paddingVertical: 8 },
+  header: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    alignItems: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 6,
+  },
+  title: { color: colors.textSecondary, fontSize: 13, fontWeight: '600', textTransform: 'uppercase' },
+  add: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  hint: {
+    paddingHorizontal: 16,
+    paddingVertical: 6,
+    color: colors.textSecondary,
+    fontSize: 14,
+    lineHeight: 20,
+  },
+  bot: { flexDirection: 'row', alignItems: 'center', paddingRight: 12 },
+  person: { flex: 1, minWidth: 0 },
+  button: { padding: 8 },
+}));

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { isAllowedName, joinAlias, splitAlias } from './alias-names';
+
+test.each(['Анна', 'Анна Мария Петрова', ''])('%j comes out of its form as it went in', (alias) => {
+  expect(joinAlias(...splitAlias(alias))).toBe(alias || null);
+});
+
+test.each([
+  ['Мария Петрова', '', true],
+  ['А.Б.', '', true],
+  ['Анна-Мария', '', false],
+  ['Анна-Мария', 'Анна-Мария', true],
+])('%j in place of %j: %s', (text, before, isAllowed) => {
+  expect(isAllowedName(text, before)).toBe(isAllowed);
+});

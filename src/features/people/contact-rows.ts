@@ -1,0 +1,51 @@
+import { rankPersonMatch } from '@/model/people';
+import type { Contact } from '@/model/types/people';
+import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
+
+export type ContactsPaneRow =
+  | { kind: 'registered'; key: string; contact: Contact }
+  | { kind: 'header'; key: string; label: string }
+  | { kind: 'device'; key: string; contact: DeviceContactEntry };
+
+interface Found {
+  contacts: Contact[];
+  toInvite: DeviceContactEntry[];
+}
+
+const contains = (name: string, query: string) => name.includes(query);
+
+/** `talksWith`: people with whom the user has a chat; they come first where given. */
+export function findContacts(
+  contacts: Contact[],
+  toInvite: DeviceContactEntry[],
+  text: string,
+  talksWith: ReadonlySet<string> | null,
+): Found {
+  const query = text.trim().toLowerCase();
+  if (query === '') return { contacts, toInvite };
+  const found = contacts.filter(
+    (contact) => rankPersonMatch(query, contact, contact.displayAlias, contains) !== null,
+  );
+  return {
+    contacts: talksWith
+      ? [...found.filter(({ id }) => talksWith.has(id)), ...found.filter(({ id }) => !talksWith.has(id))]
+      : found,
+    toInvite: toInvite.filter(({ name }) => name.toLowerCase().includes(query)),
+  };
+}
+
+/** Of one space, or of all with whom to invite. */
+export function paneRows(
+  { contacts, toInvite }: Found,
+  spaceId: string | null,
+  spacesOf: Readonly<Record<string, readonly string[]>> | null,
+): ContactsPaneRow[] {
+  const shown = spaceId ? contacts.filter(({ id }) => spacesOf?.[id]?.includes(spaceId)) : contacts;
+  const rows = shown.map((contact): ContactsPaneRow => ({ kind: 'registered', key: contact.id, contact }));
+  if (spaceId || toInvite.length === 0) return rows;
+  return [
+    ...rows,
+    { kind: 'header', key: 'not-in-app-header', label: 'Ещё не в Kestrup' },
+    ...toInvite.map((contact): ContactsPaneRow => ({ kind: 'device', key: contact.key, contact })),
+  ];
+}

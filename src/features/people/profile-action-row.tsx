@@ -1,0 +1,76 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { PublicProfile } from '@/model/types/people';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import type { useProfileActions } from './use-profile-actions';
+
+interface ProfileActionRowProps {
+  person: PublicProfile;
+  actions: ReturnType<typeof useProfileActions>;
+  onOpenNotifications(): void;
+}
+
+export function ProfileActionRow({ person, actions, onOpenNotifications }: ProfileActionRowProps) {
+  const { chat, isBusy, openChat } = actions;
+  return (
+    <View style={useStyles().row}>
+      <ActionButton
+        icon="message-circle"
+        label={person.isBot && !chat ? 'Начать' : 'Чат'}
+        onPress={openChat}
+      />
+      <ActionButton
+        icon={chat?.muted ? 'bell-off' : 'bell'}
+        label="Звук"
+        disabled={!chat || isBusy}
+        onPress={onOpenNotifications}
+      />
+    </View>
+  );
+}
+
+interface ActionButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+}
+
+/** A round button over its name, for the few main things of a page. */
+export function ActionButton({ icon, label, disabled, onPress }: ActionButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade([styles.action, disabled && styles.disabled])}
+      disabled={disabled}
+      accessibilityRole="button"
+      onPress={onPress}
+    >
+      <View style={styles.circle}>
+        <Feather name={icon} size={22} color={disabled ? colors.textSecondary : colors.accent} />
+      </View>
+      <Text style={styles.label} numberOfLines={1}>
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
+  action: { width: 68, alignItems: 'center', gap: 5 },
+  disabled: { opacity: 0.5 },
+  circle: {
+    width: 48,
+    height: 48,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 24,
+    backgroundColor: colors.fillSubtle,
+  },
+  label: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+}));

@@ -1,0 +1,71 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Avatar } from '@/ui/avatar';
+import { BackButton, useGoBack } from '@/ui/back-button';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CHAT_CHROME_HEADER_HEIGHT, useDetailPopupLayout } from '@/ui/wide-layout';
+
+interface ProfileHeaderProps {
+  /** Once the head of the page has scrolled away. */
+  person?: { name: string; status: string; color: string; uri: string | null; isBot?: boolean } | null;
+  onOpenMenu?(): void;
+}
+
+/** Above a page that begins with a large picture. */
+export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const goBack = useGoBack();
+  const insetTop = useSafeAreaInsets().top;
+  const top = useDetailPopupLayout() ? 0 : insetTop;
+  return (
+    <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
+      <BackButton room={12} onPress={goBack} />
+      <View style={styles.person}>
+        {person ? (
+          <>
+            <Avatar
+              size={36}
+              name={person.name}
+              color={person.color}
+              uri={person.uri}
+              botBadge={person.isBot}
+            />
+            <View style={styles.texts}>
+              <Text style={styles.name} numberOfLines={1}>
+                {person.name}
+              </Text>
+              <Text style={styles.status} numberOfLines={1}>
+                {person.status}
+              </Text>
+            </View>
+          </>
+        ) : null}
+      </View>
+      {onOpenMenu ? (
+        <Pressable {...hitArea(12)} accessibilityRole="button" accessibilityLabel="Меню" onPress={onOpenMenu}>
+          <Feather name="more-vertical" size={22} color={colors.text} />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+    paddingHorizontal: 16,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  person: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  texts: { flex: 1, minWidth: 0 },
+  name: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  status: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+}));

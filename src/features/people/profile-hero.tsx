@@ -1,0 +1,137 @@
+import { Image } from 'expo-image';
+import { LinearGradient } from 'expo-linear-gradient';
+import { useEffect, useState } from 'react';
+import { LayoutAnimation, Pressable, StyleSheet, Text, View } from 'react-native';
+import { harmlessPicture } from '@/model/pictures';
+import { Avatar, type AvatarProps } from '@/ui/avatar';
+import { DETAIL_POPUP_MAX_WIDTH } from '@/ui/detail-popup-frame';
+import { FoldedText } from '@/ui/folded-text';
+import { initialsOf } from '@/ui/initials';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+export interface ProfileHeroProps
+  extends Pick<AvatarProps, 'name' | 'color' | 'botBadge' | 'channelBadge' | 'groupBadge'> {
+  subtitle?: string;
+  description?: string | null;
+  avatarUri?: string | null;
+  avatarSize?: number;
+  nameSize?: number;
+  /** How far the open picture reaches out of the inner margin of its container. */
+  bleedHorizontal?: number;
+  bleedTop?: number;
+  loadFullAvatar?(): Promise<string | null>;
+}
+
+export const foldAnimation = () =>
+  LayoutAnimation.configureNext(
+    LayoutAnimation.create(220, LayoutAnimation.Types.easeInEaseOut, LayoutAnimation.Properties.opacity),
+  );
+
+/** The head of a page about a person, a group or a space. A press on the picture makes it as wide as the page. */
+export function ProfileHero(props: ProfileHeroProps) {
+  const { name, subtitle, description, avatarUri, avatarSize = 80, nameSize = 19 } = props;
+  const { color, botBadge, channelBadge, groupBadge } = props;
+  const styles = useStyles();
+  const [isOpen, setOpen] = useState(false);
+  const toggle = () => {
+    foldAnimation();
+    setOpen(!isOpen);
+  };
+  return (
+    <View style={styles.hero}>
+      {isOpen ? (
+        <OpenPicture {...props} nameSize={nameSize} onPress={toggle} />
+      ) : (
+        <>
+          <Pressable accessibilityRole="button" accessibilityLabel="Открыть фото" onPress={toggle}>
+            <Avatar
+              {...{ name, color, botBadge, channelBadge, groupBadge }}
+              size={avatarSize}
+              uri={avatarUri}
+            />
+          </Pressable>
+          <Text style={[styles.name, { fontSize: nameSize, lineHeight: nameSize * 1.3 }]}>{name}</Text>
+          {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
+        </>
+      )}
+      {description?.trim() ? <FoldedText key={description} text={description.trim()} /> : null}
+    </View>
+  );
+}
+
+type OpenPictureProps = ProfileHeroProps & { nameSize: number; onPress(): void };
+
+function OpenPicture(props: OpenPictureProps) {
+  const { name, subtitle, color, nameSize, bleedHorizontal = 0, bleedTop = 0, onPress } = props;
+  const styles = useStyles();
+  const uri = useFullPicture(props);
+  return (
+    <Pressable
+      style={[
+        styles.open,
+        { marginHorizontal: -bleedHorizontal, marginTop: -bleedTop },
+        uri ? null : { backgroundColor: color },
+      ]}
+      accessibilityRole="button"
+      accessibilityLabel="Свернуть фото"
+      onPress={onPress}
+    >
+      {uri ? (
+        <Image source={uri} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />
+      ) : (
+        <Text style={styles.initials} allowFontScaling={false}>
+          {initialsOf(name)}
+        </Text>
+      )}
+      <LinearGradient colors={['transparent', 'rgba(0,0,0,0.72)']} style={styles.shade} />
+      <View style={styles.openTexts}>
+        <Text style={[styles.openName, { fontSize: nameSize + 5 }]} numberOfLines={2}>
+          {name}
+        </Text>
+        {subtitle ? (
+          <Text style={styles.openSubtitle} numberOfLines={2}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+    </Pressable>
+  );
+}
+
+/** The small picture at once, the large one when it has come. */
+function useFullPicture({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
+  const [full, setFull] = useState<string | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each picture
+  useEffect(() => {
+    if (!avatarUri || !loadFullAvatar) return;
+    let isCurrent = true;
+    loadFullAvatar().then(
+      (loaded) => isCurrent && setFull(loaded),
+      () => {}, // the small one stays
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [avatarUri]);
+  return harmlessPicture(full || avatarUri) ?? undefined;
+}
+
+const useStyles = makeStyles((colors) => ({
+  hero: { alignItems: 'center', gap: 4 },
+  name: { marginTop: 8, color: colors.text, fontWeight: '700', textAlign: 'center' },
+  subtitle: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  open: {
+    alignSelf: 'stretch',
+    alignItems: 'center',
+    justifyContent: 'center',
+    aspectRatio: 1,
+    maxHeight: DETAIL_POPUP_MAX_WIDTH,
+    overflow: 'hidden',
+    backgroundColor: colors.surfaceElevated,
+  },
+  initials: { color: '#FFFFFF', fontSize: 96, fontWeight: '600' },
+  shade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '55%' },
+  openTexts: { position: 'absolute', left: 16, right: 16, bottom: 14, gap: 2 },
+  openName: { color: '#FFFFFF', fontWeight: '700' },
+  openSubtitle: { color: 'rgba(255,255,255,0.78)', fontSize: 14, lineHeight: 19 },
+}));

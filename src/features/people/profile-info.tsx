@@ -1,0 +1,103 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Fragment, type ReactNode } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { formatBirthday } from '@/model/people';
+import type { PublicProfile } from '@/model/types/people';
+import { settings } from '@/settings';
+import { Card, CardDivider } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useCopy } from '@/ui/use-copy';
+
+interface ProfileInfoProps {
+  person: PublicProfile;
+  note?: string | null;
+  onCall(phone: string): void;
+}
+
+export function ProfileInfo({ person, note, onCall }: ProfileInfoProps) {
+  const { username, phone, birthday } = person;
+  const rows = [
+    username ? <UsernameRow key="username" username={username} /> : null,
+    phone ? <PhoneRow key="phone" phone={phone} onCall={onCall} /> : null,
+    birthday ? <InfoRow key="birthday" label="День рождения" value={formatBirthday(birthday)} /> : null,
+    note ? <InfoRow key="note" label="Заметка" value={note} remark="видна только Вам" /> : null,
+  ].filter((row) => row !== null);
+  if (rows.length === 0) return null;
+  return (
+    <Card>
+      {rows.map((row, index) => (
+        <Fragment key={row.key}>
+          {index > 0 ? <CardDivider /> : null}
+          {row}
+        </Fragment>
+      ))}
+    </Card>
+  );
+}
+
+interface InfoRowProps {
+  label: string;
+  value: string;
+  /** At the end of the label's line. */
+  remark?: string;
+  accent?: boolean;
+  right?: ReactNode;
+}
+
+export function InfoRow({ label, value, remark, accent, right }: InfoRowProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.row}>
+      <View style={styles.texts}>
+        <Text style={[styles.value, accent && styles.accent]} selectable={!accent}>
+          {value}
+        </Text>
+        <View style={styles.labelLine}>
+          <Text style={styles.label}>{label}</Text>
+          {remark ? <Text style={styles.label}>{remark}</Text> : null}
+        </View>
+      </View>
+      {right}
+    </View>
+  );
+}
+
+function UsernameRow({ username }: { username: string }) {
+  const { colors } = useTheme();
+  const { copied, copy } = useCopy(`${settings.shortLinkSite}/@${username}`);
+  return (
+    <InfoRow
+      label={copied ? 'Ссылка скопирована' : 'Имя пользователя'}
+      value={`@${username}`}
+      right={
+        <Pressable
+          {...hitArea(12)}
+          accessibilityRole="button"
+          accessibilityLabel="Скопировать ссылку на профиль"
+          onPress={() => void copy()}
+        >
+          <Feather name="copy" size={19} color={colors.accent} />
+        </Pressable>
+      }
+    />
+  );
+}
+
+function PhoneRow({ phone, onCall }: { phone: string; onCall(phone: string): void }) {
+  return (
+    <Pressable accessibilityRole="button" onPress={() => onCall(phone)}>
+      <InfoRow label="Номер телефона" value={phone} accent />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 16, paddingHorizontal: 16, paddingVertical: 11 },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  value: { color: colors.text, fontSize: 16, lineHeight: 22 },
+  accent: { color: colors.accent },
+  labelLine: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
+  label: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+}));

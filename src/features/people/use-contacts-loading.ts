@@ -1,0 +1,41 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { getContactSyncSettings } from '@/storage/ui-state';
+import { useContactSpacesStore } from '@/store/contact-spaces-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useDeviceContactsStore } from '@/store/device-contacts-store';
+import { importDeviceContacts } from '@/store/phone-book/import-contacts';
+import { useSpacesStore } from '@/store/spaces-store';
+
+/** Everything that the contacts tab shows is looked at again whenever it comes into view. */
+export function useContactsLoading() {
+  const spaces = useSpacesStore((state) => state.spaces);
+  const [putsTalksFirst, setTalksFirst] = useState(true);
+  const spaceIds = spaces.map(({ id }) => id).join();
+  useFocusEffect(
+    useCallback(() => {
+      let isCurrent = true;
+      const load = async () => {
+        const contacts = useContactsStore.getState();
+        void contacts.refresh();
+        void useSpacesStore.getState().refresh();
+        if (!useDeviceContactsStore.getState().isLoaded) void useDeviceContactsStore.getState().refresh();
+        const { syncContactsEnabled, frequentContactsHintEnabled } = await getContactSyncSettings();
+        if (isCurrent) setTalksFirst(frequentContactsHintEnabled);
+        if (!syncContactsEnabled) return;
+        const { matched } = await importDeviceContacts();
+        if (isCurrent && matched > 0) void contacts.refresh();
+      };
+      load().catch(() => {}); // without the address book there are the contacts themselves
+      return () => {
+        isCurrent = false;
+      };
+    }, []),
+  );
+  useFocusEffect(
+    useCallback(() => {
+      if (spaceIds) void useContactSpacesStore.getState().refresh(spaceIds.split(','));
+    }, [spaceIds]),
+  );
+  return { putsTalksFirst };
+}

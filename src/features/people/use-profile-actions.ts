@@ -1,0 +1,42 @@
+import { useState } from 'react';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { PublicProfile } from '@/model/types/people';
+import { openUrl } from '@/platform/links';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+
+/** What one does with somebody from the profile page. One of the slow things at a time. */
+export function useProfileActions({ id }: PublicProfile) {
+  const chat = useConversationListStore(({ conversations }) =>
+    conversations.find(({ type, participantId }) => type === 'direct' && participantId === id),
+  );
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const guarded = (failure: string, act: () => Promise<unknown>) => async () => {
+    if (isBusy) return;
+    setBusy(true);
+    setError(null);
+    await act().catch(() => setError(failure));
+    setBusy(false);
+  };
+  const orTell = (failure: string, act: () => Promise<unknown>) => () => {
+    act().catch(() => setError(failure));
+  };
+  const chats = useConversationListStore.getState();
+  const change = (act: (chatId: string) => Promise<void>) =>
+    void guarded('Не удалось изменить уведомления', async () => chat && act(chat.conversationId))();
+  return {
+    ...{ chat, isBusy, error },
+    openChat: orTell('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
+    callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
+    toggleContact: guarded('Не удалось выполнить действие', () => {
+      const { isContact, add, remove } = useContactsStore.getState();
+      return isContact(id) ? remove(id) : add(id);
+    }),
+    changeMute: (muted: boolean, until: string | null) =>
+      change((chatId) => chats.setMuted(chatId, muted, until)),
+    changeSchedule: (schedule: Parameters<typeof chats.setNotificationSchedule>[1]) =>
+      change((chatId) => chats.setNotificationSchedule(chatId, schedule)),
+  };
+}

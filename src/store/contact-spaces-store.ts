@@ -1,0 +1,49 @@
+import { getSpaceMembers } from '@/api/spaces-api';
+import { createAccountStore } from '@/core/account-store';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
+
+/** User id to the spaces that the person shares with the user, in the order of the user's list. */
+type ContactSpaces = Readonly<Record<string, readonly string[]>>;
+
+interface ContactSpacesState {
+  /** Null until it was loaded or stored once. */
+  byUserId: ContactSpaces | null;
+  refresh(spaceIds: string[]): Promise<void>;
+}
+
+async function membersOf(spaceId: string, known: ContactSpaces | null): Promise<string[]> {
+  try {
+    return (await forThisAccount(getSpaceMembers(spaceId))).map(({ userId }) => userId);
+  } catch {
+    // Who was there before is not lost to a broken line.
+    return Object.keys(known ?? {}).filter((userId) => known?.[userId]?.includes(spaceId));
+  }
+}
+
+export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
+  (set, get) => ({
+    byUserId: null,
+    async refresh(spaceIds) {
+      if (isDecoyMode()) return;
+      const known = get().byUserId;
+      const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
+      const byUserId: Record<string, string[]> = {};
+      spaceIds.forEach((spaceId, index) => {
+        for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
+      });
+      const json = JSON.stringify(byUserId);
+      if (known && JSON.stringify(known) === json) return;
+      set({ byUserId });
+      if (get().byUserId === byUserId) await saveContactSpaces(json);
+    },
+  }),
+  {
+    async load(store) {
+      const stored: unknown = isDecoyMode() ? null : JSON.parse((await getSavedContactSpaces()) ?? 'null');
+      if (stored && typeof stored === 'object' && !store.getState().byUserId) {
+        store.setState({ byUserId: stored as ContactSpaces });
+      }
+    },
+  },
+);

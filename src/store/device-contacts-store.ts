@@ -1,0 +1,69 @@
+import { createAccountStore, perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
+import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
+import { deleteFile, readText, writeText } from '@/platform/files';
+import { accountFilePath } from './account-file';
+import {
+  type DeviceContactEntry,
+  getUnregisteredDeviceContacts,
+  getUnregisteredFromServerPhoneBook,
+} from './phone-book/people-to-invite';
+
+const log = createDevLogger('device-contacts-store');
+
+/** Names of strangers: the file goes with its account. */
+const cacheFile = perAccount(
+  () => ({ path: accountFilePath('device-contacts') }),
+  ({ path }) => void deleteFile(path).catch((error) => log('cache not deleted', { error })),
+);
+
+interface DeviceContactsState {
+  /** People of the address book who are not here yet. */
+  entries: DeviceContactEntry[];
+  isLoaded: boolean;
+  /** What was found last time, until the address book was read again. */
+  loadCached(): Promise<void>;
+  refresh(): Promise<void>;
+}
+
+async function findPeople(): Promise<DeviceContactEntry[]> {
+  try {
+    return await getUnregisteredDeviceContacts();
+  } catch (error) {
+    const isClosed =
+      error instanceof ContactsUnavailableError || error instanceof ContactsPermissionDeniedError;
+    if (!isClosed) throw error;
+    return getUnregisteredFromServerPhoneBook();
+  }
+}
+
+export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
+  (set, get) => ({
+    entries: [],
+    isLoaded: false,
+
+    async loadCached() {
+      if (isDecoyMode()) return;
+      const stored: unknown = JSON.parse((await readText(cacheFile().path)) ?? 'null');
+      if (Array.isArray(stored) && !get().isLoaded) set({ entries: stored as DeviceContactEntry[] });
+    },
+
+    async refresh() {
+      if (isDecoyMode()) return set({ isLoaded: true });
+      const { path } = cacheFile();
+      try {
+        const entries = await findPeople();
+        set({ entries, isLoaded: true });
+        if (get().entries !== entries) return; // somebody else is here now
+        await writeText(path, JSON.stringify(entries)).catch((error) =>
+          log('cache write failed (non-fatal)', { error }),
+        );
+      } catch (error) {
+        log('refresh failed', { error });
+        set({ isLoaded: true });
+      }
+    },
+  }),
+  { load: (store) => store.getState().loadCached() },
+);

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { LayoutAnimation, Pressable, Text, View } from 'react-native';
+import { useLineFold } from './line-fold';
+import { makeStyles } from './theme/make-styles';
+
+const LINES = 3;
+
+/** A text of which at first only the beginning is shown, when it is long. Another text needs another key. */
+export function FoldedText({ text }: { text: string }) {
+  const styles = useStyles();
+  const [isOpen, setOpen] = useState(false);
+  const { folded, measure } = useLineFold(text, LINES);
+  if (folded === null) {
+    return (
+      <View style={styles.box}>
+        {measure(styles.text)}
+        <Text style={styles.text}>{text}</Text>
+      </View>
+    );
+  }
+  const toggle = () => {
+    LayoutAnimation.configureNext(LayoutAnimation.Presets.easeInEaseOut);
+    setOpen(!isOpen);
+  };
+  return (
+    <View style={styles.box}>
+      {measure(styles.text)}
+      <Pressable onPress={toggle} accessibilityRole="button" aria-expanded={isOpen}>
+        <Text style={styles.text}>{isOpen ? text : `${folded}…`}</Text>
+        <Text style={styles.toggle}>{isOpen ? 'свернуть' : 'ещё'}</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  box: { alignSelf: 'stretch', marginTop: 8 },
+  text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  toggle: { alignSelf: 'flex-end', color: colors.accent, fontSize: 14, lineHeight: 20 },
+}));

@@ -1,0 +1,33 @@
+import { type ReactNode, useState } from 'react';
+import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
+
+export interface LineFold {
+  /** The first lines of a text that has more. Null for a short one, and until it was measured. */
+  folded: string | null;
+  /** The text once more, unseen, in its place and style. */
+  measure(style: StyleProp<TextStyle>): ReactNode;
+}
+
+export function useLineFold(text: string, lines: number): LineFold {
+  const [folded, setFolded] = useState<string | null>(null);
+  return {
+    folded,
+    measure: (style) => (
+      <Text
+        style={[style, styles.unseen]}
+        aria-hidden
+        importantForAccessibility="no"
+        onTextLayout={({ nativeEvent }) => {
+          const first = nativeEvent.lines.slice(0, lines).map((line) => line.text);
+          setFolded(nativeEvent.lines.length > lines ? first.join('').trimEnd() : null);
+        }}
+      >
+        {text}
+      </Text>
+    ),
+  };
+}
+
+const styles = StyleSheet.create({
+  unseen: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+});
