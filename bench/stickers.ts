@@ -36,10 +36,17 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Fi
   await page.getByRole('tab', { name: 'Стикеры' }).click();
   await page.getByRole('button', { name: 'Развернуть' }).click();
   await page.evaluate(() => window.meter.still());
-  const before = await memoryOf(page);
+  const client = await page.context().newCDPSession(page);
+  // Without its garbage, which it collects whenever it likes.
+  const held = async () => {
+    await client.send('HeapProfiler.collectGarbage');
+    await page.waitForTimeout(1000);
+    return memoryOf(page);
+  };
+  const before = await held();
   for (const distance of [8000, -8000]) await fling(page, 'body', '[role=button]', distance);
   await page.waitForTimeout(3000);
-  const grown = (await memoryOf(page)) - before;
+  const grown = (await held()) - before;
   await page.context().close();
   return [{ name: '300 stickers looked through: grown by', values: [grown], unit: 'MB', target: 50 }];
 }
