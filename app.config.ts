@@ -41,6 +41,7 @@ const config: ExpoConfig = {
     'expo-audio',
     'expo-location',
     'expo-contacts',
+    ['expo-media-library', { granularPermissions: ['photo', 'video'] }],
   ],
   experiments: {
     typedRoutes: false,

@@ -1,4 +1,5 @@
 import { fileBehind } from './picked-files';
+import { cutPicture, deletePicture, getImageSize } from './pictures';
 
 export const canCopyPictures = (): boolean =>
   typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write);
@@ -7,11 +8,10 @@ export const canCopyPictures = (): boolean =>
 async function asPng(uri: string): Promise<Blob> {
   const file = await fileBehind(uri);
   if (file.type === 'image/png') return file;
-  const picture = await createImageBitmap(file);
-  const canvas = new OffscreenCanvas(picture.width, picture.height);
-  canvas.getContext('2d')!.drawImage(picture, 0, 0);
-  picture.close();
-  return canvas.convertToBlob();
+  const copy = await cutPicture(uri, { x: 0, y: 0, ...(await getImageSize(uri)) });
+  const png = await fileBehind(copy.uri);
+  deletePicture(copy.uri);
+  return png;
 }
 
 export async function copyPicture(uri: string): Promise<void> {

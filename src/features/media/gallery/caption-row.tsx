@@ -54,13 +54,13 @@ const useStyles = makeStyles((colors) => ({
   field: {
     flex: 1,
     paddingHorizontal: 16,
-    paddingVertical: 11,
+    paddingVertical: 6,
     borderWidth: 1,
     borderColor: colors.border,
     borderRadius: 23,
     backgroundColor: colors.surfaceElevated,
   },
-  input: { padding: 0, color: colors.text, fontSize: 15, lineHeight: 22, outlineWidth: 0 },
+  input: { paddingHorizontal: 0, paddingVertical: 5, color: colors.text, fontSize: 15, lineHeight: 22, outlineWidth: 0 },
   send: {
     width: 46,
     height: 46,
