@@ -5,6 +5,7 @@
  */
 import { randomFillSync, randomUUID } from 'node:crypto';
 import * as FileSystem from '../../../node_modules/expo-file-system/mocks/FileSystem';
+import { ExpoMediaLibraryNext } from './gallery';
 import { ExpoFetchModule, ExpoNetwork } from './network';
 import { ExpoSQLite } from './sqlite';
 
@@ -137,6 +138,7 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoFontLoader: { getLoadedFonts: () => [], loadAsync: async () => {} },
   ExpoDevice,
   ExpoLocation,
+  ExpoMediaLibraryNext,
   ExpoContactsNext: { Contact: PhoneContact, requestPermissionsAsync: async () => ({ granted: true }) },
   ExpoApplication,
   ExponentConstants,

@@ -1,0 +1,39 @@
+import { expect, jest, test } from '@jest/globals';
+import { render, screen, userEvent } from '@testing-library/react-native/pure';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
+
+const nothing = () => {};
+const METRICS = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, left: 0, right: 0, bottom: 16 },
+};
+
+test('photos and a video are picked from the gallery in order, with a text', async () => {
+  const onSend = jest.fn();
+  await render(
+    <SafeAreaProvider initialMetrics={METRICS}>
+      <AttachmentPickerSheet
+        onSend={onSend}
+        onPickFile={nothing}
+        onPickCamera={nothing}
+        onPickImageFallback={nothing}
+        onClose={nothing}
+      />
+    </SafeAreaProvider>,
+  );
+  const user = userEvent.setup();
+  await user.press(await screen.findByLabelText('Фото 2.jpg'));
+  await user.press(screen.getByLabelText('Фото 3.jpg'));
+  await user.press(screen.getByLabelText('Видео clip.mp4'));
+  await user.press(screen.getByLabelText('Фото 3.jpg'));
+  screen.getByText('Выбраны 2 фотографии');
+  await user.type(screen.getByLabelText('Подпись'), ' Озеро ');
+  await user.press(screen.getByLabelText('Отправить'));
+  const [[items, caption]] = onSend.mock.calls as [[{ name: string; mime: string }[], string]];
+  expect(items.map(({ name, mime }) => [name, mime])).toEqual([
+    ['2.jpg', 'image/jpeg'],
+    ['clip.mp4', 'video/mp4'],
+  ]);
+  expect(caption).toBe('Озеро');
+});
