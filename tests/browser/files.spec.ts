@@ -17,7 +17,7 @@ const send = (page: Page) => page.getByRole('button', { name: 'Отправит�
 async function pickFiles(page: Page, files: Record<string, string>) {
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   const choosing = page.waitForEvent('filechooser');
-  await page.getByRole('menuitem', { name: 'Файл' }).click();
+  await page.getByRole('button', { name: 'Внутреннее хранилище' }).click();
   await (await choosing).setFiles(
     Object.entries(files).map(([name, text]) => ({
       name,

@@ -6,7 +6,7 @@ const HOME = { latitude: 59.938784, longitude: 30.314997 };
 
 async function openPicker(page: Page) {
   await page.getByRole('button', { name: 'Прикрепить' }).click();
-  await page.getByRole('menuitem', { name: 'Геопозиция' }).click();
+  await page.getByRole('tab', { name: 'Геопозиция' }).click();
 }
 
 const place = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Открыть на карте' });

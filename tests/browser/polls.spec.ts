@@ -16,7 +16,7 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
 }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.getByRole('button', { name: 'Прикрепить' }).click();
-  await igor.getByRole('menuitem', { name: 'Опрос' }).click();
+  await igor.getByRole('tab', { name: 'Опрос' }).click();
   await expect(igor.getByRole('button', { name: 'Создать' })).toBeDisabled();
   await igor.getByPlaceholder('Текст вопроса').fill('Куда едем?');
   await igor.getByLabel('Ответ 1', { exact: true }).fill('На озеро');

@@ -50,7 +50,6 @@ export interface ChatViewState {
   isRecording: boolean;
   /** The question whether the recording may be lost, with what happens then. */
   discardRequest: { onDiscard(): void } | null;
-  attachMenuOpen: boolean;
   emojiPanelOpen: boolean;
   /** The composer stands over the timeline, which runs on below it. 0 where there is none. */
   composerHeight: number;

@@ -1,7 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
@@ -78,7 +77,7 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
     useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
   };
-  const act = file.uri ? isBuilt('viewers') && open : waitsForTap && file.download;
+  const act = file.uri ? open : waitsForTap && file.download;
   return (
     <View style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}>
       {picture.isCovering ? null : (

@@ -3,7 +3,6 @@ import { useEventListener } from 'expo';
 import { useVideoPlayer } from 'expo-video';
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import { canStreamAttachment } from '@/messaging/attachments/streaming';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
@@ -49,14 +48,13 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const poster = usePoster(attachment, file.uri);
   const [live, setLive] = useState<Seen>({});
 
-  const canOpen = isBuilt('viewers');
   const open = () => useVideoViewerStore.getState().open(attachment, props.actions?.());
   const isStopped = file.place === 'failed' || file.place === 'cancelled';
   const fetch = () => {
-    if (canOpen && !isStopped && canStreamAttachment(attachment)) open();
+    if (!isStopped && canStreamAttachment(attachment)) open();
     else if (file.place !== 'coming') file.download();
   };
-  const act = file.uri ? (canOpen ? open : undefined) : fetch;
+  const act = file.uri ? open : fetch;
   const aspect = live.aspect ?? poster.made?.aspect;
   return (
     <View style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}>

@@ -6,9 +6,12 @@ import { authorLabel } from '../text/reply-quote';
 import { quotedTextOf } from '../text/row-text';
 import { closeMessageMenu } from './open-menu';
 
-/** After the next frames: another message has another composer. */
+/** After the next frames: another message has another composer. What has opened over it meanwhile keeps the focus. */
 export function focusComposer(view: ChatView) {
-  requestAnimationFrame(() => requestAnimationFrame(() => view.composer?.focus()));
+  const focus = () => {
+    if (!view.store.getState().sheet) view.composer?.focus();
+  };
+  requestAnimationFrame(() => requestAnimationFrame(focus));
 }
 
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();

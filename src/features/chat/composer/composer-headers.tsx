@@ -7,6 +7,7 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
+import { openAttachments } from '../sends/attach-media';
 
 /** The message that is being answered. */
 export function ReplyBar() {
@@ -32,7 +33,7 @@ export function EditBanner() {
       icon="edit-2"
       title="Редактирование"
       text={added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа'}
-      onPressText={() => view.store.setState({ attachMenuOpen: true })}
+      onPressText={() => openAttachments(view)}
       closeLabel="Отменить редактирование"
       onClose={() => view.store.setState({ editTarget: null, errorLine: null })}
     />

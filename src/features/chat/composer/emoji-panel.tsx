@@ -18,7 +18,7 @@ export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
 /** Whether the panel is open, and whether it has grown over the messages. It opens small each time. */
 export function usePanelState() {
   const isOpen = useChatState((state) => state.emojiPanelOpen);
-  const isCovered = useChatState((state) => state.attachMenuOpen);
+  const isCovered = useChatState((state) => state.sheet !== null);
   const isInFront = useIsFocused() && !isCovered;
   const [isExpanded, setExpanded] = useState(false);
   useEffect(() => {

@@ -12,6 +12,7 @@ import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
 import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
+import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
 import { useComposerHeight } from './composer-height';
@@ -164,7 +165,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onPasteFiles={(files) => void pasteFiles(view, files)}
             />
             {mayAttach && !isRecording ? <ScheduledButton /> : null}
-            {mayAttach && !isRecording ? <AttachButton /> : null}
+            {mayAttach && !isRecording ? <AttachButtons message={message} /> : null}
             {isRecording ? <RecordingRow voice={voice} /> : null}
             <RightButton
               message={message}
@@ -201,22 +202,6 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
         />
       ) : null}
     </View>
-  );
-}
-
-function AttachButton() {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const view = useChatView();
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel="Прикрепить"
-      style={styles.round}
-      onPress={() => view.store.setState({ attachMenuOpen: true })}
-    >
-      <Feather name="paperclip" size={19} color={colors.textSecondary} />
-    </Pressable>
   );
 }
 

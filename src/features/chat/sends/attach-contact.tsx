@@ -19,5 +19,5 @@ export function attachContact(view: ChatView) {
       onClose={close}
     />
   );
-  view.store.setState({ attachMenuOpen: false, sheet });
+  view.store.setState({ sheet });
 }

@@ -10,7 +10,6 @@ const LocationPickerSheet = fetchedLater(() =>
 export function attachPlace(view: ChatView) {
   const close = () => view.store.setState({ sheet: null });
   view.store.setState({
-    attachMenuOpen: false,
     sheet: (
       <LocationPickerSheet
         onClose={close}

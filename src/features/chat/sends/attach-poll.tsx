@@ -18,5 +18,5 @@ export function attachPoll(view: ChatView) {
       onClose={close}
     />
   );
-  view.store.setState({ attachMenuOpen: false, sheet });
+  view.store.setState({ sheet });
 }

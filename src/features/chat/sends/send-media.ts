@@ -62,7 +62,7 @@ export async function handleSendPickedAttachments(
   const files = media.map(stagedMedia);
   if (view.store.getState().editTarget) {
     view.store.setState({ errorLine: null });
-    if (caption) view.composer?.addLine(caption);
+    if (caption) addCaption(view, caption);
     return stageFiles(view, files);
   }
   const replyToMessageId = takeReply(view);
@@ -75,6 +75,17 @@ export async function handleSendPickedAttachments(
       return comeBack(view, text, files.slice(start));
     }
   }
+}
+
+/** Below the text that is being changed, which waits in the view while the search has the composer's place. */
+function addCaption({ composer, store }: ChatView, caption: string) {
+  if (composer) return composer.addLine(caption);
+  store.setState(({ editTarget }) => ({
+    editTarget: editTarget && {
+      ...editTarget,
+      initialText: [editTarget.initialText, markupOf(caption)].filter(Boolean).join('\n'),
+    },
+  }));
 }
 
 /** A picture of the chat on which somebody has drawn. */

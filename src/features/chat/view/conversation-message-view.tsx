@@ -14,7 +14,6 @@ import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
 import { BottomSlot } from '../bars/bottom-slot';
 import { PinnedBanner } from '../bars/pinned-banner';
-import { AttachMenu } from '../composer/attach-menu';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
@@ -101,7 +100,6 @@ function ShownChat({
         onPositioned={onInitialPositionReady}
       />
       <MessageMenuLayer />
-      <AttachMenu />
       <DiscardQuestion />
       <ChatSheet />
       {isOver ? <DropHint /> : null}

@@ -30,7 +30,6 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     ...unfinishedIn(chatId),
     isRecording: false,
     discardRequest: null,
-    attachMenuOpen: false,
     emojiPanelOpen: false,
     composerHeight: lastComposerHeight(),
     panelHeight: 0,

@@ -13,11 +13,9 @@ export function useHardwareBack(origin: ChatOrigin) {
   const focused = useIsFocused();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { search, selectedIds, menu, attachMenuOpen, emojiPanelOpen, discardRequest, sheet } =
-      view.store.getState();
+    const { search, selectedIds, menu, emojiPanelOpen, discardRequest, sheet } = view.store.getState();
     if (discardRequest) view.store.setState({ discardRequest: null });
     else if (sheet) view.store.setState({ sheet: null });
-    else if (attachMenuOpen) view.store.setState({ attachMenuOpen: false });
     else if (menu) view.store.setState({ menu: null });
     else if (search) closeChatSearch(view);
     else if (selectedIds) view.store.setState({ selectedIds: null });

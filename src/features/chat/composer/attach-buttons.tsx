@@ -1,0 +1,81 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useSyncExternalStore } from 'react';
+import { Pressable, View } from 'react-native';
+import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { endPressWithoutClick } from '@/ui/without-click';
+import { useChatState, useChatView } from '../contract';
+import { openAttachments, openCamera, openVideoNote } from '../sends/attach-media';
+import type { ComposerDocument } from './composer-document';
+
+const BUTTON = 36;
+const GAP = 6;
+/** What the camera takes beside the paperclip, with the room on both sides of it. */
+const CAMERA_ROOM = GAP + BUTTON + 9;
+const SLIDE = { duration: 180 };
+/** A held camera button records a video note. */
+const HOLD_MS = 300;
+
+/** The paperclip, and the camera as long as nothing is written. */
+export function AttachButtons({ message }: { message: ComposerDocument }) {
+  const styles = useStyles();
+  const view = useChatView();
+  const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
+  const hasCamera = useChatState(({ detail, staged }) => !detail?.participant?.isBot && staged.length === 0);
+  const cameraRoom = isBlank ? CAMERA_ROOM : 0;
+  const slide = useAnimatedStyle(() => ({ width: withTiming(cameraRoom, SLIDE) }));
+  return (
+    <>
+      <RoundButton icon="paperclip" label="Прикрепить" onPress={() => openAttachments(view)} />
+      {hasCamera ? (
+        <Animated.View style={[styles.camera, slide]} aria-hidden={!isBlank}>
+          <View style={styles.besidePaperclip}>
+            <RoundButton
+              icon="camera"
+              label="Камера"
+              disabled={!isBlank}
+              onPress={() => openCamera(view)}
+              onHold={() => {
+                endPressWithoutClick(); // the recorder will lie under the finger
+                openVideoNote(view, true);
+              }}
+            />
+          </View>
+        </Animated.View>
+      ) : null}
+    </>
+  );
+}
+
+interface RoundButtonProps {
+  icon: 'paperclip' | 'camera';
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+  onHold?(): void;
+}
+
+function RoundButton({ icon, label, disabled, onPress, onHold }: RoundButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      style={styles.button}
+      onPress={onPress}
+      onLongPress={onHold}
+      delayLongPress={HOLD_MS}
+    >
+      <Feather name={icon} size={19} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  button: { width: BUTTON, height: BUTTON, alignItems: 'center', justifyContent: 'center' },
+  camera: { height: BUTTON, marginLeft: -4, overflow: 'hidden' },
+  besidePaperclip: { width: CAMERA_ROOM, paddingLeft: GAP },
+}));

@@ -1,0 +1,102 @@
+import { Keyboard } from 'react-native';
+import { pickFile, pickImage } from '@/features/media/picking/sources';
+import { type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
+import { systemCamera } from '@/platform/system-camera';
+import { fetchedLater } from '@/ui/fetched-later';
+import { isMouseDevice } from '@/ui/pointer';
+import { focusComposer } from '../actions/reply-edit';
+import type { ChatView } from '../contract';
+import { attachContact } from './attach-contact';
+import { attachPlace } from './attach-place';
+import { attachPoll } from './attach-poll';
+import { handleSendPickedAttachments, handleSendVideoNote } from './send-media';
+import { stageFiles } from './staging';
+
+const AttachmentPickerSheet = fetchedLater(() =>
+  import('@/features/media/gallery/attachment-sheet').then((file) => file.AttachmentPickerSheet),
+);
+const CameraCaptureScreen = fetchedLater(() =>
+  import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
+);
+const VideoNoteRecorder = fetchedLater(() =>
+  import('@/features/media/camera/video-note-recorder').then((file) => file.VideoNoteRecorder),
+);
+
+/** Where files for the message come from. Who was writing goes on after it. */
+export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible() || isMouseDevice()) {
+  const close = () => {
+    view.store.setState({ sheet: null });
+    if (isWriting) focusComposer(view);
+  };
+  const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
+    view.store.setState({ errorLine: null });
+    stageFiles(view, await pick());
+    focusComposer(view);
+  };
+  Keyboard.dismiss();
+  view.store.setState({
+    sheet: (
+      <AttachmentPickerSheet
+        onSend={(media, caption) => {
+          close();
+          void handleSendPickedAttachments(view, media, caption);
+        }}
+        onPickFile={() => void stageFrom(pickFile)}
+        onPickRecentFile={(file) => void stageFrom(async () => [file])}
+        onPickCamera={() => void (systemCamera ? stageFrom(() => pickFromCamera(view)) : openCamera(view))}
+        onPickImageFallback={() => void stageFrom(pickImage)}
+        onPickLocation={() => attachPlace(view)}
+        onPickPoll={view.store.getState().detail?.isSaved ? undefined : () => attachPoll(view)}
+        onPickContact={() => attachContact(view)}
+        onClose={close}
+      />
+    ),
+  });
+}
+
+async function pickFromCamera(view: ChatView): Promise<StagedAttachment[]> {
+  if (!(await systemCamera?.requestAccess())) {
+    view.store.setState({ errorLine: 'Нет доступа к камере' });
+    return [];
+  }
+  const photo = await systemCamera?.takePhoto();
+  if (!photo) return [];
+  const { mime, name, ...file } = photo;
+  return [{ ...file, mime: mime || 'image/jpeg', name: name || `photo-${Date.now()}.jpg`, kind: 'image' }];
+}
+
+/** For photos and videos that wait in the composer. */
+export function openCamera(view: ChatView) {
+  const close = () => view.store.setState({ sheet: null });
+  Keyboard.dismiss();
+  view.store.setState({
+    sheet: (
+      <CameraCaptureScreen
+        onCaptured={(media) => {
+          close();
+          stageFiles(view, [stagedMedia(media)]);
+        }}
+        onOpenGallery={() => openAttachments(view, false)}
+        onSwitchToVideoNote={() => openVideoNote(view)}
+        onClose={close}
+      />
+    ),
+  });
+}
+
+export function openVideoNote(view: ChatView, autoStart = false) {
+  const close = () => view.store.setState({ sheet: null });
+  Keyboard.dismiss();
+  view.store.setState({
+    sheet: (
+      <VideoNoteRecorder
+        autoStart={autoStart}
+        onRecorded={(uri, durationSeconds) => {
+          close();
+          void handleSendVideoNote(view, { uri, durationSeconds });
+        }}
+        onCancel={close}
+      />
+    ),
+  });
+}

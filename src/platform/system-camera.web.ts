@@ -1,0 +1,2 @@
+/** Browsers have none that a page could open. */
+export const systemCamera = null;
