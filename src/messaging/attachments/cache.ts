@@ -33,7 +33,7 @@ const MAX_NAME_BYTES = 255;
 // Names
 
 /** Cut to what file systems take; the ending tells other apps what the file is. */
-function fittingName(name: string): string {
+export function fittingName(name: string): string {
   const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
   const stem = ending ? name.slice(0, -ending.length) : name;
   const room = MAX_NAME_BYTES - textToBytes(ending).length;

@@ -60,7 +60,14 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 23,
     backgroundColor: colors.surfaceElevated,
   },
-  input: { paddingHorizontal: 0, paddingVertical: 5, color: colors.text, fontSize: 15, lineHeight: 22, outlineWidth: 0 },
+  input: {
+    paddingHorizontal: 0,
+    paddingVertical: 5,
+    color: colors.text,
+    fontSize: 15,
+    lineHeight: 22,
+    outlineWidth: 0,
+  },
   send: {
     width: 46,
     height: 46,

@@ -1,4 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { fittingName } from '@/messaging/attachments/cache';
 import {
   askForFolder,
   copyIntoGrantedFolder,
@@ -17,10 +18,10 @@ const FOLDER = 'Kestrup';
 const log = createDevLogger('downloads');
 
 /** What a stranger has called his file must not lead out of our folder. */
-export function nameInFolder(name: string): string {
+function nameInFolder(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder takes them
   const own = name.replace(/[/\\:\u0000-\u001F]/g, '_');
-  return /^\.*$/.test(own) ? 'file' : own;
+  return /^\.*$/.test(own) ? 'file' : fittingName(own);
 }
 
 const lastStep = (address: string) =>

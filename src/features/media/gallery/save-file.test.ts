@@ -70,6 +70,7 @@ test.each([
   ['..', 'file'],
   ['archive.tar.gz', 'archive.tar.gz'],
   ['C:\\boot\n.ini', 'C__boot_.ini'],
+  [`${'ы'.repeat(200)}.pdf`, `${'ы'.repeat(125)}.pdf`],
 ])('a received file named %j is saved as %j', async (name, saved) => {
   device.takesDownloads = true;
   expect(await saveFileToDeviceStorage('file:///1', { name, mime: 'application/gzip' })).toBe(true);

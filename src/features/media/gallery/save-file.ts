@@ -2,8 +2,6 @@ import { createDevLogger } from '@/core/dev-logger';
 import { addToGallery, ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
 import { saveToKestrupFolder } from './downloads-folder';
 
-export { canShareFiles, shareFile } from '@/platform/share-file';
-
 interface NamedFile {
   name: string;
   mime: string;

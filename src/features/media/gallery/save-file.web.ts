@@ -2,8 +2,6 @@ import { createDevLogger } from '@/core/dev-logger';
 import { canCopyPictures, copyPicture } from '@/platform/clipboard-pictures';
 import { openDocument } from '@/platform/open-document';
 
-export { canShareFiles, shareFile } from '@/platform/share-file';
-
 const log = createDevLogger('save-file');
 
 /** Pages know no gallery: whatever is saved is a download. */

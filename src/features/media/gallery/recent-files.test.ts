@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import { openStored } from '@/platform/stored-files';
+import { type AttachmentTransfer, upsertAttachmentTransfer } from '@/storage/attachment-transfers';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { loadRecentFiles, recentFileToSend } from './recent-files';
+
+const ID = '0b5d1f4e-1111-4222-8333-44445555666';
+
+async function addFile(digit: number, name: string, direction: AttachmentTransfer['direction']) {
+  const file = await openStored(`attachments/${ID}${digit}-${name}`);
+  await file.write(0, Uint8Array.of(1, 2, 3));
+  await file.close();
+  const transfer = { id: `${ID}${digit}`, direction, status: 'completed', name } as AttachmentTransfer;
+  const rest = {
+    conversationId: '',
+    mime: '',
+    kind: 'file',
+    completedBytes: 0,
+    createdAt: '',
+    updatedAt: '',
+  };
+  await upsertAttachmentTransfer({ ...emptyTransfer, ...rest, ...transfer });
+}
+
+const emptyTransfer = {
+  attachmentId: null,
+  localUri: null,
+  keyB64: null,
+  width: null,
+  height: null,
+  totalBytes: null,
+  plainSize: null,
+  errorMessage: null,
+};
+
+const names = async () => (await loadRecentFiles()).map(({ name }) => name).sort();
+
+beforeEach(async () => {
+  setDecoyMode(false);
+  signInSomebodyNew();
+  await addFile(1, 'список.pdf', 'download');
+  await addFile(2, 'озеро.jpg', 'download');
+  await addFile(3, 'архив.zip', 'download');
+  await addFile(4, 'отправлено.pdf', 'upload');
+});
+
+test('documents that were downloaded are offered again, under their own names', async () => {
+  expect(await names()).toEqual(['архив.zip', 'список.pdf']);
+  const file = (await loadRecentFiles()).find(({ name }) => name === 'список.pdf')!;
+  expect(await recentFileToSend(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });
+});
+
+test('nobody else finds them, nor does anybody behind the decoy PIN', async () => {
+  setDecoyMode(true);
+  expect(await names()).toEqual([]);
+  setDecoyMode(false);
+  signInSomebodyNew();
+  expect(await names()).toEqual([]);
+});
