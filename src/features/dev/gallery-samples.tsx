@@ -1,9 +1,14 @@
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
-import { CameraCaptureScreen } from '@/features/media/camera/camera-screen';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
 import { lendGallery } from '@/platform/gallery.web'; // phones show their own
+import { fetchedLater } from '@/ui/fetched-later';
+import { useTheme } from '@/ui/theme/use-theme';
 import { WideButton } from '@/ui/wide-button';
+
+const CameraCaptureScreen = fetchedLater(() =>
+  import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
+);
 
 const COUNT = 200;
 
@@ -31,6 +36,7 @@ const ASSETS = Array.from({ length: COUNT }, (_, index) => {
 
 /** Browsers have no gallery: here is one of made-up pictures, for what shows it. */
 export function GallerySamples() {
+  const { colors } = useTheme();
   const [open, setOpen] = useState<'sheet' | 'camera' | null>(null);
   const [last, setLast] = useState('');
   useEffect(() => {
@@ -43,7 +49,7 @@ export function GallerySamples() {
     <>
       <WideButton label="Прикрепить" onPress={() => setOpen('sheet')} />
       <WideButton label="Снять" onPress={() => setOpen('camera')} />
-      <Text>{last}</Text>
+      <Text style={{ color: colors.text }}>{last}</Text>
       {open === 'sheet' ? (
         <AttachmentPickerSheet
           onSend={(items, caption) => {

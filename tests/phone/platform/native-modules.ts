@@ -60,6 +60,8 @@ class Player {
   addListener() {
     return { remove() {} };
   }
+  play() {}
+  pause() {}
   release() {}
 }
 
