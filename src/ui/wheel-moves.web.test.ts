@@ -1,0 +1,69 @@
+// @vitest-environment jsdom
+import { act, type ComponentRef, createElement, useRef } from 'react';
+import { View } from 'react-native';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { useWheelMoves } from './wheel-moves.web';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+
+const { show } = openPage();
+let isZoomed = false;
+let heard: string[] = [];
+const hear = (name: string) => (value?: number) => {
+  heard.push(value === undefined ? name : `${name} ${value}`);
+};
+
+function Picture() {
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useWheelMoves(layer, {
+    isZoomed: () => isZoomed,
+    zoom: (factor) => heard.push(factor > 1 ? 'nearer' : 'farther'),
+    move: (dx, dy) => heard.push(`move ${dx} ${dy}`),
+    swipeTo: hear('swipe'),
+    turnPage: hear('turn'),
+    springBack: hear('back'),
+  });
+  return createElement(View, { ref: layer, testID: 'layer' });
+}
+
+/** Sideways or up and down, in the places that a browser tells. */
+function wheel(deltaX: number, deltaY = 0, more: object = {}) {
+  const event = new WheelEvent('wheel', { deltaX, deltaY, cancelable: true, ...more });
+  Object.assign(event, { wheelDeltaY: -3 * deltaY });
+  act(() => void document.querySelector('[data-testid=layer]')!.dispatchEvent(event));
+  return event;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  isZoomed = false;
+  heard = [];
+  show(createElement(Picture));
+});
+
+test('two swipes turn two pages, though the first one still runs out', () => {
+  for (const push of [50, 80, 40, 20, 10, 5, 60, 90, 30]) wheel(push);
+  vi.advanceTimersByTime(200);
+  expect(heard).toEqual(['swipe -50', 'turn 1', 'swipe -60', 'turn 1']);
+});
+
+test('a swipe that goes too short springs back', () => {
+  wheel(-70);
+  vi.advanceTimersByTime(200);
+  expect(heard).toEqual(['swipe 70', 'back']);
+});
+
+test('two fingers move a zoomed picture, and do not zoom when they push as far as a notch of the wheel', () => {
+  isZoomed = true;
+  wheel(3, 7);
+  wheel(0, 40);
+  vi.advanceTimersByTime(200);
+  expect(heard).toEqual(['move -3 -7', 'move 0 -40']);
+});
+
+test('a notch of the wheel and a pinch zoom the picture, not the page', () => {
+  expect(wheel(0, -40).defaultPrevented).toBe(true);
+  expect(wheel(1, 2, { ctrlKey: true }).defaultPrevented).toBe(true);
+  expect(heard).toEqual(['nearer', 'farther']);
+});
