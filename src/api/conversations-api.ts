@@ -1,6 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { isDecoyMode } from '@/core/this-account';
+import { refuseDecoy } from '@/core/this-account';
 import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
   decryptGroupDescription,
@@ -92,6 +92,7 @@ export async function listOpenGroups(spaceId: string): Promise<ConversationCard[
 }
 
 export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
+  refuseDecoy();
   const path = apiPath`/conversations/by-channel-username/${username}`;
   return readOne(await apiClient.get(path, AUTH), readChatCard);
 }
@@ -117,7 +118,7 @@ export async function setConversationAutoDelete(
   seconds: number | null,
   applyToHistory = false,
 ): Promise<ConversationDetail> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   const path = apiPath`/conversations/${id}/auto-delete`;
   return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, AUTH));
 }
@@ -134,13 +135,13 @@ export async function markConversationReactionsSeen(id: string, messageIds?: str
 
 /** For the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH);
 }
 
 /** The direct chat goes for both people. */
 export async function deleteConversationForAll(id: string): Promise<void> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH);
 }
 
@@ -158,7 +159,7 @@ export interface NewGroup {
 }
 
 export async function createGroupConversation(input: NewGroup): Promise<ConversationDetail> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
   const body = {
     avatarRef: avatarRef ?? undefined,
@@ -279,16 +280,18 @@ export async function deleteGroupConversation(id: string): Promise<void> {
 
 /** "pending": the administrators decide. */
 export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
+  refuseDecoy();
   const path = apiPath`/conversations/${id}/join`;
   const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(path, undefined, AUTH);
   return answer?.status ?? 'joined';
 }
 
 /** The reason "invalid" means a malformed name, any other one a name in use. */
-export function checkChannelUsername(
+export async function checkChannelUsername(
   username: string,
   conversationId?: string,
 ): Promise<{ available: boolean; reason?: string }> {
+  refuseDecoy();
   return apiClient.get(
     `/conversations/channel-username/check${queryText({ username, conversationId })}`,
     AUTH,
@@ -314,6 +317,7 @@ export function getConversationAvatarFull(id: string): Promise<string | null> {
 const readMemberIn = ({ member }: { member: unknown }) => readOne(member, readMember);
 
 export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
+  refuseDecoy();
   const path = apiPath`/conversations/${id}/members`;
   return readAll((await apiClient.get<{ members: unknown }>(path, AUTH)).members, readMember);
 }
@@ -349,6 +353,7 @@ export async function setConversationMemberTag(
 }
 
 export async function listJoinRequests(id: string): Promise<JoinRequest[]> {
+  refuseDecoy();
   const path = apiPath`/conversations/${id}/join-requests`;
   return readAll((await apiClient.get<{ requests: unknown }>(path, AUTH)).requests, readJoinRequest);
 }

@@ -1,5 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
+import { refuseDecoy } from '@/core/this-account';
 import { encryptSpaceName } from '@/crypto/metadata';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
@@ -23,7 +23,7 @@ export async function getSpace(spaceId: string): Promise<Space> {
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
   try {
     // The name is encrypted for the id that the space has only now.

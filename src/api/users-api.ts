@@ -1,6 +1,6 @@
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
+import { refuseDecoy } from '@/core/this-account';
 import { isPlausiblePhone } from '@/model/phone';
 import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
 import { readAll, readOne } from '@/model/readers/reader';
@@ -70,6 +70,7 @@ export interface SimilarBots {
 }
 
 export async function getSimilarBots(userId: string, limit: number, offset = 0): Promise<SimilarBots> {
+  refuseDecoy();
   const path = apiPath`/users/${userId}/similar-bots` + queryText({ limit, offset });
   const { users = [], total = 0, userCounts = {} } = await apiClient.get<Partial<SimilarBots>>(path, AUTH);
   return { users: readAll(users, readPerson), total, userCounts };
@@ -107,10 +108,12 @@ async function fetchProfile(path: string): Promise<PublicProfile> {
 }
 
 export async function getPublicProfile(userId: string): Promise<PublicProfile> {
+  refuseDecoy();
   return fetchProfile(apiPath`/users/${userId}/public-profile`);
 }
 
 export async function getPublicProfileByUsername(username: string): Promise<PublicProfile> {
+  refuseDecoy();
   return fetchProfile(apiPath`/users/by-username/${username}/public-profile`);
 }
 
@@ -125,7 +128,7 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
 
 /** Which of these numbers (digits only) belong to people of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
-  if (isDecoyMode()) throw new Error('Network request failed');
+  refuseDecoy();
   const { matches } = await apiClient.post<{ matches: unknown }>('/users/match-phones', { phones }, AUTH);
   return readAll(matches, readPhoneMatch);
 }

@@ -12,6 +12,11 @@ export const ownUserId = (): string | null => userId;
 /** The app was opened with the decoy PIN and shows made-up chats. */
 export const isDecoyMode = (): boolean => decoyMode;
 
+/** Nothing of what the made-up chats show may come from the real account: there it looks like a broken line. */
+export function refuseDecoy() {
+  if (decoyMode) throw new TypeError('Network request failed');
+}
+
 /** Only the session store calls this. */
 export function setOwnUserId(id: string | null) {
   userId = id;

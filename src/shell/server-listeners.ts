@@ -9,6 +9,7 @@ import '@/session/call-events';
 import '@/session/realtime';
 import '@/store/bot-draft-store';
 import '@/store/conversation-list-store';
+import '@/store/group-topics-store';
 import '@/store/message-store';
 import '@/store/presence-store';
 import '@/store/scheduled-store';

@@ -1,5 +1,238 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { formatContactLabel } from '@/model/people';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { BotsSection } from './bots-section';
+import { GroupHead, isLeader } from './details/group-head';
+import { type GroupMenu, GroupMenus } from './details/group-menus';
+import { MemberDialogs, type MemberTarget } from './details/member-dialogs';
+import { MemberList } from './details/member-list';
+import { isManager } from './details/member-list-rules';
+import { type Group, useGroup } from './details/use-group';
+import { useLeaving } from './details/use-leaving';
+import { type MemberActions, useMemberActions } from './details/use-member-actions';
+import { SharedMediaScroll } from './shared-media/shared-media-scroll';
 
+/** Of a channel. */
+type ListKind = 'admins' | 'subscribers';
+const VIEW_TITLES: Record<ListKind, string> = { admins: 'Администраторы', subscribers: 'Подписчики' };
+
+/** Drawn at once; more of them follow while one scrolls. */
+const FIRST_MEMBERS = 40;
+const MORE_MEMBERS = 100;
+
+/** The page of a group or channel, or the list of a channel's people. */
 export function GroupDetailsScreen() {
-  return <UnbuiltScreen area="groups" title="О группе" />;
+  const styles = useStyles();
+  const router = useRouter();
+  const { chatId, view } = useLocalSearchParams<{ chatId: string; view?: string }>();
+  const isPopup = useDetailPopupLayout();
+  const group = useGroup(chatId);
+  const { detail } = group;
+  const list = detail?.isChannel && view && view in VIEW_TITLES ? (view as ListKind) : null;
+  const title = list ? VIEW_TITLES[list] : detail?.isChannel ? 'Информация о канале' : 'Информация о группе';
+  const edit =
+    detail && isManager(detail) && !view ? (
+      <HeaderButton
+        icon="edit-2"
+        label="Изменить"
+        onPress={() => router.push({ pathname: '/group/edit', params: { chatId } })}
+      />
+    ) : null;
+  return (
+    <DetailPopupFrame title={title} headerRight={edit}>
+      <View style={styles.screen}>
+        {isPopup ? null : <PhoneScreenHeader title={title} right={edit} />}
+        {group.loadError ? (
+          <Text style={styles.failed}>{group.loadError}</Text>
+        ) : detail ? (
+          <GroupPage group={group} detail={detail} list={list} />
+        ) : (
+          <ActivityIndicator style={styles.waiting} />
+        )}
+        <BottomNavScrim />
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+interface GroupPageProps {
+  group: Group;
+  detail: ConversationDetail;
+  list: ListKind | null;
+}
+
+function GroupPage({ group, detail, list }: GroupPageProps) {
+  const actions = useMemberActions(detail, group);
+  const [target, setTarget] = useState<MemberTarget | null>(null);
+  const people = { group, detail, actions, target, setTarget };
+  return (
+    <>
+      {list ? <ChannelPeople {...people} list={list} /> : <Page {...people} />}
+      <MemberDialogs {...people} />
+    </>
+  );
+}
+
+interface PeopleProps {
+  group: Group;
+  detail: ConversationDetail;
+  actions: MemberActions;
+  setTarget(target: MemberTarget | null): void;
+}
+
+function Page({ group, detail, actions, setTarget }: PeopleProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [menu, setMenu] = useState<GroupMenu | null>(null);
+  const [shownMembers, setShownMembers] = useState(FIRST_MEMBERS);
+  const leaving = useLeaving(detail, actions.setError);
+  const chat = useConversationListStore(({ conversations }) =>
+    conversations.find(({ conversationId }) => conversationId === detail.id),
+  );
+  const contacts = useContactsStore((state) => state.contactsById);
+  const { members } = group;
+  const nameOf = (userId: string | null) => {
+    const member = members?.find((one) => one.userId === userId);
+    return member && formatContactLabel(member.user, contacts[member.userId]?.displayAlias);
+  };
+  const people = members?.filter(({ user }) => !user.isBot) ?? [];
+  const memberTab = {
+    id: 'members' as const,
+    label: `Участники ${members?.length ?? 0}`,
+    content: members ? (
+      <>
+        <MemberList
+          detail={detail}
+          members={people.slice(0, shownMembers)}
+          busyId={actions.busyId}
+          onOpen={setTarget}
+        />
+        <GroupBots {...{ detail, actions, setTarget }} members={members} />
+      </>
+    ) : (
+      <ActivityIndicator style={styles.waiting} />
+    ),
+  };
+  return (
+    <>
+      <SharedMediaScroll
+        context={
+          detail.isMember && chat
+            ? {
+                conversationId: detail.id,
+                conversationType: 'group',
+                groupStateVersion: chat.groupStateVersion,
+                peerUserId: null,
+              }
+            : null
+        }
+        ownTabs={detail.isChannel ? undefined : [memberTab]}
+        onOwnEnd={() => setShownMembers((count) => Math.min(count + MORE_MEMBERS, people.length))}
+        senderName={nameOf}
+        contentStyle={{ paddingBottom: bottom + 16 }}
+        head={
+          <GroupHead
+            group={group}
+            detail={detail}
+            muted={chat?.muted ?? false}
+            error={actions.error}
+            onLeave={leaving.confirmLeave}
+            onOpenMenu={setMenu}
+            onShowQr={() => {}}
+          />
+        }
+      />
+      {menu ? (
+        <GroupMenus
+          open={menu}
+          setOpen={setMenu}
+          detail={detail}
+          chat={chat}
+          leaving={leaving}
+          onChangeAutoDelete={(autoDeleteSeconds) => group.changeDetail({ autoDeleteSeconds })}
+        />
+      ) : null}
+      {leaving.isBusy ? (
+        <View style={styles.busy}>
+          <ActivityIndicator color="#FFFFFF" />
+        </View>
+      ) : null}
+    </>
+  );
+}
+
+type GroupBotsProps = Omit<PeopleProps, 'group'> & { members: ConversationMember[] };
+
+function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
+  const router = useRouter();
+  return (
+    <BotsSection
+      bots={members.filter(({ user }) => user.isBot)}
+      canManage={isManager(detail) && detail.isMember === true}
+      hint="Бот из этой группы работает только в ней. Управлять группой он может, только если сделать его администратором, — в пределах выданных прав."
+      adminLabel="Администратор группы"
+      onAdd={() => router.push({ pathname: '/group/add-member', params: { chatId: detail.id, bots: '1' } })}
+      onRemove={(userId) => void actions.remove(userId)}
+      onManage={(userId) => {
+        const member = members.find((one) => one.userId === userId);
+        if (member) setTarget({ member, dialog: 'rights' });
+      }}
+    />
+  );
+}
+
+/** Only for those who lead the channel. */
+function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [shown, setShown] = useState(FIRST_MEMBERS);
+  if (!group.members) return <ActivityIndicator style={styles.waiting} />;
+  const people = isManager(detail)
+    ? group.members.filter((member) => isLeader(member) === (list === 'admins'))
+    : [];
+  return (
+    <ScrollView
+      contentContainerStyle={{ paddingBottom: bottom + 16 }}
+      scrollEventThrottle={100}
+      onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
+        const isNearEnd = contentOffset.y + 2 * layoutMeasurement.height >= contentSize.height;
+        if (isNearEnd && shown < people.length) setShown(shown + MORE_MEMBERS);
+      }}
+    >
+      {actions.error ? <Text style={styles.error}>{actions.error}</Text> : null}
+      <MemberList
+        detail={detail}
+        members={people.slice(0, shown)}
+        busyId={actions.busyId}
+        onOpen={setTarget}
+      />
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  waiting: { marginTop: 40 },
+  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
+  error: { padding: 16, color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  busy: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(11,15,20,0.55)',
+  },
+}));

@@ -1,5 +1,164 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams } from 'expo-router';
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
+import { FieldError } from '@/features/auth/account-field';
+import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useGoBack } from '@/ui/back-button';
+import { Card } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { FormScreen } from './form-screen';
+import { TopicIcon } from './topics/topic-icon';
 
-export function TopicEditScreen() {
-  return <UnbuiltScreen area="groups" title="Тема" />;
+const TOPIC_TITLE_MAX = 64;
+
+function useTopicForm() {
+  const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
+  const goBack = useGoBack();
+  const topic = useGroupTopicsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
+  const [text, setText] = useState(topic?.title ?? '');
+  const [iconEmoji, setIconEmoji] = useState(topic?.iconEmoji ?? null);
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
+  const title = text.trim();
+  const isUnchanged = topic !== undefined && title === topic.title && iconEmoji === topic.iconEmoji;
+  const canSave = title !== '' && !isUnchanged;
+
+  const save = async () => {
+    if (!canSave || state === 'saving') return;
+    setState('saving');
+    const { upsert, select } = useGroupTopicsStore.getState();
+    try {
+      if (topic) upsert(chatId, await updateGroupTopic(chatId, topic.id, { title, iconEmoji }));
+      else {
+        const created = await createGroupTopic(chatId, title, iconEmoji);
+        upsert(chatId, created);
+        select(chatId, created.id);
+      }
+      goBack();
+    } catch {
+      setState('failed');
+    }
+  };
+  return { topic, text, setText, title, iconEmoji, setIconEmoji, state, canSave, save };
 }
+
+/** A new topic of a group, or another name and icon for one. */
+export function TopicEditScreen() {
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  const form = useTopicForm();
+  const { topic, title, iconEmoji, state, canSave } = form;
+  const preview = { id: topic?.id ?? 'new', title: title || '?', iconEmoji };
+  const heading = topic ? 'Изменить тему' : 'Новая тема';
+  const save = () => void form.save();
+  return (
+    <FormScreen
+      title={heading}
+      pageTitle={heading}
+      headerRight={
+        state === 'saving' ? (
+          <ActivityIndicator size="small" color={colors.accent} />
+        ) : (
+          <Pressable
+            {...hitArea(10)}
+            style={pressFade(canSave ? null : styles.dimmed)}
+            disabled={!canSave}
+            accessibilityRole="button"
+            onPress={save}
+          >
+            <Text style={styles.save}>{topic ? 'Сохранить' : 'Создать'}</Text>
+          </Pressable>
+        )
+      }
+    >
+      <Card>
+        <Text style={styles.heading}>Придумайте название и выберите значок темы</Text>
+        <View style={styles.titleRow}>
+          <TopicIcon topic={preview} size={30} />
+          <TextInput
+            style={styles.title}
+            value={form.text}
+            onChangeText={form.setText}
+            placeholder="Что Вы хотите обсудить?"
+            placeholderTextColor={colors.textSecondary}
+            accessibilityLabel="Название темы"
+            maxLength={TOPIC_TITLE_MAX}
+            autoFocus={!topic}
+            keyboardAppearance={scheme}
+            selectionColor={colors.accent}
+            returnKeyType="done"
+            onSubmitEditing={save}
+          />
+        </View>
+      </Card>
+      <Card>
+        <Text style={styles.heading}>Выберите значок темы</Text>
+        <View style={styles.grid}>
+          <IconCell chosen={iconEmoji === null} label="Буква" onPress={() => form.setIconEmoji(null)}>
+            <TopicIcon topic={{ ...preview, iconEmoji: null }} size={28} />
+          </IconCell>
+          {REACTION_EMOJIS.map((emoji) => (
+            <IconCell
+              key={emoji}
+              chosen={iconEmoji === emoji}
+              label={emoji}
+              onPress={() => form.setIconEmoji(emoji)}
+            >
+              <Text style={styles.emoji} allowFontScaling={false}>
+                {emoji}
+              </Text>
+            </IconCell>
+          ))}
+        </View>
+      </Card>
+      {state === 'failed' ? (
+        <FieldError>{topic ? 'Не удалось сохранить тему' : 'Не удалось создать тему'}</FieldError>
+      ) : null}
+    </FormScreen>
+  );
+}
+
+interface IconCellProps {
+  chosen: boolean;
+  label: string;
+  onPress(): void;
+  children: ReactNode;
+}
+
+function IconCell({ chosen, label, onPress, children }: IconCellProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      style={pressFade([styles.cell, chosen && styles.chosen])}
+      accessibilityRole="radio"
+      accessibilityLabel={label}
+      aria-checked={chosen}
+      onPress={onPress}
+    >
+      {children}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  save: { color: colors.accent, fontSize: 16, fontWeight: '600' },
+  dimmed: { opacity: 0.4 },
+  heading: {
+    paddingHorizontal: 16,
+    paddingTop: 14,
+    color: colors.accent,
+    fontSize: 14,
+    lineHeight: 19,
+    fontWeight: '600',
+  },
+  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 14, padding: 16 },
+  title: { flex: 1, minWidth: 0, paddingVertical: 6, color: colors.text, fontSize: 16, outlineWidth: 0 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', padding: 10 },
+  cell: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  chosen: { backgroundColor: colors.fillSubtle },
+  emoji: { fontSize: 28, lineHeight: 34 },
+}));

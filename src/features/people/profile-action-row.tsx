@@ -36,11 +36,12 @@ interface ActionButtonProps {
   icon: ComponentProps<typeof Feather>['name'];
   label: string;
   disabled?: boolean;
+  destructive?: boolean;
   onPress(): void;
 }
 
 /** A round button over its name, for the few main things of a page. */
-export function ActionButton({ icon, label, disabled, onPress }: ActionButtonProps) {
+export function ActionButton({ icon, label, disabled, destructive, onPress }: ActionButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -51,7 +52,11 @@ export function ActionButton({ icon, label, disabled, onPress }: ActionButtonPro
       onPress={onPress}
     >
       <View style={styles.circle}>
-        <Feather name={icon} size={22} color={disabled ? colors.textSecondary : colors.accent} />
+        <Feather
+          name={icon}
+          size={22}
+          color={disabled ? colors.textSecondary : destructive ? colors.danger : colors.accent}
+        />
       </View>
       <Text style={styles.label} numberOfLines={1}>
         {label}

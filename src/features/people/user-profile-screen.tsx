@@ -1,8 +1,9 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getUserAvatarFull } from '@/api/users-api';
+import { SharedMediaScroll } from '@/features/groups/shared-media/shared-media-scroll';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import { formatPresenceText, getAvatarColor, resolveAvatarUri, resolveContactName } from '@/model/people';
@@ -89,47 +90,60 @@ function KnownProfile({ person }: { person: PublicProfile }) {
         onOpenMenu={() => setMenu('header')}
       />
       <AudioChatsStrip />
-      <ScrollView
-        contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
-        scrollEventThrottle={32}
+      <SharedMediaScroll
+        context={
+          chat
+            ? {
+                conversationId: chat.conversationId,
+                conversationType: 'direct',
+                groupStateVersion: chat.groupStateVersion,
+                peerUserId: person.id,
+              }
+            : null
+        }
+        senderName={(senderId) => (senderId === person.id ? shown.name : senderId && 'Вы')}
+        contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
         onScroll={({ nativeEvent }) => setHeroPast(nativeEvent.contentOffset.y > heroEnd - 40)}
-      >
-        <View onLayout={({ nativeEvent: { layout } }) => setHeroEnd(layout.y + layout.height)}>
-          <ProfileHero
-            name={shown.name}
-            color={shown.color}
-            avatarUri={shown.uri}
-            avatarSize={112}
-            nameSize={20}
-            botBadge={person.isBot}
-            subtitle={shown.status}
-            description={person.bio}
-            bleedHorizontal={16}
-            bleedTop={16}
-            loadFullAvatar={() => getUserAvatarFull(person.id)}
-          />
-        </View>
-        <ProfileActionRow
-          person={person}
-          actions={actions}
-          onOpenNotifications={() => setMenu('notifications')}
-        />
-        <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={actions.callByPhone} />
-        {person.isBot ? <SimilarBotsRow botId={person.id} /> : null}
-        {shown.contact || person.isBot ? null : (
-          <WideButton
-            label="Добавить в контакты"
-            quiet
-            disabled={actions.isBusy}
-            onPress={() => void actions.toggleContact()}
-          />
-        )}
-        {actions.error ? (
-          <Text style={[styles.error, { color: colors.danger }]} accessibilityRole="alert">
-            {actions.error}
-          </Text>
-        ) : null}
-      </ScrollView>
+        head={
+          <View style={styles.content}>
+            <View onLayout={({ nativeEvent: { layout } }) => setHeroEnd(layout.y + layout.height)}>
+              <ProfileHero
+                name={shown.name}
+                color={shown.color}
+                avatarUri={shown.uri}
+                avatarSize={112}
+                nameSize={20}
+                botBadge={person.isBot}
+                subtitle={shown.status}
+                description={person.bio}
+                bleedHorizontal={16}
+                bleedTop={16}
+                loadFullAvatar={() => getUserAvatarFull(person.id)}
+              />
+            </View>
+            <ProfileActionRow
+              person={person}
+              actions={actions}
+              onOpenNotifications={() => setMenu('notifications')}
+            />
+            <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={actions.callByPhone} />
+            {person.isBot ? <SimilarBotsRow botId={person.id} /> : null}
+            {shown.contact || person.isBot ? null : (
+              <WideButton
+                label="Добавить в контакты"
+                quiet
+                disabled={actions.isBusy}
+                onPress={() => void actions.toggleContact()}
+              />
+            )}
+            {actions.error ? (
+              <Text style={[styles.error, { color: colors.danger }]} accessibilityRole="alert">
+                {actions.error}
+              </Text>
+            ) : null}
+          </View>
+        }
+      />
       {menu === 'header' ? (
         <ProfileMenu
           person={person}
@@ -157,6 +171,7 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 60 },
   failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
-  content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 14, padding: 16 },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
+  content: { gap: 14, padding: 16 },
   error: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
 }));

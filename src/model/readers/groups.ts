@@ -1,4 +1,4 @@
-import type { GroupInvitePreview, JoinStatus } from '../types/groups';
+import type { GroupInvitePreview, JoinStatus, WireTopic } from '../types/groups';
 import {
   ifToldOrNull,
   isFilled,
@@ -29,6 +29,16 @@ export const readInvitePreview: ReadRecord<GroupInvitePreview> = recordReader(
     alreadyMember: flag,
     joinRequestPending: flag,
     joinRequestsEnabled: flag,
+  },
+);
+
+export const readTopic: ReadRecord<WireTopic> = recordReader(
+  { id: text, titleCiphertext: text },
+  {
+    iconEmoji: orNull(isFilled),
+    createdBy: or('', isText),
+    closedAt: orNull(isTime),
+    createdAt: or('', isTime),
   },
 );
 

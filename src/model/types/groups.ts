@@ -12,6 +12,17 @@ export interface GroupTopic {
   createdAt: string;
 }
 
+/** The same as the server has it. */
+export interface WireTopic {
+  id: string;
+  titleCiphertext: string;
+  iconEmoji: string | null;
+  createdBy: string;
+  /** Null while the topic is open. */
+  closedAt: string | null;
+  createdAt: string;
+}
+
 /** The chip beside a member's name, in a colour as it is drawn. */
 export interface ResolvedMemberTag {
   color: string;

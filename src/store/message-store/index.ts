@@ -33,6 +33,7 @@ export {
 export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
 export type * from './types';
 export { isAppInFront } from './visibility';
+export { readWholeHistory } from './whole-history';
 
 /** Everything that can be done with messages. */
 const verbs = {

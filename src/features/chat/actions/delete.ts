@@ -1,4 +1,4 @@
-import { pluralWord } from '@/model/plural';
+import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
 import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
@@ -25,12 +25,8 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const others = rows.some((row) => !goesForAll(row));
   const title = rows.every(picturesOf)
     ? picturesTitle(rows.reduce((sum, row) => sum + picturesOf(row)!.length, 0))
-    : messagesTitle(rows.length);
-  const message = !others
-    ? undefined
-    : own
-      ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'
-      : 'Сообщения исчезнут только у вас — у собеседника они останутся.';
+    : deletionTitle(rows.length);
+  const message = deletionMessage({ own, others });
   ask(title, message, async () => {
     const whole: MessageRow[] = [];
     for (const row of rows) {
@@ -47,11 +43,6 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
     view.store.setState({ selectedIds: null });
   });
 }
-
-const messagesTitle = (count: number) =>
-  count === 1
-    ? 'Удалить сообщение?'
-    : `Удалить ${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}?`;
 
 const picturesTitle = (count: number) => (count === 1 ? 'Удалить фото?' : `Удалить ${count} фото?`);
 

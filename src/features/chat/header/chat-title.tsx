@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import { router } from 'expo-router';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { formatPresenceText, getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -68,7 +67,7 @@ function SavedTitle() {
     <TitleRow
       avatar={<Avatar size={50} name="Избранное" icon="bookmark" color={colors.notificationIcon} />}
       title="Избранное"
-      onPress={isBuilt('groups') && (() => router.push({ pathname: '/group/saved', params: { chatId } }))}
+      onPress={() => router.push({ pathname: '/group/saved', params: { chatId } })}
     />
   );
 }
@@ -138,7 +137,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
           </View>
         )
       }
-      onPress={isBuilt('groups') && openDetails}
+      onPress={openDetails}
     />
   );
 }

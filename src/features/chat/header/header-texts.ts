@@ -5,8 +5,9 @@ import type { MessageRow } from '@/model/types/timeline';
 
 /** How many belong to a group or follow a channel. */
 export function memberLine({ isChannel, members, memberCount }: ConversationDetail): string {
-  const count = members?.length ?? memberCount ?? 0;
-  return isChannel ? formatSubscriberCount(count) : formatMemberCount(count);
+  // Who only reads a channel is told its leaders.
+  if (isChannel) return formatSubscriberCount(memberCount ?? members?.length ?? 0);
+  return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
 export function commentsTitle(rows: MessageRow[]): string {

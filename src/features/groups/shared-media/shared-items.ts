@@ -1,19 +1,20 @@
 import { router } from 'expo-router';
+import { ownUserId } from '@/core/this-account';
 import { openForward } from '@/features/chat-list/sharing/open-forward';
-import type { MessageAttachment } from '@/model/contents/attachments';
+import { fetchAttachmentFile } from '@/features/media/fetch-file';
+import { saveFileToDeviceGallery, saveFileToDeviceStorage } from '@/features/media/gallery/save-file';
+import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachments';
+import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { appAlert } from '@/store/alert-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useMessageStore } from '@/store/message-store';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
 
-/** A file or a link of a chat, as lists beside the chat show it. */
-export interface SharedMediaEntry {
-  /** The message's id, a colon, and the attachment's id or the link. */
-  key: string;
-  messageId: string;
-  conversationId: string;
-  senderId: string | null;
-  createdAt: string;
-  attachment?: MessageAttachment;
-}
+const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntry, wide: boolean) {
+  useSharedMediaSelection.getState().clear();
   // The chat may show this very message: another time asks it to jump once more.
   const params = { chatId: conversationId, messageId, jumpAt: String(Date.now()) };
   const route = { pathname: '/chats/[chatId]' as const, params };
@@ -23,9 +24,72 @@ export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntr
 
 export function forwardSharedItems(entries: SharedMediaEntry[]) {
   const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
-  openForward(
-    oldestFirst.flatMap(({ attachment, senderId }) =>
-      attachment ? { text: '', senderId: senderId ?? undefined, attachments: [attachment] } : [],
-    ),
-  );
+  const items = oldestFirst.flatMap(({ attachment, text, url, senderId }) => {
+    const sender = senderId ? { senderId } : null;
+    if (attachment) return { text: '', ...sender, attachments: [attachment] };
+    return text || url ? { text: text || url!, ...sender } : [];
+  });
+  if (items.length === 0) return;
+  useSharedMediaSelection.getState().clear();
+  openForward(items);
+}
+
+/** The messages of the entries, each once. */
+export function deleteSharedItems(entries: SharedMediaEntry[]) {
+  const messages = [...new Map(entries.map((entry) => [entry.messageId, entry])).values()];
+  if (messages.length === 0) return;
+  const isOwn = ({ senderId }: SharedMediaEntry) => senderId === ownUserId();
+  const who = { own: messages.some(isOwn), others: messages.some((message) => !isOwn(message)) };
+  const remove = async () => {
+    const deleted: string[] = [];
+    let failure: string | null = null;
+    for (const conversationId of new Set(messages.map((message) => message.conversationId))) {
+      const own = messages
+        .filter((message) => message.conversationId === conversationId)
+        .map((message) => ({ messageId: message.messageId, isOwn: isOwn(message) }));
+      const result = await useMessageStore.getState().deleteMessagesAction(conversationId, own);
+      if (result.ok) deleted.push(...own.map(({ messageId }) => messageId));
+      else failure = result.error || 'Не удалось удалить';
+    }
+    const { removeMessages, clear } = useSharedMediaSelection.getState();
+    removeMessages?.(deleted);
+    clear();
+    if (failure) tell(failure);
+  };
+  appAlert(deletionTitle(messages.length), deletionMessage(who), [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
+  ]);
+}
+
+export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<void> {
+  if (!attachment) return;
+  const uri = await fetchAttachmentFile(attachment);
+  if (!uri) return tell('Не удалось сохранить — не удалось скачать файл');
+  const isVisual = isImageAttachment(attachment) || isVideoAttachment(attachment);
+  const save = isVisual ? saveFileToDeviceGallery : saveFileToDeviceStorage;
+  if (await save(uri, attachment)) tell(isVisual ? 'Сохранено в галерею' : 'Сохранено');
+  else tell('Не удалось сохранить файл');
+}
+
+/** Not as in a date. */
+const MONTHS = [
+  'Январь',
+  'Февраль',
+  'Март',
+  'Апрель',
+  'Май',
+  'Июнь',
+  'Июль',
+  'Август',
+  'Сентябрь',
+  'Октябрь',
+  'Ноябрь',
+  'Декабрь',
+];
+
+/** As "Декабрь 2026". Empty for what is no time. */
+export function formatMonthYear(time: string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? '' : `${MONTHS[date.getMonth()]} ${date.getFullYear()}`;
 }

@@ -1,11 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import {
-  forwardSharedItems,
-  goToSharedMessage,
-  type SharedMediaEntry,
-} from '@/features/groups/shared-media/shared-items';
+import { forwardSharedItems, goToSharedMessage } from '@/features/groups/shared-media/shared-items';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import type { SharedMediaEntry } from '@/model/types/groups';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,0 +1,43 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readInvitePreview, readInviteToken, readJoinStatus } from '@/model/readers/groups';
+import { readOne } from '@/model/readers/reader';
+import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { settings } from '@/settings';
+
+/** Every group and channel has one link that lets people in. Failures reach the caller as the API client throws them. */
+
+const AUTH = { auth: true };
+
+export interface InviteLink {
+  token: string;
+}
+
+export async function getGroupInviteLink(conversationId: string): Promise<InviteLink> {
+  refuseDecoy();
+  return readOne(
+    await apiClient.get(apiPath`/conversations/${conversationId}/invite-link`, AUTH),
+    readInviteToken,
+  );
+}
+
+/** The link before this one lets nobody in any more. */
+export async function resetGroupInviteLink(conversationId: string): Promise<InviteLink> {
+  refuseDecoy();
+  const path = apiPath`/conversations/${conversationId}/invite-link/reset`;
+  return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);
+}
+
+export async function getGroupInviteLinkByToken(token: string): Promise<GroupInvitePreview> {
+  refuseDecoy();
+  return readOne(await apiClient.get(apiPath`/group-invite-links/${token}`, AUTH), readInvitePreview);
+}
+
+export async function acceptGroupInviteLink(token: string): Promise<JoinStatus> {
+  refuseDecoy();
+  return readJoinStatus(await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, AUTH));
+}
+
+export const buildGroupInviteLinkUrl = (token: string) =>
+  `${settings.shortLinkSite}/group-invite?token=${token}`;

@@ -1,0 +1,70 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { refuseDecoy } from '@/core/this-account';
+import { decryptTopicTitle, encryptTopicTitle } from '@/crypto/metadata';
+import { readTopic } from '@/model/readers/groups';
+import { readAll, readOne } from '@/model/readers/reader';
+import type { GroupTopic, WireTopic } from '@/model/types/groups';
+import { ApiError, apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+/** The themes of a group's talk. Their titles are sealed like the group's own. */
+
+const AUTH = { auth: true };
+const log = createDevLogger('topics');
+
+async function opened(conversationId: string, topic: WireTopic): Promise<GroupTopic> {
+  const { id, titleCiphertext, iconEmoji, createdBy, closedAt, createdAt } = topic;
+  const title = await decryptTopicTitle(conversationId, titleCiphertext).catch(() => null);
+  return { id, title: title ?? 'Тема', iconEmoji, createdBy, closed: closedAt !== null, createdAt };
+}
+
+/** None where the server knows no topics. */
+export async function listGroupTopics(conversationId: string): Promise<GroupTopic[]> {
+  refuseDecoy();
+  try {
+    const path = apiPath`/conversations/${conversationId}/topics`;
+    const { topics } = await apiClient.get<{ topics: unknown }>(path, AUTH);
+    return await Promise.all(readAll(topics, readTopic).map((topic) => opened(conversationId, topic)));
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return [];
+    throw error;
+  }
+}
+
+export async function createGroupTopic(
+  conversationId: string,
+  title: string,
+  iconEmoji?: string | null,
+): Promise<GroupTopic> {
+  refuseDecoy();
+  const titleCiphertext = await encryptTopicTitle(conversationId, title);
+  const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
+  const answer = await apiClient.post<{ topic: unknown }>(
+    apiPath`/conversations/${conversationId}/topics`,
+    body,
+    AUTH,
+  );
+  const topic = readOne(answer.topic, readTopic);
+  log('created', { conversationId, topicId: topic.id });
+  return opened(conversationId, topic);
+}
+
+/** What is not given stays; null takes the emoji away. */
+export async function updateGroupTopic(
+  conversationId: string,
+  topicId: string,
+  { title, ...changes }: { title?: string; iconEmoji?: string | null; closed?: boolean },
+): Promise<GroupTopic> {
+  refuseDecoy();
+  const sealed =
+    title === undefined ? null : { titleCiphertext: await encryptTopicTitle(conversationId, title) };
+  const path = apiPath`/conversations/${conversationId}/topics/${topicId}`;
+  const answer = await apiClient.patch<{ topic: unknown }>(path, { ...changes, ...sealed }, AUTH);
+  return opened(conversationId, readOne(answer.topic, readTopic));
+}
+
+/** Its messages stay in the group. */
+export async function deleteGroupTopic(conversationId: string, topicId: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.delete(apiPath`/conversations/${conversationId}/topics/${topicId}`, AUTH);
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import type { ConversationMember } from '@/model/types/chats';
+import { firstChosenRights } from './bot-rights';
+
+test.each([
+  [{ role: 'ADMIN', botAdminRights: [] }, 0],
+  [{ role: 'ADMIN' }, 6],
+  [{ role: 'MEMBER', botRequestedAdminRights: { group: ['pin_messages'], channel: [] } }, 1],
+  [{ role: 'MEMBER', botRequestedAdminRights: { group: [], channel: [] } }, 6],
+])('a bot that is %j begins with %d rights', (bot, count) => {
+  expect(firstChosenRights(bot as unknown as ConversationMember, false)).toHaveLength(count);
+});

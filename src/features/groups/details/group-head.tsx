@@ -1,0 +1,167 @@
+import { useRouter } from 'expo-router';
+import { Fragment } from 'react';
+import { Text, View } from 'react-native';
+import { getConversationAvatarFull } from '@/api/conversations-api';
+import { buildGroupInviteLinkUrl, getGroupInviteLink, resetGroupInviteLink } from '@/api/group-invites-api';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import { ActionButton } from '@/features/people/profile-action-row';
+import { ProfileHero } from '@/features/people/profile-hero';
+import { getAvatarColor } from '@/model/people';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
+import { usePresenceStore } from '@/store/presence-store';
+import { Card, CardDivider } from '@/ui/cards';
+import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { formatMemberCount, formatSubscriberCount } from '../count-texts';
+import { InviteLinkBlock } from '../invite-link-block';
+import { isManager } from './member-list-rules';
+import type { Group } from './use-group';
+
+interface GroupHeadProps {
+  group: Group;
+  detail: ConversationDetail;
+  muted: boolean;
+  error: string | null;
+  onLeave(): void;
+  onOpenMenu(menu: 'more' | 'notifications'): void;
+  onShowQr(link: string): void;
+}
+
+/** Above the members of a group, and above everything that was sent in a channel. */
+export function GroupHead(props: GroupHeadProps) {
+  const { group, detail, muted, error, onLeave, onOpenMenu, onShowQr } = props;
+  const styles = useStyles();
+  const { id, isChannel, isMember } = detail;
+  const subtitle = useCountLine(detail, group.members);
+  return (
+    <View style={styles.head}>
+      <ProfileHero
+        name={group.title}
+        color={getAvatarColor(id)}
+        avatarUri={detail.avatarRef}
+        subtitle={subtitle}
+        description={group.description}
+        bleedHorizontal={16}
+        bleedTop={20}
+        loadFullAvatar={() => getConversationAvatarFull(id)}
+      />
+      {isMember ? (
+        <View style={styles.actions}>
+          <ActionButton
+            icon={isChannel ? 'radio' : 'message-circle'}
+            label={isChannel ? 'В канал' : 'Чат'}
+            onPress={() => void openChatScreen(id)}
+          />
+          <ActionButton
+            icon={muted ? 'bell-off' : 'bell'}
+            label="Звук"
+            onPress={() => onOpenMenu('notifications')}
+          />
+          {isChannel ? (
+            <ActionButton
+              icon="search"
+              label="Найти"
+              onPress={() => void openChatScreen(id, { search: true })}
+            />
+          ) : (
+            <ActionButton icon="log-out" label="Выход" destructive onPress={onLeave} />
+          )}
+          <ActionButton icon="more-horizontal" label="Ещё" onPress={() => onOpenMenu('more')} />
+        </View>
+      ) : null}
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      {isMember && isManager(detail) ? (
+        isChannel ? (
+          <ChannelCard detail={detail} members={group.members ?? []} />
+        ) : (
+          <Card>
+            <GroupInviteLink key={id} chatId={id} onShowQr={onShowQr} />
+          </Card>
+        )
+      ) : null}
+    </View>
+  );
+}
+
+function useCountLine({ isChannel, memberCount }: ConversationDetail, members: ConversationMember[] | null) {
+  const online = usePresenceStore(({ statusByUserId }) =>
+    isChannel
+      ? 0
+      : (members ?? []).filter(({ userId, user }) => (statusByUserId[userId] ?? user).isOnline).length,
+  );
+  // Who only reads a channel is told its leaders.
+  if (isChannel) return formatSubscriberCount(memberCount ?? members?.length ?? 0);
+  const count = formatMemberCount(members?.length ?? memberCount ?? 0);
+  return online > 0 ? `${count}, ${online} в сети` : count;
+}
+
+interface GroupInviteLinkProps {
+  chatId: string;
+  onShowQr(link: string): void;
+}
+
+function GroupInviteLink({ chatId, onShowQr }: GroupInviteLinkProps) {
+  const urlOf = async (ask: typeof getGroupInviteLink) => buildGroupInviteLinkUrl((await ask(chatId)).token);
+  return (
+    <InviteLinkBlock
+      load={() => urlOf(getGroupInviteLink)}
+      reset={() => urlOf(resetGroupInviteLink)}
+      onShowQr={onShowQr}
+    />
+  );
+}
+
+function ChannelCard({ detail, members }: { detail: ConversationDetail; members: ConversationMember[] }) {
+  const router = useRouter();
+  const { id: chatId, joinRequestsEnabled, pendingJoinRequestCount = 0 } = detail;
+  const open = (pathname: string, more: object = {}) =>
+    router.push({ pathname, params: { chatId, ...more } });
+  const leaders = members.filter(isLeader).length;
+  const rows: (SettingsRowProps | false)[] = [
+    { icon: 'link', title: 'Пригласить по ссылке', onPress: () => open('/channel/access') },
+    { icon: 'settings', title: 'Настройки канала', onPress: () => open('/channel/access') },
+    (joinRequestsEnabled || pendingJoinRequestCount > 0) && {
+      icon: 'user-check',
+      title: 'Заявки на вступление',
+      count: pendingJoinRequestCount,
+      onPress: () => open('/channel/join-requests'),
+    },
+    {
+      icon: 'star',
+      title: 'Администраторы',
+      count: leaders,
+      onPress: () => open('/group/details', { view: 'admins' }),
+    },
+    {
+      icon: 'users',
+      title: 'Подписчики',
+      count: members.length - leaders,
+      onPress: () => open('/group/details', { view: 'subscribers' }),
+    },
+    { icon: 'cpu', title: 'Добавить бота', onPress: () => open('/group/add-member', { bots: '1' }) },
+  ];
+  return (
+    <Card>
+      {rows
+        .filter((row) => row !== false)
+        .map((row, index) => (
+          <Fragment key={row.title}>
+            {index > 0 ? <CardDivider /> : null}
+            <SettingsRow {...row} chevron />
+          </Fragment>
+        ))}
+    </Card>
+  );
+}
+
+export const isLeader = ({ role }: ConversationMember) => role !== 'MEMBER';
+
+const useStyles = makeStyles((colors) => ({
+  head: { gap: 14, paddingHorizontal: 16, paddingTop: 20, paddingBottom: 14 },
+  actions: { flexDirection: 'row', justifyContent: 'center', gap: 14 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+}));

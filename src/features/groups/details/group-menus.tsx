@@ -1,0 +1,98 @@
+import { useRouter } from 'expo-router';
+import { AutoDeleteMenu } from '@/features/chat/menus/auto-delete-menu';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
+import { openReportSheet } from '@/features/people/report-store';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { closingItems } from '@/ui/closing-items';
+import { isManager } from './member-list-rules';
+import type { useLeaving } from './use-leaving';
+
+export type GroupMenu = 'more' | 'notifications' | 'auto-delete';
+
+interface GroupMenusProps {
+  open: GroupMenu;
+  setOpen(menu: GroupMenu | null): void;
+  detail: ConversationDetail;
+  chat: LocalConversationRecord | undefined;
+  leaving: ReturnType<typeof useLeaving>;
+  onChangeAutoDelete(autoDeleteSeconds: number | null): void;
+}
+
+/** The menus of a group's page, each of which leads to the next. */
+export function GroupMenus({ open, setOpen, detail, chat, leaving, onChangeAutoDelete }: GroupMenusProps) {
+  const router = useRouter();
+  const { id, isChannel, myRole } = detail;
+  const params = { chatId: id };
+  const close = () => setOpen(null);
+  const chats = useConversationListStore.getState();
+  if (open === 'notifications') {
+    return (
+      <NotificationSettingsMenu
+        muted={chat?.muted ?? false}
+        mutedUntil={chat?.mutedUntil ?? null}
+        schedule={chat ?? null}
+        scopeLabel={isChannel ? 'канала' : 'группы'}
+        onClose={close}
+        onChangeMute={(muted, until) => void chats.setMuted(id, muted, until).catch(() => {})}
+        onChangeSchedule={(schedule) => void chats.setNotificationSchedule(id, schedule).catch(() => {})}
+      />
+    );
+  }
+  if (open === 'auto-delete') {
+    return (
+      <AutoDeleteMenu
+        conversationId={id}
+        current={detail.autoDeleteSeconds ?? null}
+        onBack={() => setOpen('more')}
+        onClose={close}
+        onChanged={onChangeAutoDelete}
+      />
+    );
+  }
+  const manages = isManager(detail);
+  const items: (ActionMenuItem | false)[] = [
+    {
+      icon: isChannel ? 'radio' : 'message-circle',
+      label: isChannel ? 'Перейти в канал' : 'Чат',
+      onPress: () => void openChatScreen(id),
+    },
+    {
+      icon: chat?.muted ? 'bell-off' : 'bell',
+      label: 'Уведомления',
+      onPress: () => setOpen('notifications'),
+    },
+    manages && { icon: 'watch', label: 'Автоудаление', onPress: () => setOpen('auto-delete') },
+    manages && {
+      icon: 'settings',
+      label: 'Управление',
+      onPress: () => router.push({ pathname: '/group/edit', params }),
+    },
+    manages && {
+      icon: 'user-plus',
+      label: 'Пригласить',
+      onPress: () => router.push({ pathname: isChannel ? '/channel/access' : '/group/add-member', params }),
+    },
+    myRole !== 'OWNER' && {
+      icon: 'alert-circle',
+      label: 'Пожаловаться',
+      onPress: () => openReportSheet(isChannel ? 'channel' : 'group', { conversationId: id }),
+    },
+    {
+      icon: 'log-out',
+      label: isChannel ? 'Выйти из канала' : 'Покинуть группу',
+      destructive: true,
+      onPress: leaving.confirmLeave,
+    },
+    myRole === 'OWNER' && {
+      icon: 'trash-2',
+      label: isChannel ? 'Удалить канал' : 'Удалить группу',
+      destructive: true,
+      onPress: leaving.confirmDelete,
+    },
+  ];
+  return <ActionMenu items={closingItems(items, close)} onClose={close} />;
+}

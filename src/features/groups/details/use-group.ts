@@ -1,0 +1,121 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
+import { getConversation, getConversationMembers } from '@/api/conversations-api';
+import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
+import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
+import {
+  getLocalConversationDescription,
+  getLocalConversationDetail,
+  setLocalConversationDescription,
+  upsertLocalConversationMembers,
+} from '@/storage/conversations';
+import { useConnectionStore } from '@/store/connection-store';
+
+const ignore = () => {};
+
+/** A group or channel with its people: from the device at once, then from the server. */
+export function useGroup(chatId: string | undefined) {
+  const [detail, setDetail] = useState<ConversationDetail | null>(null);
+  const [members, setMembers] = useState<ConversationMember[] | null>(null);
+  const [loadError, setLoadError] = useState<string | null>(null);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+
+  useFocusEffect(
+    useCallback(() => {
+      if (!chatId || !isOnline) return;
+      let isCurrent = true;
+      const load = async () => {
+        const fresh = await getConversation(chatId);
+        if (!isCurrent) return;
+        setDetail(fresh);
+        setLoadError(null);
+        const people = await getConversationMembers(chatId);
+        if (!isCurrent) return;
+        setMembers(people);
+        await upsertLocalConversationMembers(chatId, people).catch(ignore); // the next look brings them again
+      };
+      load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
+      return () => {
+        isCurrent = false;
+      };
+    }, [chatId, isOnline]),
+  );
+  useEffect(() => {
+    if (!chatId) return;
+    let isCurrent = true;
+    getLocalConversationDetail(chatId).then((known) => {
+      if (!isCurrent || !known) return;
+      setDetail((shown) => shown ?? known);
+      if (known.members?.length) setMembers((shown) => shown ?? known.members!);
+    }, ignore);
+    return () => {
+      isCurrent = false;
+    };
+  }, [chatId]);
+  useEffect(
+    () =>
+      subscribeJoinRequestsChanged(({ conversationId, pendingCount }) => {
+        if (conversationId !== chatId) return;
+        setDetail((shown) => shown && { ...shown, pendingJoinRequestCount: pendingCount });
+      }),
+    [chatId],
+  );
+
+  return {
+    detail,
+    members,
+    /** Only while there is nothing to show. */
+    loadError: detail ? null : loadError,
+    title: useOpenedTitle(detail),
+    description: useDescription(detail),
+    putMember: (member: ConversationMember) =>
+      setMembers((shown) => shown?.map((one) => (one.userId === member.userId ? member : one)) ?? null),
+    dropMember: (userId: string) =>
+      setMembers((shown) => shown?.filter((one) => one.userId !== userId) ?? null),
+    changeDetail: (change: Partial<ConversationDetail>) =>
+      setDetail((shown) => shown && { ...shown, ...change }),
+  };
+}
+
+export type Group = ReturnType<typeof useGroup>;
+
+function useOpenedTitle(detail: ConversationDetail | null): string {
+  const { id, titleCiphertext } = detail ?? {};
+  const [opened, setOpened] = useState<string | null>(null);
+  useEffect(() => {
+    setOpened(null);
+    if (!id || !titleCiphertext) return;
+    let isCurrent = true;
+    decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setOpened(title), ignore);
+    return () => {
+      isCurrent = false;
+    };
+  }, [id, titleCiphertext]);
+  return opened || detail?.title || (detail?.isChannel ? 'Канал' : 'Группа');
+}
+
+/** The device keeps what was opened last. It does not know the sealed text: only the server's answer has that. */
+function useDescription(detail: ConversationDetail | null): string | null {
+  const { id, descriptionCiphertext } = detail ?? {};
+  const [text, setText] = useState<string | null>(null);
+  useEffect(() => {
+    if (!id) return;
+    let isCurrent = true;
+    const show = async () => {
+      if (descriptionCiphertext === undefined) return getLocalConversationDescription(id);
+      if (!descriptionCiphertext) {
+        await setLocalConversationDescription(id, null);
+        return null;
+      }
+      const opened = await decryptGroupDescription(id, descriptionCiphertext);
+      if (opened !== null) await setLocalConversationDescription(id, opened);
+      return opened;
+    };
+    show().then((shown) => isCurrent && setText(shown), ignore);
+    return () => {
+      isCurrent = false;
+    };
+  }, [id, descriptionCiphertext]);
+  return text;
+}

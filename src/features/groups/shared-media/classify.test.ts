@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { classifyAttachment, linksIn } from './classify';
+
+const file = (more: Partial<MessageAttachment>): MessageAttachment => ({
+  ...{ attachmentId: 'a', keyB64: 'k', name: 'a', mime: 'image/png', size: 1, plainSize: 1 },
+  ...more,
+});
+
+test.each([
+  [{ kind: 'image' }, 'media'],
+  [{ kind: 'file' }, 'files'],
+  [{ kind: 'video_note', mime: 'video/mp4' }, 'voice'],
+  [{ kind: 'audio', waveform: [1] }, 'voice'],
+  [{ kind: 'audio', waveform: [] }, 'music'],
+  [{ kind: 'file', name: 'Песня.mp3', mime: 'application/octet-stream' }, 'music'],
+] as const)('%o belongs to %s', (look, tab) => {
+  expect(classifyAttachment(file(look as Partial<MessageAttachment>))).toBe(tab);
+});
+
+test('links lose what ends the sentence, and each counts once', () => {
+  const text = 'Вот (https://a.ru/x?y=1). И www.b.ru, и ещё раз https://a.ru/x?y=1! «https://c.ru» www.';
+  expect(linksIn(text)).toEqual(['https://a.ru/x?y=1', 'www.b.ru', 'https://c.ru']);
+});

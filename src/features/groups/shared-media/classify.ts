@@ -1,0 +1,57 @@
+import {
+  isAudioAttachment,
+  isImageAttachment,
+  isVideoAttachment,
+  isVideoNoteAttachment,
+  type MessageAttachment,
+} from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
+import type { MessageText } from '@/storage/messages';
+
+export const SHARED_MEDIA_TABS: { id: SharedMediaTab; label: string }[] = [
+  { id: 'media', label: 'Медиа' },
+  { id: 'files', label: 'Файлы' },
+  { id: 'links', label: 'Ссылки' },
+  { id: 'music', label: 'Музыка' },
+  { id: 'voice', label: 'Голосовые' },
+];
+
+export function classifyAttachment(attachment: MessageAttachment): SharedMediaTab {
+  if (isVideoNoteAttachment(attachment)) return 'voice';
+  if (isImageAttachment(attachment) || isVideoAttachment(attachment)) return 'media';
+  if (isAudioAttachment(attachment)) return attachment.waveform?.length ? 'voice' : 'music';
+  return 'files';
+}
+
+const LINK = /\b(?:https?:\/\/|www\.)[^\s<>"'«»]+/gi;
+const SHORTEST_LINK = 5;
+
+export function linksIn(text: string): string[] {
+  const links = (text.match(LINK) ?? []).map((link) => link.replace(/[.,;:!?)\]}]+$/, ''));
+  return [...new Set(links)].filter((link) => link.length >= SHORTEST_LINK);
+}
+
+/** An entry with its place in the history. */
+export interface FoundEntry extends SharedMediaEntry {
+  sequence: string;
+}
+
+export function entriesOf(
+  conversationId: string,
+  { messageId, senderId, createdAt, sequence, renderText, decodeStatus }: MessageText,
+): [SharedMediaTab, FoundEntry][] {
+  if (decodeStatus !== 'decoded' || !renderText) return [];
+  const { caption, attachments } = parseAttachmentMessage(renderText);
+  const message = { messageId, conversationId, senderId, createdAt, sequence };
+  return [
+    ...attachments.map((attachment): [SharedMediaTab, FoundEntry] => [
+      classifyAttachment(attachment),
+      { ...message, key: `${messageId}:${attachment.attachmentId}`, attachment },
+    ]),
+    ...linksIn(caption ?? '').map((url): [SharedMediaTab, FoundEntry] => [
+      'links',
+      { ...message, key: `${messageId}:${url}`, url, text: caption! },
+    ]),
+  ];
+}

@@ -1,0 +1,152 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { ActivityIndicator, type LayoutChangeEvent, Pressable, Text, View } from 'react-native';
+import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
+import { AttachmentFile } from '@/features/media/file';
+import { AttachmentVideoNote } from '@/features/media/video-note';
+import { isVideoNoteAttachment } from '@/model/contents/attachments';
+import { formatDateTime } from '@/model/people';
+import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useWideLayout } from '@/ui/wide-layout';
+import { LinkRow } from './link-row';
+import { MediaGrid } from './media-grid';
+import { useMonthBadge } from './month-badge';
+import { SelectableItem } from './selectable-item';
+import { goToSharedMessage } from './shared-items';
+import type { SharedMediaState } from './use-shared-media';
+
+const EMPTY_TEXTS: Record<SharedMediaTab, string> = {
+  media: 'Здесь будут фото и видео из этого чата',
+  files: 'Здесь будут файлы из этого чата',
+  links: 'Здесь будут ссылки из этого чата',
+  music: 'Здесь будет музыка из этого чата',
+  voice: 'Здесь будут голосовые и видеосообщения',
+};
+
+interface SharedMediaContentProps {
+  state: SharedMediaState;
+  tab: SharedMediaTab;
+  width: number;
+  senderName?(senderId: string | null): string | null | undefined;
+}
+
+/** One tab of what was sent in a chat. Another tab needs another key. */
+export function SharedMediaContent({ state, tab, width, senderName }: SharedMediaContentProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const content = useRef<ComponentRef<typeof View>>(null);
+  const { badge, noteRow } = useMonthBadge(content);
+  const { removeMessages, loading, hasMore, loadMore } = state;
+  useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
+  const entries = state.byTab[tab];
+
+  const rest = loading ? (
+    <ActivityIndicator style={styles.more} color={colors.accent} />
+  ) : hasMore ? (
+    <Pressable
+      {...hitArea(8)}
+      style={pressFade(styles.more)}
+      accessibilityRole="button"
+      onPress={() => loadMore(tab)}
+    >
+      <Text style={styles.moreText}>{entries.length > 0 ? 'Показать ещё' : 'Искать дальше в истории'}</Text>
+    </Pressable>
+  ) : null;
+  if (entries.length === 0) {
+    return (
+      <View style={styles.empty}>{rest ?? <Text style={styles.emptyText}>{EMPTY_TEXTS[tab]}</Text>}</View>
+    );
+  }
+  return (
+    <View ref={content} collapsable={false}>
+      {tab === 'media' ? <MediaGrid items={entries} width={width} noteRow={noteRow} /> : null}
+      {tab === 'links'
+        ? entries.map((item) => (
+            <SelectableItem
+              key={item.key}
+              item={item}
+              checkStyle={styles.linkCheck}
+              onLayout={noteRow(item.key, item.createdAt)}
+            >
+              <LinkRow item={item} />
+            </SelectableItem>
+          ))
+        : null}
+      {tab === 'media' || tab === 'links'
+        ? null
+        : entries.map((item, index) => (
+            <FileRow
+              key={item.key}
+              item={item}
+              before={entries[index - 1]}
+              asFile={tab === 'files'}
+              width={width}
+              name={senderName?.(item.senderId)}
+              onLayout={noteRow(item.key, item.createdAt)}
+            />
+          ))}
+      {rest}
+      {badge}
+    </View>
+  );
+}
+
+interface FileRowProps {
+  item: SharedMediaEntry;
+  before?: SharedMediaEntry;
+  asFile: boolean;
+  width: number;
+  name?: string | null;
+  onLayout(event: LayoutChangeEvent): void;
+}
+
+/** Files that one person sent in the same minute stand under one line. */
+function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) {
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const time = formatDateTime(item.createdAt);
+  const goesOn = before?.senderId === item.senderId && formatDateTime(before.createdAt) === time;
+  const attachment = item.attachment!;
+  return (
+    <SelectableItem
+      item={item}
+      style={[styles.file, goesOn && styles.goesOn]}
+      checkStyle={styles.fileCheck}
+      onLayout={onLayout}
+    >
+      {goesOn ? null : (
+        <Pressable accessibilityRole="link" onPress={() => goToSharedMessage(item, wide)}>
+          <Text style={styles.heading} numberOfLines={1}>
+            {[name, time].filter(Boolean).join(' · ')}
+          </Text>
+        </Pressable>
+      )}
+      {asFile ? (
+        <AttachmentFile attachment={attachment} own={false} />
+      ) : isVideoNoteAttachment(attachment) ? (
+        <AttachmentVideoNote attachment={attachment} expandedWidth={Math.max(160, width - 32)} />
+      ) : (
+        <View style={styles.sound}>
+          <AttachmentAudio attachment={attachment} own={false} standalone senderName={name} />
+        </View>
+      )}
+    </SelectableItem>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  empty: { minHeight: 160, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  emptyText: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  more: { alignSelf: 'center', paddingHorizontal: 20, paddingVertical: 14 },
+  moreText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  linkCheck: { top: 38, left: 46, right: 'auto' },
+  file: { paddingHorizontal: 16, paddingTop: 12, paddingBottom: 4 },
+  goesOn: { paddingTop: 0 },
+  fileCheck: { top: 'auto', right: 'auto', left: 64, bottom: 12 },
+  heading: { marginBottom: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  sound: { overflow: 'hidden', padding: 10, borderRadius: 14, backgroundColor: colors.surfaceElevated },
+}));

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { openUrl } from '@/platform/links';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+export function LinkRow({ item: { url = '', text } }: { item: SharedMediaEntry }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [hasFailed, setFailed] = useState(false);
+  const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
+  const domain = (/\/\/([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
+  const caption = text?.trim();
+  return (
+    <Pressable
+      style={pressFill(styles.row, colors.surfaceElevated)}
+      accessibilityRole="link"
+      onPress={() => void openUrl(address).catch(() => setFailed(true))}
+    >
+      <View style={styles.tile}>
+        <Text style={styles.letter}>{[...domain][0]?.toUpperCase() ?? '#'}</Text>
+      </View>
+      <View style={styles.texts}>
+        <Text style={styles.domain} numberOfLines={1}>
+          {domain}
+        </Text>
+        <Text style={[styles.link, hasFailed && styles.failed]} numberOfLines={1}>
+          {url}
+        </Text>
+        {caption && caption !== url ? (
+          <Text style={styles.caption} numberOfLines={2}>
+            {caption}
+          </Text>
+        ) : null}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', gap: 12, paddingHorizontal: 16, paddingVertical: 10 },
+  tile: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  letter: { color: '#FFFFFF', fontSize: 20, fontWeight: '700' },
+  texts: { flex: 1, minWidth: 0, gap: 1 },
+  domain: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  link: { color: colors.accent, fontSize: 14, lineHeight: 19 },
+  failed: { color: colors.danger },
+  caption: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+}));

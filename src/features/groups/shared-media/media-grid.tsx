@@ -1,0 +1,89 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type LayoutChangeEvent, Pressable, Text, View } from 'react-native';
+import { AttachmentImage, type ImageGallery } from '@/features/media/image';
+import { Picture } from '@/features/media/picture';
+import { MediaBlurPlaceholder } from '@/features/media/placeholder';
+import { isImageAttachment, isVideoAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { useVideoViewerStore } from '@/store/viewer-stores';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { gridOf } from './grid';
+import { SelectableItem } from './selectable-item';
+
+interface MediaGridProps {
+  items: readonly SharedMediaEntry[];
+  width: number;
+  noteRow(key: string, createdAt: string): (event: LayoutChangeEvent) => void;
+}
+
+export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
+  const styles = useStyles();
+  const { columns, side } = gridOf(width);
+  const rows = Array.from({ length: Math.ceil(items.length / columns) }, (_, index) =>
+    items.slice(index * columns, (index + 1) * columns),
+  );
+  const gallery = (): ImageGallery => {
+    const attachments = items.flatMap(({ attachment }) =>
+      attachment && isImageAttachment(attachment) ? attachment : [],
+    );
+    return { attachments, actionsByAttachment: attachments.map(() => null) };
+  };
+  return rows.map((row) => (
+    <View key={row[0]!.key} style={styles.row} onLayout={noteRow(row[0]!.key, row[0]!.createdAt)}>
+      {row.map((item) => (
+        <SelectableItem key={item.key} item={item}>
+          {isVideoAttachment(item.attachment!) ? (
+            <VideoTile attachment={item.attachment!} size={side} />
+          ) : (
+            <AttachmentImage attachment={item.attachment!} gallery={gallery} size={side} radius={0} />
+          )}
+        </SelectableItem>
+      ))}
+    </View>
+  ));
+}
+
+function VideoTile({ attachment, size }: { attachment: MessageAttachment; size: number }) {
+  const styles = useStyles();
+  const { attachmentId, thumb, poster, durationSeconds } = attachment;
+  return (
+    <Pressable
+      style={{ width: size, height: size, overflow: 'hidden' }}
+      accessibilityRole="button"
+      accessibilityLabel="Видео"
+      onPress={() => useVideoViewerStore.getState().open(attachment)}
+    >
+      {poster ? (
+        <Picture uri={`data:image/jpeg;base64,${poster}`} recyclingKey={attachmentId} />
+      ) : (
+        <MediaBlurPlaceholder seed={attachmentId} thumb={thumb} />
+      )}
+      <View style={styles.badge}>
+        <Feather name="play" size={11} color="#FFFFFF" />
+        {durationSeconds ? <Text style={styles.duration}>{durationText(durationSeconds)}</Text> : null}
+      </View>
+    </Pressable>
+  );
+}
+
+function durationText(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds));
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+const useStyles = makeStyles(() => ({
+  row: { flexDirection: 'row', gap: 2, marginBottom: 2 },
+  badge: {
+    position: 'absolute',
+    left: 4,
+    bottom: 4,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 6,
+    paddingVertical: 3,
+    borderRadius: 8,
+    backgroundColor: 'rgba(0,0,0,0.55)',
+  },
+  duration: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+}));

@@ -1,0 +1,84 @@
+import { type ComponentRef, type RefObject, useEffect, useRef, useState } from 'react';
+import { type LayoutChangeEvent, Text, View } from 'react-native';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { formatMonthYear } from './shared-items';
+import { shownStrip } from './shown-strip';
+
+const SHOWN_MS = 1200;
+
+type ViewRef = ComponentRef<typeof View>;
+
+interface Row {
+  top: number;
+  height: number;
+  createdAt: string;
+}
+
+const placeOf = (view: ViewRef | null) =>
+  new Promise<{ top: number; bottom: number }>((resolve) => {
+    if (!view) resolve({ top: 0, bottom: 0 });
+    else view.measureInWindow((_x, y, _width, height) => resolve({ top: y, bottom: y + height }));
+  });
+
+/** Tells, while a long list is scrolled, the month of the first row in view. `key`: another list, another badge. */
+export function useMonthBadge(content: RefObject<ViewRef | null>) {
+  const rows = useRef(new Map<string, Row>());
+  const [badge, setBadge] = useState<{ text: string; top: number } | null>(null);
+  const tick = useSharedMediaSelection((state) => state.scrollTick);
+  const [firstTick] = useState(tick);
+
+  useEffect(() => {
+    if (tick === firstTick || rows.current.size === 0) return;
+    let isCurrent = true;
+    const show = async () => {
+      const [strip, list] = await Promise.all([placeOf(shownStrip.current), placeOf(content.current)]);
+      const offset = strip.bottom - list.top;
+      if (!isCurrent) return;
+      if (offset <= 0) return setBadge(null);
+      const first = [...rows.current.values()]
+        .filter(({ top, height }) => top + height > offset)
+        .reduce<Row | null>((highest, row) => (!highest || row.top < highest.top ? row : highest), null);
+      if (first) setBadge({ text: formatMonthYear(first.createdAt), top: offset + 8 });
+    };
+    void show();
+    const timer = setTimeout(() => setBadge(null), SHOWN_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [tick, firstTick, content]);
+
+  return {
+    badge: badge ? <MonthBadge {...badge} /> : null,
+    /** For every row of the list. */
+    noteRow:
+      (key: string, createdAt: string) =>
+      ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+        rows.current.set(key, { top: layout.y, height: layout.height, createdAt });
+      },
+  };
+}
+
+function MonthBadge({ text, top }: { text: string; top: number }) {
+  const styles = useStyles();
+  return (
+    <View style={[styles.badge, { top }]}>
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  badge: {
+    position: 'absolute',
+    right: 12,
+    paddingHorizontal: 10,
+    paddingVertical: 5,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 2px 8px rgba(0,0,0,0.2)',
+    pointerEvents: 'none',
+  },
+  text: { color: colors.text, fontSize: 13, lineHeight: 17, fontWeight: '600' },
+}));

@@ -1,0 +1,81 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ReactNode } from 'react';
+import {
+  type LayoutChangeEvent,
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { rightClick } from '@/ui/pointer';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+const HOLD_MS = 400;
+
+interface SelectableItemProps {
+  item: SharedMediaEntry;
+  style?: StyleProp<ViewStyle>;
+  /** Puts the mark elsewhere than in the upper right corner. */
+  checkStyle?: StyleProp<ViewStyle>;
+  onLayout?(event: LayoutChangeEvent): void;
+  /** Its own long presses go unheard: a held entry is selected. */
+  children: ReactNode;
+}
+
+export function SelectableItem({ item, style, checkStyle, onLayout, children }: SelectableItemProps) {
+  const styles = useStyles();
+  const isSelecting = useSharedMediaSelection((state) => state.selected.size > 0);
+  const isSelected = useSharedMediaSelection((state) => state.selected.has(item.key));
+  const select = () => {
+    if (!isSelected) useSharedMediaSelection.getState().toggle(item);
+  };
+  return (
+    <Pressable
+      style={style}
+      delayLongPress={HOLD_MS}
+      onLongPress={select}
+      onLayout={onLayout}
+      accessible={false}
+      tabIndex={-1}
+      {...rightClick(({ pageX: x, pageY: y }) => useSharedMediaSelection.setState({ menu: { item, x, y } }))}
+    >
+      {children}
+      {isSelecting ? (
+        <Pressable
+          style={[StyleSheet.absoluteFill, isSelected && styles.selected]}
+          accessibilityRole="checkbox"
+          aria-checked={isSelected}
+          delayLongPress={HOLD_MS}
+          onLongPress={select}
+          onPress={() => useSharedMediaSelection.getState().toggle(item)}
+        />
+      ) : null}
+      {isSelected ? (
+        <View style={[styles.check, checkStyle]}>
+          <Feather name="check" size={13} color="#FFFFFF" />
+        </View>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  selected: { backgroundColor: 'rgba(76,175,80,0.12)' },
+  check: {
+    position: 'absolute',
+    top: 4,
+    right: 4,
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.background,
+    borderRadius: 12,
+    backgroundColor: '#4CAF50',
+    pointerEvents: 'none',
+  },
+}));

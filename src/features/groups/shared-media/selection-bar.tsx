@@ -1,0 +1,99 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { closingItems } from '@/ui/closing-items';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { deleteSharedItems, forwardSharedItems, goToSharedMessage, saveSharedItem } from './shared-items';
+
+/** What can be done with the selected entries. */
+export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
+  const styles = useStyles();
+  const { selected, clear } = useSharedMediaSelection();
+  const entries = [...selected.values()];
+  const [only] = entries;
+  if (!only) return null;
+  return (
+    <View style={styles.bar}>
+      <BarButton icon="x" label="Отменить выделение" onPress={clear} />
+      <Text style={styles.count} accessibilityLiveRegion="polite">
+        {entries.length}
+      </Text>
+      {entries.length === 1 ? (
+        <BarButton icon="eye" label="Перейти к сообщению" onPress={() => goToSharedMessage(only, wide)} />
+      ) : null}
+      <BarButton icon="corner-up-right" label="Переслать" onPress={() => forwardSharedItems(entries)} />
+      <BarButton icon="trash-2" label="Удалить" onPress={() => deleteSharedItems(entries)} />
+    </View>
+  );
+}
+
+interface BarButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  onPress(): void;
+}
+
+function BarButton({ icon, label, onPress }: BarButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(10)}
+      style={pressFade(null)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={21} color={colors.text} />
+    </Pressable>
+  );
+}
+
+const MENU_WIDTH = 280;
+const ITEM_HEIGHT = 48;
+const MARGIN = 8;
+
+/** Of the entry that was clicked with the right button. Over the whole screen. */
+export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
+  const menu = useSharedMediaSelection((state) => state.menu);
+  const window = useWindowDimensions();
+  if (!menu) return null;
+  const { item, x, y } = menu;
+  const close = () => useSharedMediaSelection.setState({ menu: null });
+  const items: ActionMenuItem[] = [
+    { icon: 'eye', label: 'Перейти к сообщению', onPress: () => goToSharedMessage(item, wide) },
+    ...(item.attachment
+      ? [{ icon: 'download' as const, label: 'Сохранить как…', onPress: () => void saveSharedItem(item) }]
+      : []),
+    { icon: 'corner-up-right', label: 'Переслать', onPress: () => forwardSharedItems([item]) },
+    { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => deleteSharedItems([item]) },
+  ];
+  const height = items.length * ITEM_HEIGHT + 12;
+  return (
+    <ActionMenu
+      items={closingItems(items, close)}
+      topOffset={Math.max(MARGIN, Math.min(y, window.height - height - MARGIN))}
+      rightOffset={Math.max(MARGIN, window.width - Math.max(MARGIN, x) - MENU_WIDTH)}
+      transparentBackdrop
+      onClose={close}
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 20,
+    height: 48,
+    paddingHorizontal: 16,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.divider,
+    backgroundColor: colors.surface,
+  },
+  count: { flex: 1, color: colors.text, fontSize: 16, fontWeight: '700' },
+}));

@@ -1,0 +1,81 @@
+import { type ReactNode, useState } from 'react';
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  type StyleProp,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import type { SharedMediaTab } from '@/model/types/groups';
+import type { ConversationContext } from '@/model/types/timeline';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useWideLayout } from '@/ui/wide-layout';
+import { SharedMediaContent } from './content';
+import { SharedMediaContextMenu } from './selection-bar';
+import { isNearScrollEnd, SharedMediaTabsBar } from './tabs-bar';
+import { useSharedMedia } from './use-shared-media';
+
+interface SharedMediaScrollProps<Id extends string> {
+  /** Null: a chat that has no messages yet, or none that are known. */
+  context: ConversationContext | null;
+  /** Above the tabs. */
+  head: ReactNode;
+  senderName?(senderId: string | null): string | null | undefined;
+  onScroll?(event: NativeSyntheticEvent<NativeScrollEvent>): void;
+  /** Tabs of the screen's own, before those of the shared media, the first of which is open at first. */
+  ownTabs?: { id: Id; label: string; content: ReactNode }[];
+  /** The end of such a tab comes near. */
+  onOwnEnd?(): void;
+  contentStyle?: StyleProp<ViewStyle>;
+}
+
+/** A page about a chat: what is to be said of it, and below that everything that was sent in it. */
+export function SharedMediaScroll<Id extends string = never>(props: SharedMediaScrollProps<Id>) {
+  const { context, head, senderName, onScroll, ownTabs = [], onOwnEnd, contentStyle } = props;
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const [tab, setTab] = useState<Id | SharedMediaTab>(ownTabs[0]?.id ?? 'media');
+  const [width, setWidth] = useState(0);
+  const own = ownTabs.find(({ id }) => id === tab);
+  const mediaTab = own ? 'media' : (tab as SharedMediaTab);
+  const state = useSharedMedia(context, mediaTab, !own);
+  return (
+    <>
+      <ScrollView
+        stickyHeaderIndices={context ? [1] : undefined}
+        contentContainerStyle={contentStyle}
+        keyboardShouldPersistTaps="handled"
+        scrollEventThrottle={32}
+        onScroll={(event) => {
+          onScroll?.(event);
+          if (!isNearScrollEnd(event)) return;
+          if (own) onOwnEnd?.();
+          else if (state.hasMore && !state.loading) state.loadMore(mediaTab);
+        }}
+      >
+        <View>{head}</View>
+        {context ? <SharedMediaTabsBar<Id> value={tab} onChange={setTab} leadingTabs={ownTabs} /> : null}
+        {context ? (
+          <View style={styles.content} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+            {own ? own.content : null}
+            {!own && width > 0 ? (
+              <SharedMediaContent
+                key={tab}
+                state={state}
+                tab={mediaTab}
+                width={width}
+                senderName={senderName}
+              />
+            ) : null}
+          </View>
+        ) : null}
+      </ScrollView>
+      <SharedMediaContextMenu wide={wide} />
+    </>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  content: { minHeight: 240 },
+}));

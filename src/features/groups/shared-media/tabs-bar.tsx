@@ -1,0 +1,55 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native';
+import type { SharedMediaTab } from '@/model/types/groups';
+import { bumpSharedMediaScroll, useSharedMediaSelection } from '@/store/shared-media-selection';
+import { PillStrip } from '@/ui/pill-strip';
+import { PillTab } from '@/ui/pill-tabs';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useWideLayout } from '@/ui/wide-layout';
+import { SHARED_MEDIA_TABS } from './classify';
+import { SharedMediaSelectionBar } from './selection-bar';
+import { shownStrip } from './shown-strip';
+
+interface SharedMediaTabsBarProps<Id extends string> {
+  value: Id | SharedMediaTab;
+  onChange(tab: Id | SharedMediaTab): void;
+  /** Before those of the shared media. */
+  leadingTabs?: { id: Id; label: string }[];
+}
+
+/** Sticks to the top while its screen scrolls. */
+export function SharedMediaTabsBar<Id extends string = never>(props: SharedMediaTabsBarProps<Id>) {
+  const { value, onChange, leadingTabs = [] } = props;
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const strip = useRef<ComponentRef<typeof View>>(null);
+  useEffect(() => {
+    const own = strip.current;
+    shownStrip.current = own;
+    return () => {
+      if (shownStrip.current === own) shownStrip.current = null;
+      useSharedMediaSelection.getState().clear();
+    };
+  }, []);
+  return (
+    <View ref={strip} style={styles.strip} collapsable={false}>
+      <PillStrip>
+        {[...leadingTabs, ...SHARED_MEDIA_TABS].map(({ id, label }, index) => (
+          <PillTab key={id} index={index} active={id === value} label={label} onPress={() => onChange(id)} />
+        ))}
+      </PillStrip>
+      <SharedMediaSelectionBar wide={wide} />
+    </View>
+  );
+}
+
+/** For the scrolling of a screen with shared media: less than one more screenful is left. */
+export function isNearScrollEnd({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): boolean {
+  bumpSharedMediaScroll();
+  const { layoutMeasurement, contentOffset, contentSize } = nativeEvent;
+  return contentOffset.y + 2 * layoutMeasurement.height >= contentSize.height;
+}
+
+const useStyles = makeStyles((colors) => ({
+  strip: { backgroundColor: colors.background },
+}));

@@ -1,0 +1,78 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, View } from 'react-native';
+import type { GroupTopic } from '@/model/types/groups';
+import { ALL_TOPICS, type TopicSelection } from '@/store/group-topics-store';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+import { hitArea } from '@/ui/hit-area';
+import { PillStrip } from '@/ui/pill-strip';
+import { PillTab } from '@/ui/pill-tabs';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { TopicIcon } from './topic-icon';
+import { type ByThread, byActivity, GENERAL } from './topic-order';
+
+interface GroupTopicBarProps {
+  topics: readonly GroupTopic[];
+  unread: ByThread<number>;
+  lastActivity: ByThread<number>;
+  selected: TopicSelection;
+  onSelect(selection: TopicSelection): void;
+  onCreate?(): void;
+  onTopicLongPress?(topic: GroupTopic): void;
+}
+
+/** The topics of a group as tabs above its messages. */
+export function GroupTopicBar(props: GroupTopicBarProps) {
+  const { topics, unread, lastActivity, selected, onSelect, onCreate, onTopicLongPress } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
+  return (
+    <View style={styles.bar}>
+      <PillStrip style={styles.strip}>
+        <PillTab
+          label="Все"
+          active={selected === ALL_TOPICS}
+          badge={all}
+          onPress={() => onSelect(ALL_TOPICS)}
+        />
+        <PillTab
+          label={GENERAL}
+          icon={<TopicIcon size={15} color={selected === null ? colors.accent : undefined} />}
+          active={selected === null}
+          badge={unread[MAIN_THREAD_KEY]}
+          onPress={() => onSelect(null)}
+        />
+        {byActivity(topics, lastActivity).map((topic) => (
+          <PillTab
+            key={topic.id}
+            label={topic.title}
+            icon={<TopicIcon topic={topic} size={16} />}
+            active={selected === topic.id}
+            badge={unread[topic.id]}
+            onPress={() => onSelect(topic.id)}
+            onLongPress={onTopicLongPress && (() => onTopicLongPress(topic))}
+          />
+        ))}
+      </PillStrip>
+      {onCreate ? (
+        <Pressable
+          {...hitArea(8)}
+          style={pressFade(styles.create)}
+          accessibilityRole="button"
+          accessibilityLabel="Создать тему"
+          onPress={onCreate}
+        >
+          <Feather name="edit-2" size={17} color={colors.accent} />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: { flexDirection: 'row', alignItems: 'center', paddingBottom: 8, backgroundColor: colors.surface },
+  strip: { flex: 1, minWidth: 0 },
+  create: { marginTop: 8, marginRight: 14 },
+}));

@@ -1,0 +1,155 @@
+import Feather from '@expo/vector-icons/Feather';
+import { FlatList, Pressable, Text, View } from 'react-native';
+import { badgeCount } from '@/features/chat-list/chat-texts';
+import { formatClockTime } from '@/model/people';
+import type { GroupTopic } from '@/model/types/groups';
+import type { TopicSelection } from '@/store/group-topics-store';
+import { rightClick } from '@/ui/pointer';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { TopicIcon } from './topic-icon';
+import { type ByThread, GENERAL, type ThreadLastMessage, type ThreadRow, threadRows } from './topic-order';
+
+interface GroupTopicListProps {
+  topics: readonly GroupTopic[];
+  unread: ByThread<number>;
+  lastMessages: ByThread<ThreadLastMessage>;
+  /** The open thread, marked in the list. */
+  selected?: TopicSelection;
+  onSelect(topicId: string | null): void;
+  onLongPress?(topic: GroupTopic): void;
+  onCreate?(): void;
+  /** A narrow column beside the messages. */
+  compact?: boolean;
+}
+
+/** The topics of a group with their last messages. */
+export function GroupTopicList(props: GroupTopicListProps) {
+  const { topics, unread, lastMessages, selected, onSelect, onLongPress, onCreate, compact = false } = props;
+  const styles = useStyles();
+  return (
+    <View style={[styles.list, compact && styles.column]}>
+      <FlatList
+        data={threadRows(topics, lastMessages)}
+        keyExtractor={({ key }) => key}
+        renderItem={({ item }) => (
+          <TopicRow
+            row={item}
+            unread={unread[item.key] ?? 0}
+            isChosen={selected !== undefined && selected === (item.topic?.id ?? null)}
+            compact={compact}
+            onSelect={onSelect}
+            onLongPress={onLongPress}
+          />
+        )}
+      />
+      {onCreate && !compact ? (
+        <Pressable
+          style={pressFade(styles.create)}
+          accessibilityRole="button"
+          accessibilityLabel="Создать тему"
+          onPress={onCreate}
+        >
+          <Feather name="edit-2" size={22} color="#FFFFFF" />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+interface TopicRowProps extends Pick<GroupTopicListProps, 'onSelect' | 'onLongPress'> {
+  row: ThreadRow;
+  unread: number;
+  isChosen: boolean;
+  compact: boolean;
+}
+
+function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: TopicRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { topic, last } = row;
+  const openMenu = topic && onLongPress ? () => onLongPress(topic) : undefined;
+  return (
+    <Pressable
+      style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
+      accessibilityRole="button"
+      onPress={() => onSelect(topic?.id ?? null)}
+      onLongPress={openMenu}
+      {...rightClick(openMenu)}
+    >
+      <TopicIcon topic={topic} size={compact ? 22 : 26} />
+      <View style={styles.texts}>
+        <View style={styles.line}>
+          <Text style={styles.title} numberOfLines={1}>
+            {topic?.title ?? GENERAL}
+          </Text>
+          {topic?.closed ? <Feather name="lock" size={12} color={colors.textSecondary} /> : null}
+          <View style={styles.gap} />
+          {last ? <Text style={styles.time}>{formatClockTime(new Date(last.at).toISOString())}</Text> : null}
+        </View>
+        {last ? (
+          <>
+            <Text style={styles.author} numberOfLines={1}>
+              {last.author}
+            </Text>
+            <View style={styles.line}>
+              <Text style={styles.preview} numberOfLines={1}>
+                {last.text}
+              </Text>
+              {unread > 0 ? (
+                <View style={styles.badge}>
+                  <Text style={styles.badgeText}>{badgeCount(unread)}</Text>
+                </View>
+              ) : null}
+            </View>
+          </>
+        ) : (
+          <Text style={styles.preview}>Нет сообщений</Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  list: { flex: 1, backgroundColor: colors.surface },
+  column: {
+    flex: 0,
+    flexBasis: 'auto',
+    width: 260,
+    borderRightWidth: 1,
+    borderRightColor: colors.divider,
+  },
+  row: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 10 },
+  chosen: { backgroundColor: colors.surfaceElevated },
+  texts: { flex: 1, minWidth: 0, gap: 1 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  title: { flexShrink: 1, color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  gap: { flex: 1 },
+  time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  author: { color: colors.text, fontSize: 13, lineHeight: 18 },
+  preview: { flex: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  badge: {
+    minWidth: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 6,
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  create: {
+    position: 'absolute',
+    right: 18,
+    bottom: 24,
+    width: 54,
+    height: 54,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 27,
+    backgroundColor: colors.accent,
+    boxShadow: '0 4px 14px rgba(0,0,0,0.3)',
+  },
+}));

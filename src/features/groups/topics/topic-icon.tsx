@@ -1,0 +1,31 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Text } from 'react-native';
+import { getAvatarColor } from '@/model/people';
+import type { GroupTopic } from '@/model/types/groups';
+import { Avatar } from '@/ui/avatar';
+import { useTheme } from '@/ui/theme/use-theme';
+
+interface TopicIconProps {
+  /** Without one, the icon of the general thread. */
+  topic?: Pick<GroupTopic, 'id' | 'title' | 'iconEmoji'> | null;
+  size?: number;
+  /** Of the general thread's icon. */
+  color?: string;
+}
+
+/** A topic keeps the colour of its letter when it is renamed. */
+export function TopicIcon({ topic, size = 20, color }: TopicIconProps) {
+  const { colors } = useTheme();
+  if (!topic) return <Feather name="hash" size={size} color={color ?? colors.textSecondary} />;
+  if (!topic.iconEmoji) {
+    return <Avatar size={size} name={[...topic.title.trim()][0] ?? '?'} color={getAvatarColor(topic.id)} />;
+  }
+  return (
+    <Text
+      allowFontScaling={false}
+      style={{ width: size, height: size, fontSize: size * 0.82, lineHeight: size, textAlign: 'center' }}
+    >
+      {topic.iconEmoji}
+    </Text>
+  );
+}

@@ -1,0 +1,42 @@
+import type { GroupTopic } from '@/model/types/groups';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+
+export const GENERAL = 'General';
+
+/** By topic id, the general thread under its own key. */
+export type ByThread<Value> = Readonly<Record<string, Value>>;
+
+export interface ThreadLastMessage {
+  /** "Вы", or the sender's name. */
+  author: string;
+  text: string;
+  /** In milliseconds. */
+  at: number;
+}
+
+const timeOf = (time: string) => Date.parse(time) || 0;
+
+/** The liveliest first. */
+export const byActivity = (topics: readonly GroupTopic[], lastActivity: ByThread<number>): GroupTopic[] => {
+  const activity = (topic: GroupTopic) => lastActivity[topic.id] ?? timeOf(topic.createdAt);
+  return [...topics].sort((a, b) => activity(b) - activity(a));
+};
+
+export interface ThreadRow {
+  key: string;
+  /** Null: the general thread. */
+  topic: GroupTopic | null;
+  last?: ThreadLastMessage;
+}
+
+export function threadRows(
+  topics: readonly GroupTopic[],
+  lastMessages: ByThread<ThreadLastMessage>,
+): ThreadRow[] {
+  const rows: ThreadRow[] = [null, ...topics].map((topic) => {
+    const key = topic?.id ?? MAIN_THREAD_KEY;
+    return { key, topic, last: lastMessages[key] };
+  });
+  const activity = ({ topic, last }: ThreadRow) => last?.at ?? (topic ? timeOf(topic.createdAt) : 0);
+  return rows.sort((a, b) => activity(b) - activity(a));
+}

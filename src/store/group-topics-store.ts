@@ -1,0 +1,85 @@
+import { listGroupTopics } from '@/api/group-topics-api';
+import { createAccountStore } from '@/core/account-store';
+import type { GroupTopic } from '@/model/types/groups';
+import { onServerEvent } from '@/session/server-events';
+
+/** A topic, the general thread (null), the messages of all, or the list of topics in their place. */
+export type TopicSelection = string | null;
+export const ALL_TOPICS = 'all';
+export const TOPIC_LIST = 'list';
+
+interface GroupTopicsState {
+  /** By chat, in the server's order. A chat that was never loaded has no entry. */
+  byChat: Readonly<Record<string, readonly GroupTopic[]>>;
+  selection: Readonly<Record<string, TopicSelection>>;
+  /** Chats that are shown as one, whatever the topic. */
+  unified: Readonly<Record<string, boolean>>;
+  /** Never fails. A running load serves everybody who asks, unless the topics have changed since it began. */
+  load(chatId: string, hasChanged?: boolean): Promise<void>;
+  setTopics(chatId: string, topics: readonly GroupTopic[]): void;
+  upsert(chatId: string, topic: GroupTopic): void;
+  remove(chatId: string, topicId: string): void;
+  select(chatId: string, selection: TopicSelection): void;
+  setUnified(chatId: string, unified: boolean): void;
+}
+
+export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, get) => {
+  const loads = new Map<string, { promise: Promise<void>; isOutdated: boolean }>();
+
+  async function fetchTopics(chatId: string, run: { isOutdated: boolean }) {
+    do {
+      run.isOutdated = false;
+      const topics = await listGroupTopics(chatId).catch(() => null); // the list before stays
+      if (topics && !run.isOutdated) get().setTopics(chatId, topics);
+    } while (run.isOutdated);
+    loads.delete(chatId);
+  }
+
+  return {
+    byChat: {},
+    selection: {},
+    unified: {},
+
+    load(chatId, hasChanged = false) {
+      const running = loads.get(chatId);
+      if (running) {
+        running.isOutdated ||= hasChanged;
+        return running.promise;
+      }
+      const run = { promise: Promise.resolve(), isOutdated: false };
+      loads.set(chatId, run);
+      run.promise = fetchTopics(chatId, run);
+      return run.promise;
+    },
+    setTopics: (chatId, topics) => set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } })),
+    upsert(chatId, topic) {
+      const topics = get().byChat[chatId] ?? [];
+      const isKnown = topics.some(({ id }) => id === topic.id);
+      get().setTopics(
+        chatId,
+        isKnown ? topics.map((known) => (known.id === topic.id ? topic : known)) : [...topics, topic],
+      );
+    },
+    remove(chatId, topicId) {
+      const topics = get().byChat[chatId] ?? [];
+      get().setTopics(
+        chatId,
+        topics.filter(({ id }) => id !== topicId),
+      );
+      if (get().selection[chatId] === topicId) get().select(chatId, null);
+    },
+    select: (chatId, value) => set(({ selection }) => ({ selection: { ...selection, [chatId]: value } })),
+    setUnified: (chatId, value) => set(({ unified }) => ({ unified: { ...unified, [chatId]: value } })),
+  };
+});
+
+onServerEvent('conversation.topics_changed', ({ conversationId }) => {
+  const { byChat, load } = useGroupTopicsStore.getState();
+  if (byChat[conversationId]) void load(conversationId, true);
+});
+
+/** Null for messages of no known topic. */
+export const topicKeyOf = (
+  topicId: string | null | undefined,
+  topics: readonly Pick<GroupTopic, 'id'>[] | undefined,
+): string | null => (topicId && topics?.some(({ id }) => id === topicId) ? topicId : null);

@@ -1,0 +1,30 @@
+import { createAccountStore } from '@/core/account-store';
+import type { SharedMediaEntry } from '@/model/types/groups';
+
+interface SharedMediaSelectionState {
+  /** By key, in the order of selecting. While there are any, a press selects. */
+  selected: ReadonlyMap<string, SharedMediaEntry>;
+  menu: { item: SharedMediaEntry; x: number; y: number } | null;
+  /** Counts how often the list was scrolled. */
+  scrollTick: number;
+  /** Of the list in view: its messages were deleted. */
+  removeMessages: ((messageIds: string[]) => void) | null;
+  toggle(entry: SharedMediaEntry): void;
+  clear(): void;
+}
+
+export const useSharedMediaSelection = createAccountStore<SharedMediaSelectionState>((set, get) => ({
+  selected: new Map(),
+  menu: null,
+  scrollTick: 0,
+  removeMessages: null,
+  toggle(entry) {
+    const selected = new Map(get().selected);
+    if (!selected.delete(entry.key)) selected.set(entry.key, entry);
+    set({ selected });
+  },
+  clear: () => set({ selected: new Map(), menu: null }),
+}));
+
+export const bumpSharedMediaScroll = () =>
+  useSharedMediaSelection.setState(({ scrollTick }) => ({ scrollTick: scrollTick + 1 }));
