@@ -78,7 +78,17 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
     if (file) closeFor(() => props.onPickRecentFile?.(file))();
   };
   const openGallery = hasGallery ? () => setPage('gallery') : closeFor(props.onPickImageFallback);
+  const leadingTo = (icon: SheetTab['icon'], label: string, act: (() => void) | undefined): SheetTab[] =>
+    act ? [{ icon, label, onPress: closeFor(act) }] : [];
+  const tabs: SheetTab[] = [
+    { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
+    { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
+    ...leadingTo('map-pin', 'Геопозиция', props.onPickLocation),
+    ...leadingTo('bar-chart-2', 'Опрос', props.onPickPoll),
+    ...leadingTo('user', 'Контакт', props.onPickContact),
+  ];
   const roomBelow = ROOM_BELOW + bottom;
+  const share = height * SHARE_OF_WINDOW;
 
   return (
     <SheetModal
@@ -96,28 +106,13 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
         onPress={askToClose}
       />
       <View
-        style={[
-          styles.sheet,
-          hasGallery ? { height: height * SHARE_OF_WINDOW } : { maxHeight: height * SHARE_OF_WINDOW },
-        ]}
+        style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}
         accessibilityViewIsModal
       >
-        <View style={styles.handle} />
-        <View style={styles.header}>
-          <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
-            {page === 'files' ? 'Файлы' : selectionTitle(selection.length)}
-          </Text>
-          {selection.length > 0 ? (
-            <Pressable
-              {...hitArea(12)}
-              accessibilityRole="button"
-              style={pressFade(null)}
-              onPress={() => setSelection([])}
-            >
-              <Text style={styles.reset}>Сбросить</Text>
-            </Pressable>
-          ) : null}
-        </View>
+        <SheetHeader
+          title={page === 'files' ? 'Файлы' : selectionTitle(selection.length)}
+          onReset={selection.length > 0 ? () => setSelection([]) : undefined}
+        />
         {page === 'gallery' ? (
           <GalleryGrid
             gallery={gallery}
@@ -148,28 +143,31 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
           style={[styles.floating, styles.tabs, { paddingBottom: bottom }]}
           onLayout={({ nativeEvent }) => setTabsHeight(nativeEvent.layout.height)}
         >
-          <SheetTabs tabs={tabs()} />
+          <SheetTabs tabs={tabs} />
         </View>
       </View>
     </SheetModal>
   );
+}
 
-  function tabs(): SheetTab[] {
-    const { onPickLocation, onPickPoll, onPickContact } = props;
-    return [
-      { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
-      { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
-      ...(onPickLocation
-        ? [{ icon: 'map-pin', label: 'Геопозиция', onPress: closeFor(onPickLocation) } as const]
-        : []),
-      ...(onPickPoll
-        ? [{ icon: 'bar-chart-2', label: 'Опрос', onPress: closeFor(onPickPoll) } as const]
-        : []),
-      ...(onPickContact
-        ? [{ icon: 'user', label: 'Контакт', onPress: closeFor(onPickContact) } as const]
-        : []),
-    ];
-  }
+/** The handle tells where the sheet comes from; it is not dragged. */
+function SheetHeader({ title, onReset }: { title: string; onReset?(): void }) {
+  const styles = useStyles();
+  return (
+    <>
+      <View style={styles.handle} />
+      <View style={styles.header}>
+        <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
+          {title}
+        </Text>
+        {onReset ? (
+          <Pressable {...hitArea(12)} accessibilityRole="button" style={pressFade(null)} onPress={onReset}>
+            <Text style={styles.reset}>Сбросить</Text>
+          </Pressable>
+        ) : null}
+      </View>
+    </>
+  );
 }
 
 const useStyles = makeStyles((colors) => ({
