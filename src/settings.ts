@@ -21,6 +21,8 @@ export const settings = {
   /** How access tokens of the service and of bots begin: the text of a message offers to copy them. */
   accessTokenPrefixes: listOf(process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_'),
   supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
+  /** Our public channel. */
+  newsChannelUsername: process.env.EXPO_PUBLIC_NEWS_CHANNEL || 'kestrup_news',
   emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',

@@ -153,6 +153,17 @@ export async function fillChats(tools: DemoTools) {
   await talk(withIgor, [0, 1], LAST_WORDS);
   await readAll(1, withIgor); // who answers has read
 
+  const news = await openGroup(
+    3,
+    'Kestrup',
+    [],
+    { isChannel: true, channelUsername: 'kestrup_news' },
+    { isOpen: true },
+  );
+  await say(3, news, 'Здесь мы рассказываем, что нового в приложении');
+  // From now on nobody adds her: she gets links instead.
+  await ask(5, 'PATCH', '/users/me/privacy', { groupInvites: 'NOBODY' });
+
   for (const [index, { id }] of accounts.entries()) {
     core.clock.set(start - [2, 26, 190, 1500, 9000, 60][index]! * 60_000);
     wasSeen(core, id);

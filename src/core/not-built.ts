@@ -3,7 +3,6 @@
  * for it. With the last name this file goes.
  */
 export type NotBuilt =
-  | 'groups' // and channels
   | 'spaces'
   | 'privacy'
   | 'family'

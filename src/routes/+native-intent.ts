@@ -1,1 +1,1 @@
-export { redirectSystemPath } from '@/shell/deep-links';
+export { redirectSystemPath } from '@/features/navigation/deep-links';

@@ -1,5 +1,5 @@
 import { Redirect, Unmatched, useLocalSearchParams } from 'expo-router';
-import { profilePath } from './deep-links';
+import { profilePath } from '@/features/navigation/deep-links';
 
 /** "/@name" leads to the person's profile; any other path of one segment leads nowhere. */
 export function HandleRoute() {

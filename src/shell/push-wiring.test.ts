@@ -46,7 +46,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   ['a typed reply opens nothing', null, REPLY, null],
 ])('%s', async (_name, invite, answer, chat) => {
   const { stashPendingInvite } = await import('@/features/chat-list/pending-invite');
-  const { stashPushOpen } = await import('./push-open');
+  const { stashPushOpen } = await import('@/features/navigation/push-open');
   const { startPushWiring } = await import('./push-wiring');
   if (invite) stashPendingInvite(invite);
   stashPushOpen({ conversationId: 'from-link' });
@@ -61,7 +61,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
 
   // A link that comes while nobody is signed in opens right after the next sign-in.
   stop();
-  const { redirectSystemPath } = await import('./deep-links');
+  const { redirectSystemPath } = await import('@/features/navigation/deep-links');
   redirectSystemPath({ path: 'kestrup://chats/later', initial: false });
   openChatScreen.mockClear();
   startPushWiring()();

@@ -2,6 +2,11 @@ import { router } from 'expo-router';
 import { markConversationRead } from '@/api/messages-api';
 import { consumePendingInvite } from '@/features/chat-list/pending-invite';
 import { openChatScreen } from '@/features/navigation/open-chat';
+import {
+  consumePendingPushOpen,
+  type PushOpenTarget,
+  setPushOpenListener,
+} from '@/features/navigation/push-open';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import {
   addMessagePushListener,
@@ -24,7 +29,6 @@ import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
-import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
 import { releaseSplash, releaseSplashWhenListReady } from './splash';
 
 let firstSignInDone = false;

@@ -1,5 +1,8 @@
 import qrcode from 'qrcode-generator';
 
+// Its own way loses every letter that is not Latin.
+qrcode.stringToBytes = (text) => [...new TextEncoder().encode(text)];
+
 export interface QrModules {
   /** Modules along one side. */
   side: number;

@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
@@ -12,6 +13,7 @@ import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotsSection } from './bots-section';
+import { channelLink } from './channel-names';
 import { GroupHead, isLeader } from './details/group-head';
 import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberDialogs, type MemberTarget } from './details/member-dialogs';
@@ -40,26 +42,45 @@ export function GroupDetailsScreen() {
   const { detail } = group;
   const list = detail?.isChannel && view && view in VIEW_TITLES ? (view as ListKind) : null;
   const title = list ? VIEW_TITLES[list] : detail?.isChannel ? 'Информация о канале' : 'Информация о группе';
-  const edit =
-    detail && isManager(detail) && !view ? (
-      <HeaderButton
-        icon="edit-2"
-        label="Изменить"
-        onPress={() => router.push({ pathname: '/group/edit', params: { chatId } })}
-      />
+  const [qr, setQr] = useState<{ link: string; label: string } | null>(null);
+  const { channelUsername } = detail ?? {};
+  const buttons =
+    detail && !view ? (
+      <>
+        {channelUsername ? (
+          <HeaderButton
+            icon="grid"
+            label="QR-код"
+            onPress={() => setQr({ link: channelLink(channelUsername), label: handleLabel(channelUsername) })}
+          />
+        ) : null}
+        {isManager(detail) ? (
+          <HeaderButton
+            icon="edit-2"
+            label="Изменить"
+            onPress={() => router.push({ pathname: '/group/edit', params: { chatId } })}
+          />
+        ) : null}
+      </>
     ) : null;
   return (
-    <DetailPopupFrame title={title} headerRight={edit}>
+    <DetailPopupFrame title={title} headerRight={buttons}>
       <View style={styles.screen}>
-        {isPopup ? null : <PhoneScreenHeader title={title} right={edit} />}
+        {isPopup ? null : <PhoneScreenHeader title={title} right={buttons} />}
         {group.loadError ? (
           <Text style={styles.failed}>{group.loadError}</Text>
         ) : detail ? (
-          <GroupPage group={group} detail={detail} list={list} />
+          <GroupPage
+            group={group}
+            detail={detail}
+            list={list}
+            onShowQr={(link) => setQr({ link, label: group.title })}
+          />
         ) : (
           <ActivityIndicator style={styles.waiting} />
         )}
         <BottomNavScrim />
+        {qr ? <ShareQr {...qr} onClose={() => setQr(null)} /> : null}
       </View>
     </DetailPopupFrame>
   );
@@ -69,15 +90,16 @@ interface GroupPageProps {
   group: Group;
   detail: ConversationDetail;
   list: ListKind | null;
+  onShowQr(link: string): void;
 }
 
-function GroupPage({ group, detail, list }: GroupPageProps) {
+function GroupPage({ group, detail, list, onShowQr }: GroupPageProps) {
   const actions = useMemberActions(detail, group);
   const [target, setTarget] = useState<MemberTarget | null>(null);
   const people = { group, detail, actions, target, setTarget };
   return (
     <>
-      {list ? <ChannelPeople {...people} list={list} /> : <Page {...people} />}
+      {list ? <ChannelPeople {...people} list={list} /> : <Page {...people} onShowQr={onShowQr} />}
       <MemberDialogs {...people} />
     </>
   );
@@ -90,7 +112,13 @@ interface PeopleProps {
   setTarget(target: MemberTarget | null): void;
 }
 
-function Page({ group, detail, actions, setTarget }: PeopleProps) {
+function Page({
+  group,
+  detail,
+  actions,
+  setTarget,
+  onShowQr,
+}: PeopleProps & Pick<GroupPageProps, 'onShowQr'>) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [menu, setMenu] = useState<GroupMenu | null>(null);
@@ -148,7 +176,7 @@ function Page({ group, detail, actions, setTarget }: PeopleProps) {
             error={actions.error}
             onLeave={leaving.confirmLeave}
             onOpenMenu={setMenu}
-            onShowQr={() => {}}
+            onShowQr={onShowQr}
           />
         }
       />

@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Fragment, type ReactNode } from 'react';
+import { type ComponentProps, Fragment, type ReactNode, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { formatBirthday } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
@@ -9,6 +9,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
+import { handleLabel, ShareQr } from './qr/share-qr';
 
 interface ProfileInfoProps {
   person: PublicProfile;
@@ -65,23 +66,40 @@ export function InfoRow({ label, value, remark, accent, right }: InfoRowProps) {
 }
 
 function UsernameRow({ username }: { username: string }) {
-  const { colors } = useTheme();
-  const { copied, copy } = useCopy(`${settings.shortLinkSite}/@${username}`);
+  const [showsQr, setShowsQr] = useState(false);
+  const link = `${settings.shortLinkSite}/@${username}`;
+  const { copied, copy } = useCopy(link);
   return (
-    <InfoRow
-      label={copied ? 'Ссылка скопирована' : 'Имя пользователя'}
-      value={`@${username}`}
-      right={
-        <Pressable
-          {...hitArea(12)}
-          accessibilityRole="button"
-          accessibilityLabel="Скопировать ссылку на профиль"
-          onPress={() => void copy()}
-        >
-          <Feather name="copy" size={19} color={colors.accent} />
-        </Pressable>
-      }
-    />
+    <>
+      <InfoRow
+        label={copied ? 'Ссылка скопирована' : 'Имя пользователя'}
+        value={`@${username}`}
+        right={
+          <>
+            <RowButton icon="grid" label="QR-код профиля" onPress={() => setShowsQr(true)} />
+            <RowButton icon="copy" label="Скопировать ссылку на профиль" onPress={() => void copy()} />
+          </>
+        }
+      />
+      {showsQr ? (
+        <ShareQr link={link} label={handleLabel(username)} onClose={() => setShowsQr(false)} />
+      ) : null}
+    </>
+  );
+}
+
+interface RowButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  onPress(): void;
+}
+
+function RowButton({ icon, label, onPress }: RowButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable {...hitArea(8)} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
+      <Feather name={icon} size={19} color={colors.accent} />
+    </Pressable>
   );
 }
 

@@ -14,13 +14,14 @@ import { settings } from '@/settings';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { Card, CardDivider } from '@/ui/cards';
-import { TabScreenHeader } from '@/ui/screen-header';
+import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
 import { OwnAvatar } from './own-avatar';
+import { handleLabel, ShareQr } from './qr/share-qr';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
 
 interface SettingsEntry {
@@ -102,6 +103,7 @@ export function ProfileScreen() {
   const { colors } = useTheme();
   const user = useAuthStore((state) => state.user);
   const openPage = useOpenPage();
+  const [showsQr, setShowsQr] = useState(false);
   if (!user) {
     return (
       <View style={styles.screen}>
@@ -110,9 +112,24 @@ export function ProfileScreen() {
       </View>
     );
   }
+  const { username } = user;
   return (
     <View style={styles.screen}>
-      <TabScreenHeader title="Профиль" />
+      <TabScreenHeader
+        title="Профиль"
+        right={
+          username ? (
+            <HeaderButton icon="grid" label="QR-код профиля" onPress={() => setShowsQr(true)} />
+          ) : null
+        }
+      />
+      {username && showsQr ? (
+        <ShareQr
+          link={`${settings.shortLinkSite}/@${username}`}
+          label={handleLabel(username)}
+          onClose={() => setShowsQr(false)}
+        />
+      ) : null}
       <ScrollView contentContainerStyle={styles.column}>
         <View style={styles.person}>
           <OwnAvatar user={user} />
@@ -198,6 +215,9 @@ function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
 }
 
 function HelpCard() {
+  const router = useRouter();
+  const openNews = () =>
+    router.push({ pathname: '/profile/u/[username]', params: { username: settings.newsChannelUsername } });
   const writeToSupport = () => openUrl(`mailto:${settings.supportEmailAddress}`).catch(() => {});
   return (
     <Card>
@@ -209,6 +229,19 @@ function HelpCard() {
         subtitle="Написать в поддержку на почту"
         onPress={writeToSupport}
       />
+      {settings.newsChannelUsername ? (
+        <>
+          <CardDivider />
+          <SettingsRow
+            chevron
+            icon="volume-2"
+            iconBackground="#3D9BF5"
+            title="Канал Kestrup"
+            subtitle="Новости и обновления приложения"
+            onPress={openNews}
+          />
+        </>
+      ) : null}
       <CardDivider />
       <SettingsRow
         chevron

@@ -1,0 +1,21 @@
+import { qrCardHeight } from './qr-card';
+
+export const panelHeight = (height: number) => Math.round(0.46 * height);
+
+/** Where the card stands: lower bars or a panel make it smaller, and it stays in the middle of what is left. */
+export function cardFrame(
+  { width, height }: { width: number; height: number },
+  insets: { top: number; bottom: number },
+  hasPanel: boolean,
+) {
+  const top = insets.top + 64;
+  const reserve = hasPanel ? panelHeight(height) + 12 : insets.bottom + 96;
+  const room = height - reserve - top;
+  const widest = Math.min(0.74 * width, 340);
+  const cardWidth = qrCardHeight(widest) > room - 16 ? Math.max(0, (room - 16) / 1.2) : widest;
+  return {
+    x: (width - cardWidth) / 2,
+    y: top + (room - qrCardHeight(cardWidth)) / 2,
+    width: cardWidth,
+  };
+}

@@ -1,0 +1,54 @@
+import { Image } from 'expo-image';
+import { memo, useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { buildEmojiSeeds, type EmojiSeed, projectEmoji } from './emoji-wallpaper';
+
+interface Field {
+  width: number;
+  height: number;
+  /** How far the wallpaper was dragged. */
+  ox: SharedValue<number>;
+  oy: SharedValue<number>;
+}
+
+/** The emoji behind the card. They follow the finger without being drawn anew. */
+export const EmojiField = memo(function EmojiField({
+  emojis,
+  ...field
+}: Field & { emojis: readonly string[] }) {
+  const seeds = useMemo(
+    () => buildEmojiSeeds(emojis, field.width, field.height),
+    [emojis, field.width, field.height],
+  );
+  return (
+    <View style={styles.field}>
+      {seeds.map((seed) => (
+        <FieldEmoji key={seed.key} seed={seed} {...field} />
+      ))}
+    </View>
+  );
+});
+
+function FieldEmoji({ seed, width, height, ox, oy }: Field & { seed: EmojiSeed }) {
+  const { bx, by, size, emoji } = seed;
+  const place = useAnimatedStyle(() => {
+    const { x, y, scale, opacity } = projectEmoji(bx, by, ox.get(), oy.get(), width, height);
+    return {
+      opacity,
+      transform: [{ translateX: x - size / 2 }, { translateY: y - size / 2 }, { scale }],
+    };
+  });
+  return (
+    <Animated.View style={[styles.emoji, { width: size, height: size }, place]}>
+      <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.picture} accessible={false} />
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'none' },
+  emoji: { position: 'absolute', top: 0, left: 0 },
+  picture: { width: '100%', height: '100%' },
+});

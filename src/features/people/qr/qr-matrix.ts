@@ -1,0 +1,82 @@
+import { qrModules } from '@/features/auth/qr-modules';
+
+export interface QrMatrix {
+  /** Modules on a side. */
+  count: number;
+  /** Row by row. */
+  dark: boolean[];
+}
+
+export function qrMatrix(text: string): QrMatrix {
+  const { side, dark } = qrModules(text, true);
+  const modules = new Array<boolean>(side * side).fill(false);
+  for (const { x, y } of dark) modules[y * side + x] = true;
+  return { count: side, dark: modules };
+}
+
+const FINDER = 7;
+
+/** The places of the three large squares by which a reader finds the code. */
+export const findersOf = (count: number): [x: number, y: number][] => [
+  [0, 0],
+  [count - FINDER, 0],
+  [0, count - FINDER],
+];
+
+const RADIUS = 0.36;
+
+/** All modules but those of the finders as one shape. Corners without a neighbour are round. */
+export function modulesPath({ count, dark }: QrMatrix): string {
+  const isFinder = (x: number, y: number) =>
+    findersOf(count).some(([left, top]) => x >= left && x < left + FINDER && y >= top && y < top + FINDER);
+  const isDark = (x: number, y: number) =>
+    x >= 0 && y >= 0 && x < count && y < count && dark[y * count + x] === true && !isFinder(x, y);
+
+  const parts: string[] = [];
+  for (let y = 0; y < count; y += 1) {
+    for (let x = 0; x < count; x += 1) {
+      if (!isDark(x, y)) continue;
+      const [above, right, below, left] = [
+        isDark(x, y - 1),
+        isDark(x + 1, y),
+        isDark(x, y + 1),
+        isDark(x - 1, y),
+      ];
+      const corner = (one: boolean, other: boolean) => (one || other ? 0 : RADIUS);
+      parts.push(
+        roundedSquare(x, y, {
+          topLeft: corner(above, left),
+          topRight: corner(above, right),
+          bottomRight: corner(below, right),
+          bottomLeft: corner(below, left),
+        }),
+      );
+    }
+  }
+  return parts.join('');
+}
+
+type Corners = Record<'topLeft' | 'topRight' | 'bottomRight' | 'bottomLeft', number>;
+
+const plain = (value: number) => String(Math.round(value * 100) / 100);
+
+function roundedSquare(
+  x: number,
+  y: number,
+  { topLeft, topRight, bottomRight, bottomLeft }: Corners,
+): string {
+  const arc = (radius: number, toX: number, toY: number) =>
+    radius ? `A${radius} ${radius} 0 0 1 ${plain(toX)} ${plain(toY)}` : '';
+  return [
+    `M${plain(x + topLeft)} ${y}`,
+    `H${plain(x + 1 - topRight)}`,
+    arc(topRight, x + 1, y + topRight),
+    `V${plain(y + 1 - bottomRight)}`,
+    arc(bottomRight, x + 1 - bottomRight, y + 1),
+    `H${plain(x + bottomLeft)}`,
+    arc(bottomLeft, x, y + 1 - bottomLeft),
+    `V${plain(y + topLeft)}`,
+    arc(topLeft, x + topLeft, y),
+    'Z',
+  ].join('');
+}

@@ -1,0 +1,154 @@
+import { Image } from 'expo-image';
+import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { panelHeight } from './card-frame';
+import { MOST_EMOJIS } from './qr-style';
+import { findQrTheme, QR_THEMES } from './qr-themes';
+
+export type QrPanelKind = 'colors' | 'emoji';
+
+interface QrPanelProps {
+  kind: QrPanelKind;
+  look: {
+    themeKey: string;
+    emojis: readonly string[];
+    setTheme(key: string): void;
+    toggleEmoji(emoji: string): void;
+  };
+  windowHeight: number;
+  onDone(): void;
+}
+
+export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={[styles.panel, { height: panelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
+      <View style={styles.header}>
+        <Text style={styles.title} accessibilityRole="header">
+          {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MOST_EMOJIS}`}
+        </Text>
+        <Pressable {...hitArea(10)} style={pressFade(null)} accessibilityRole="button" onPress={onDone}>
+          <Text style={styles.done}>Готово</Text>
+        </Pressable>
+      </View>
+      {kind === 'colors' ? (
+        <ColorGrid selected={look.themeKey} onSelect={look.setTheme} />
+      ) : (
+        <>
+          <EmojiGrid selected={look.emojis} onToggle={look.toggleEmoji} />
+          <View style={styles.chosen}>
+            {look.emojis.length === 0 ? (
+              <Text style={styles.hint}>Без эмодзи — только цвет</Text>
+            ) : (
+              look.emojis.map((emoji) => (
+                <Pressable
+                  key={emoji}
+                  style={pressFade(null)}
+                  accessibilityRole="button"
+                  accessibilityLabel={`Убрать ${emoji}`}
+                  onPress={() => look.toggleEmoji(emoji)}
+                >
+                  <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.chosenEmoji} />
+                </Pressable>
+              ))
+            )}
+          </View>
+        </>
+      )}
+    </View>
+  );
+}
+
+function ColorGrid({ selected, onSelect }: { selected: string; onSelect(key: string): void }) {
+  const { key: chosen } = findQrTheme(selected);
+  return (
+    <FlatList
+      data={QR_THEMES}
+      numColumns={6}
+      keyExtractor={({ key }) => key}
+      renderItem={({ item: { key, swatch } }) => (
+        <Pressable
+          style={pressFade(styles.colorCell)}
+          accessibilityRole="radio"
+          accessibilityLabel={`Цвет ${key}`}
+          aria-checked={key === chosen}
+          onPress={() => onSelect(key)}
+        >
+          <View style={[styles.swatch, { backgroundColor: swatch }, key === chosen && styles.chosenSwatch]} />
+        </Pressable>
+      )}
+    />
+  );
+}
+
+const EMOJIS = Object.keys(LOCAL_NOTO_EMOJI);
+
+function EmojiGrid({ selected, onToggle }: { selected: readonly string[]; onToggle(emoji: string): void }) {
+  return (
+    <FlatList
+      data={EMOJIS}
+      extraData={selected}
+      numColumns={8}
+      keyExtractor={(emoji) => emoji}
+      renderItem={({ item }) => {
+        const place = selected.indexOf(item) + 1;
+        return (
+          <Pressable
+            style={pressFade([styles.emojiCell, place > 0 && styles.chosenCell])}
+            accessibilityRole="checkbox"
+            accessibilityLabel={item}
+            aria-checked={place > 0}
+            onPress={() => onToggle(item)}
+          >
+            <Image source={LOCAL_NOTO_EMOJI[item]} style={styles.emoji} />
+            {place > 0 ? (
+              <View style={styles.place}>
+                <Text style={styles.placeText}>{place}</Text>
+              </View>
+            ) : null}
+          </Pressable>
+        );
+      }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    position: 'absolute',
+    left: 10,
+    right: 10,
+    bottom: 10,
+    paddingHorizontal: 14,
+    paddingTop: 14,
+    borderRadius: 24,
+    backgroundColor: 'rgba(20,22,28,0.82)',
+  },
+  header: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: 4, paddingBottom: 10 },
+  title: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  done: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  colorCell: { flex: 1, alignItems: 'center', paddingVertical: 6 },
+  swatch: { width: 40, height: 40, borderRadius: 20 },
+  chosenSwatch: { borderWidth: 3, borderColor: '#FFFFFF' },
+  emojiCell: { flex: 1, alignItems: 'center', paddingVertical: 6, borderRadius: 10 },
+  chosenCell: { backgroundColor: 'rgba(255,255,255,0.16)' },
+  emoji: { width: 28, height: 28 },
+  place: {
+    position: 'absolute',
+    top: 2,
+    right: 2,
+    width: 16,
+    height: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    backgroundColor: '#FFFFFF',
+  },
+  placeText: { color: '#14161C', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+  chosen: { flexDirection: 'row', justifyContent: 'center', alignItems: 'center', gap: 12, minHeight: 44 },
+  chosenEmoji: { width: 30, height: 30 },
+  hint: { color: 'rgba(255,255,255,0.7)', fontSize: 14 },
+});

@@ -1,0 +1,39 @@
+import type { Ref } from 'react';
+import { buildEmojiSeeds, type EmojiProjection, type EmojiSeed, projectEmoji } from './emoji-wallpaper';
+import type { QrMatrix } from './qr-matrix';
+import type { QrTheme } from './qr-themes';
+
+export interface QrPictureHandle {
+  /** A PNG in base64. */
+  render(): Promise<string>;
+}
+
+/** The whole screen as it is saved: as the modal shows it, without its buttons. */
+export interface QrPictureInput {
+  ref: Ref<QrPictureHandle>;
+  width: number;
+  height: number;
+  theme: QrTheme;
+  emojis: readonly string[];
+  /** At which the wallpaper stands still. */
+  offset: { x: number; y: number };
+  matrix: QrMatrix;
+  label: string;
+  card: { x: number; y: number; width: number };
+}
+
+const LARGEST_WIDTH = 1440;
+
+export const pictureScale = (width: number) => Math.min(3, LARGEST_WIDTH / width);
+
+const HARDLY_SEEN = 0.02;
+
+export const standingEmojis = ({
+  emojis,
+  offset,
+  width,
+  height,
+}: QrPictureInput): (EmojiSeed & EmojiProjection)[] =>
+  buildEmojiSeeds(emojis, width, height)
+    .map((seed) => ({ ...seed, ...projectEmoji(seed.bx, seed.by, offset.x, offset.y, width, height) }))
+    .filter(({ opacity }) => opacity > HARDLY_SEEN);

@@ -1,0 +1,60 @@
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { asList, asObject, asText } from '@/model/contents/values';
+import { documentPath, readText, writeText } from '@/platform/files';
+import { DEFAULT_QR_THEME_KEY } from './qr-themes';
+
+/** How somebody has made his QR code look. It belongs to the device. */
+export interface QrStyle {
+  themeKey: string;
+  /** In the order of choosing. */
+  emojis: string[];
+  /** Of the wallpaper. */
+  ox: number;
+  oy: number;
+}
+
+export const MOST_EMOJIS = 4;
+
+const hasPicture = (emoji: string) => emoji in LOCAL_NOTO_EMOJI;
+
+export const DEFAULT_QR_STYLE: QrStyle = {
+  themeKey: DEFAULT_QR_THEME_KEY,
+  emojis: ['🔥', '👻', '🤩', '💸'].filter(hasPicture),
+  ox: 0,
+  oy: 0,
+};
+
+const filePath = () => documentPath('qr-style.json');
+let remembered: QrStyle | null = null;
+
+export const rememberedQrStyle = (): QrStyle | null => remembered;
+
+function readStyle(text: string | null): QrStyle {
+  const stored = asObject(JSON.parse(text || 'null'));
+  const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
+  return {
+    themeKey: asText(stored?.themeKey) ?? DEFAULT_QR_STYLE.themeKey,
+    emojis: Array.isArray(stored?.emojis)
+      ? asList(stored.emojis)
+          .flatMap((emoji) => asText(emoji) ?? [])
+          .filter(hasPicture)
+          .slice(0, MOST_EMOJIS)
+      : DEFAULT_QR_STYLE.emojis,
+    ox: number(stored?.ox),
+    oy: number(stored?.oy),
+  };
+}
+
+/** What was chosen while the file was read stays. */
+export async function loadQrStyle(): Promise<QrStyle> {
+  const stored = await readText(filePath())
+    .then(readStyle)
+    .catch(() => DEFAULT_QR_STYLE);
+  remembered ??= stored;
+  return remembered;
+}
+
+export function saveQrStyle(style: QrStyle) {
+  remembered = style;
+  writeText(filePath(), JSON.stringify(style)).catch(() => {}); // it lasts as long as the app does
+}

@@ -1,0 +1,308 @@
+import Feather from '@expo/vector-icons/Feather';
+import { LinearGradient } from 'expo-linear-gradient';
+import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react';
+import { ActivityIndicator, Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import {
+  GestureDetector,
+  GestureHandlerRootView,
+  useCompetingGestures,
+  usePanGesture,
+  useTapGesture,
+} from 'react-native-gesture-handler';
+import { useSharedValue, withDecay } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import Svg from 'react-native-svg';
+import { scheduleOnRN } from 'react-native-worklets';
+import { shareText } from '@/platform/links';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { pressFade } from '@/ui/press-fill';
+import { cardFrame } from './card-frame';
+import { EmojiField } from './emoji-field';
+import { QrCardShape } from './qr-card-shape';
+import { QrLinkScannerModal } from './qr-link-scanner-modal';
+import { qrMatrix } from './qr-matrix';
+import { QrPanel, type QrPanelKind } from './qr-panels';
+import { QrPicture } from './qr-picture';
+import type { QrPictureHandle } from './qr-picture-input';
+import {
+  DEFAULT_QR_STYLE,
+  loadQrStyle,
+  MOST_EMOJIS,
+  type QrStyle,
+  rememberedQrStyle,
+  saveQrStyle,
+} from './qr-style';
+import { findQrTheme } from './qr-themes';
+import { savePicture } from './save-picture';
+
+interface ShareQrModalProps {
+  /** What the code says. */
+  link: string;
+  /** Under the code. */
+  label: string;
+  onClose(): void;
+}
+
+/** The look of the screen, which is kept whenever it comes to rest. */
+function useStyleChoice() {
+  const [{ themeKey, emojis }, setLook] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
+    () => rememberedQrStyle() ?? DEFAULT_QR_STYLE,
+  );
+  const ox = useSharedValue(rememberedQrStyle()?.ox ?? 0);
+  const oy = useSharedValue(rememberedQrStyle()?.oy ?? 0);
+  useEffect(() => {
+    if (rememberedQrStyle()) return;
+    let isCurrent = true;
+    void loadQrStyle().then((style) => {
+      if (!isCurrent) return;
+      setLook(style);
+      ox.set(style.ox);
+      oy.set(style.oy);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [ox, oy]);
+
+  const offset = () => ({ x: ox.get(), y: oy.get() });
+  const keep = (look: Partial<QrStyle> = {}) =>
+    saveQrStyle({ themeKey, emojis, ...look, ox: ox.get(), oy: oy.get() });
+  const change = (look: Partial<QrStyle>) => {
+    setLook({ themeKey, emojis, ...look });
+    keep(look);
+  };
+  const toggleEmoji = (emoji: string) =>
+    change({
+      emojis: emojis.includes(emoji)
+        ? emojis.filter((one) => one !== emoji)
+        : [...emojis, emoji].slice(-MOST_EMOJIS),
+    });
+  return {
+    themeKey,
+    emojis,
+    ox,
+    oy,
+    offset,
+    keep,
+    toggleEmoji,
+    setTheme: (key: string) => change({ themeKey: key }),
+  };
+}
+
+type Look = ReturnType<typeof useStyleChoice>;
+
+/** A link as a picture that somebody else's camera reads. */
+export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
+  const insets = useSafeAreaInsets();
+  const look = useStyleChoice();
+  const matrix = useMemo(() => qrMatrix(link), [link]);
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null);
+  const [panel, setPanel] = useState<QrPanelKind | null>(null);
+  const [isScanning, setScanning] = useState(false);
+  const saving = useSaving(label, look);
+  const theme = findQrTheme(look.themeKey);
+  const close = () => {
+    look.keep();
+    onClose();
+  };
+  const gesture = useWallpaperGesture(look, () => setPanel(null));
+  const card = size && cardFrame(size, insets, panel !== null);
+  return (
+    <Modal
+      animationType="slide"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={panel ? () => setPanel(null) : close}
+    >
+      <GestureHandlerRootView
+        style={styles.screen}
+        onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
+      >
+        {saving.offset && size ? (
+          <QrPicture
+            ref={saving.picture}
+            {...size}
+            {...{ theme, matrix, label }}
+            emojis={look.emojis}
+            offset={saving.offset}
+            card={cardFrame(size, insets, false)}
+          />
+        ) : null}
+        <GestureDetector gesture={gesture}>
+          <View style={styles.layer} collapsable={false}>
+            <LinearGradient
+              style={styles.layer}
+              colors={[theme.top, theme.bottom]}
+              start={{ x: 0, y: 0 }}
+              end={{ x: 0.35, y: 1 }}
+            />
+            {size ? <EmojiField emojis={look.emojis} {...size} ox={look.ox} oy={look.oy} /> : null}
+          </View>
+        </GestureDetector>
+        {size && card ? (
+          <View
+            style={[
+              styles.card,
+              {
+                left: card.x,
+                top: card.y,
+                width: card.width,
+                height: card.width * 1.2,
+                borderRadius: card.width / 10,
+              },
+            ]}
+            accessible
+            accessibilityRole="image"
+            accessibilityLabel={`QR-код: ${label}`}
+          >
+            <Svg width={card.width} height={card.width * 1.2}>
+              <QrCardShape x={0} y={0} width={card.width} {...{ matrix, label }} color={theme.qr} />
+            </Svg>
+          </View>
+        ) : null}
+        <View style={[styles.top, { top: insets.top + 8 }]}>
+          <RoundButton icon="x" label="Закрыть" onPress={close} />
+          <Pressable
+            style={pressFade(styles.scan)}
+            accessibilityRole="button"
+            onPress={() => setScanning(true)}
+          >
+            <Feather name="maximize" size={18} color="#FFFFFF" />
+            <Text style={styles.scanText}>Сканировать QR-код</Text>
+          </Pressable>
+        </View>
+        {panel && size ? (
+          <QrPanel kind={panel} look={look} windowHeight={size.height} onDone={() => setPanel(null)} />
+        ) : (
+          <View style={[styles.tools, { bottom: insets.bottom + 18 }]}>
+            <RoundButton icon="share-2" label="Поделиться ссылкой" onPress={() => void shareLink(link)} />
+            <View style={styles.pill}>
+              <ToolButton icon="droplet" label="Цвет фона" onPress={() => setPanel('colors')} />
+              <ToolButton icon="smile" label="Эмодзи на фоне" onPress={() => setPanel('emoji')} />
+            </View>
+            <RoundButton
+              icon="download"
+              label="Скачать"
+              busy={saving.offset !== null}
+              onPress={() => size && saving.start()}
+            />
+          </View>
+        )}
+        {isScanning ? <QrLinkScannerModal onClose={() => setScanning(false)} onNavigated={close} /> : null}
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+async function shareLink(link: string) {
+  const done = await shareText(link).catch(() => null);
+  if (done === 'copied') useMediaToastStore.getState().show('Ссылка скопирована');
+}
+
+/** The wallpaper follows the finger and runs on after it; a tap closes what is open. */
+function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
+  const pan = usePanGesture({
+    onUpdate: ({ changeX, changeY }) => {
+      'worklet';
+      ox.set(ox.get() + changeX);
+      oy.set(oy.get() + changeY);
+    },
+    onDeactivate: ({ velocityX, velocityY }) => {
+      'worklet';
+      ox.set(withDecay({ velocity: velocityX, deceleration: 0.996 }));
+      oy.set(
+        withDecay({ velocity: velocityY, deceleration: 0.996 }, (finished) => {
+          'worklet';
+          if (finished) scheduleOnRN(keep);
+        }),
+      );
+    },
+  });
+  const tap = useTapGesture({
+    onActivate: () => {
+      'worklet';
+      scheduleOnRN(onTap);
+    },
+  });
+  return useCompetingGestures(pan, tap);
+}
+
+function useSaving(label: string, look: Look) {
+  const picture = useRef<QrPictureHandle>(null);
+  /** While a picture is being made: where its wallpaper stands. */
+  const [offset, setOffset] = useState<{ x: number; y: number } | null>(null);
+  useEffect(() => {
+    if (!offset) return;
+    void savePicture(() => picture.current?.render(), label).finally(() => setOffset(null));
+  }, [offset, label]);
+  const start = () => {
+    if (offset) return;
+    look.keep();
+    setOffset(look.offset());
+  };
+  return { picture, offset, start };
+}
+
+interface ToolButtonProps {
+  icon: ComponentProps<typeof Feather>['name'];
+  label: string;
+  busy?: boolean;
+  onPress(): void;
+}
+
+function ToolButton({ icon, label, busy, onPress }: ToolButtonProps) {
+  return (
+    <Pressable
+      style={pressFade(styles.tool)}
+      disabled={busy}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      {busy ? <ActivityIndicator color="#FFFFFF" /> : <Feather name={icon} size={21} color="#FFFFFF" />}
+    </Pressable>
+  );
+}
+
+function RoundButton(props: ToolButtonProps) {
+  return (
+    <View style={styles.round}>
+      <ToolButton {...props} />
+    </View>
+  );
+}
+
+const GLASS = 'rgba(0,0,0,0.28)';
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: '#000000' },
+  layer: StyleSheet.absoluteFill,
+  card: {
+    position: 'absolute',
+    backgroundColor: '#FFFFFF',
+    boxShadow: '0 12px 36px rgba(0,0,0,0.28)',
+    pointerEvents: 'none',
+  },
+  top: { position: 'absolute', left: 16, right: 16, flexDirection: 'row', justifyContent: 'space-between' },
+  scan: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    height: 44,
+    paddingHorizontal: 16,
+    borderRadius: 22,
+    backgroundColor: GLASS,
+  },
+  scanText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  tools: {
+    position: 'absolute',
+    left: 20,
+    right: 20,
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    alignItems: 'center',
+  },
+  pill: { flexDirection: 'row', borderRadius: 26, backgroundColor: GLASS },
+  tool: { width: 52, height: 44, alignItems: 'center', justifyContent: 'center' },
+  round: { width: 52, alignItems: 'center', borderRadius: 26, backgroundColor: GLASS },
+});
