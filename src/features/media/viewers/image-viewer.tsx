@@ -91,7 +91,9 @@ function ImageViewerContent(props: ImageViewerContentProps) {
     },
     onLeave: onClose,
   });
-  const drawn = useDrawnPages(index, wanted, attachments.length);
+  // The picture is seen before anything else is drawn.
+  const hasRest = useDeferredValue(true, false);
+  const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
 
   const openMenuAt = ({ pageX, pageY }: PointerPlace) => {
     const x = Math.min(pageX, window.width - VIEWER_MENU_WIDTH - MENU_MARGIN);
@@ -124,19 +126,21 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           ))}
         </View>
       </GestureDetector>
-      <PictureControls
-        attachments={attachments}
-        index={index}
-        actions={actions}
-        uri={uri}
-        areShown={areControlsShown}
-        isKeyboardVisible={isKeyboardVisible}
-        onSelect={(next) => (drawn.includes(next) ? showPage(next) : setWanted(next))}
-        onEdit={() => setEditing(true)}
-        onForward={leaveAnd(actions?.onForward)}
-        onMenu={() => setMenu({ at: null })}
-        onClose={onClose}
-      />
+      {hasRest ? (
+        <PictureControls
+          attachments={attachments}
+          index={index}
+          actions={actions}
+          uri={uri}
+          areShown={areControlsShown}
+          isKeyboardVisible={isKeyboardVisible}
+          onSelect={(next) => (drawn.includes(next) ? showPage(next) : setWanted(next))}
+          onEdit={() => setEditing(true)}
+          onForward={leaveAnd(actions?.onForward)}
+          onMenu={() => setMenu({ at: null })}
+          onClose={onClose}
+        />
+      ) : null}
       {menu ? (
         <PictureMenu
           attachment={attachment}
@@ -162,11 +166,9 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   );
 }
 
-/** The picture in view, alone in the first frame, and those that may come next. */
-function useDrawnPages(index: number, wanted: number | null, count: number): number[] {
-  const hasNeighbours = useDeferredValue(true, false);
-  const near = hasNeighbours ? [index - 1, index, index + 1] : [index];
-  const drawn = near.filter((page) => page >= 0 && page < count);
+/** The picture in view and those that may come next. */
+function pagesToDraw(index: number, wanted: number | null, count: number): number[] {
+  const drawn = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
   return wanted === null || drawn.includes(wanted) ? drawn : [...drawn, wanted];
 }
 

@@ -1,5 +1,5 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { useDeferredValue, useEffect } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
@@ -44,8 +44,6 @@ export function PictureControls(props: PictureControlsProps) {
     opacity.set(withTiming(areShown ? 1 : 0, FADE));
   }, [areShown, opacity]);
   const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
-  // The picture itself does not wait for the strip.
-  const hasBottom = useDeferredValue(true, false);
   return (
     <Animated.View
       style={[StyleSheet.absoluteFill, fade]}
@@ -67,26 +65,24 @@ export function PictureControls(props: PictureControlsProps) {
         <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={props.onMenu} />
       </ViewerHeader>
       {isOneOfMany ? <PageCount index={index} count={attachments.length} /> : null}
-      {hasBottom ? (
-        <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
-          <PictureReactions reactions={actions?.imageReactions} />
-          {isOneOfMany || hasBar ? (
-            <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
-              {isOneOfMany && !isKeyboardVisible ? (
-                <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
-              ) : null}
-              <MediaViewerReactionBar
-                actions={actions}
-                bottomInset={bottom}
-                isKeyboardVisible={isKeyboardVisible}
-                onClose={onClose}
-                thumbnailUri={uri ?? undefined}
-              />
-            </View>
-          ) : null}
-          {caption ? <PictureCaption text={caption} /> : null}
-        </KeyboardStickyView>
-      ) : null}
+      <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
+        <PictureReactions reactions={actions?.imageReactions} />
+        {isOneOfMany || hasBar ? (
+          <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
+            {isOneOfMany && !isKeyboardVisible ? (
+              <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
+            ) : null}
+            <MediaViewerReactionBar
+              actions={actions}
+              bottomInset={bottom}
+              isKeyboardVisible={isKeyboardVisible}
+              onClose={onClose}
+              thumbnailUri={uri ?? undefined}
+            />
+          </View>
+        ) : null}
+        {caption ? <PictureCaption text={caption} /> : null}
+      </KeyboardStickyView>
     </Animated.View>
   );
 }
