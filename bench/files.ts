@@ -118,7 +118,8 @@ export async function upload(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-export async function album({ url, freshPage }: Bench): Promise<Figure[]> {
+/** A chat of 500 pictures, as somebody sees it who has just signed in. */
+export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   for (let sent = 0; sent < 500; sent += 1) {
     const photo = PHOTOS[sent % PHOTOS.length]!;
@@ -138,6 +139,11 @@ export async function album({ url, freshPage }: Bench): Promise<Figure[]> {
   await rowOf(page, writer.displayName).click();
   await page.evaluate(() => window.meter.photos(1));
   await page.evaluate(() => window.meter.still());
+  return page;
+}
+
+export async function album(bench: Bench): Promise<Figure[]> {
+  const page = await openAlbum(bench);
   const { frames } = await fling(page, '[role=log]', '[data-index]', -60_000);
   await page.context().close();
   return [{ name: '500 pictures: 99 of 100 frames', values: [slowest(frames)], unit: 'ms', target: 20 }];

@@ -22,7 +22,7 @@ interface Meter {
   painted(selector: string, text: string, event?: string): Promise<number>;
   /** When that event of the user happened, and when the chat showed so many photos, by the clock on the wall. */
   happened(event: string): Promise<number>;
-  photos(count: number): Promise<number>;
+  photos(count: number, place?: string): Promise<number>;
   /** As if the file came from the desktop. */
   drop(target: Element, file: File): void;
   /** How long after that event of the user a player sounds, or sounds from another place. */
@@ -104,10 +104,10 @@ function installMeter() {
       while (events[event] === undefined) await nextFrame();
       return performance.timeOrigin + events[event];
     },
-    async photos(count) {
+    async photos(count, place = '[role=log]') {
       for (const end = performance.now() + 60_000; ; ) {
         if ((await nextFrame()) > end) throw new Error(`there are no ${count} photos`);
-        const images = [...document.querySelectorAll<HTMLImageElement>('[role=log] img')];
+        const images = [...document.querySelectorAll<HTMLImageElement>(`${place} img`)];
         if (images.filter(({ naturalWidth }) => naturalWidth > 1000).length < count) continue;
         return performance.timeOrigin + (await afterPaint());
       }

@@ -17,6 +17,7 @@ import {
   times,
 } from './steps.ts';
 import { manyStickers, movingStickers } from './stickers.ts';
+import { lookThroughPictures } from './viewer.ts';
 import { textOf } from './world.ts';
 
 const FRAME_MS = 17;
@@ -336,6 +337,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   photo,
   upload,
   album,
+  viewer: lookThroughPictures,
   stickers: movingStickers,
   'many-stickers': manyStickers,
   forward,
