@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import type { MediaViewerActions } from '@/model/types/media';
@@ -29,6 +29,8 @@ interface MediaViewerReactionBarProps {
   onClose(): void;
   /** Shown beside the quoted message. */
   thumbnailUri?: string;
+  /** An answer is being written or spoken: the bar must stay in sight. */
+  onComposing?(isComposing: boolean): void;
 }
 
 /** At the bottom of a viewer: reactions and answers to the message that is on show. */
@@ -43,6 +45,12 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   const [isChoosing, setChoosing] = useState(false);
   const { own, react } = useOwnReaction(actions);
   const reply = useReply(actions, onClose);
+  const tell = useEffectEvent((isComposing: boolean) => props.onComposing?.(isComposing));
+  useEffect(() => {
+    if (!reply.isComposing) return;
+    tell(true);
+    return () => tell(false);
+  }, [reply.isComposing]);
   const mayReact = actions.onReact !== undefined && !reply.isComposing;
 
   const choose = (emoji: string) => {

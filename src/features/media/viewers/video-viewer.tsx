@@ -55,6 +55,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
   const hasKeyboard = useKeyboardShown();
+  const [isComposing, setComposing] = useState(false);
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
   const { isSaving, save } = useSaving(video);
@@ -86,13 +87,14 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
         </ViewerHeader>
       </Controls>
-      <Controls isShown={!isPlaying || hasKeyboard} edge="bottom">
+      <Controls isShown={!isPlaying || hasKeyboard || isComposing} edge="bottom">
         <KeyboardStickyView style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
           <MediaViewerReactionBar
             actions={actions}
             bottomInset={0}
             isKeyboardVisible={hasKeyboard}
             onClose={onClose}
+            onComposing={setComposing}
           />
           <ScrubBar
             playback={playback}
