@@ -14,7 +14,8 @@ const FLASH_MS = 400;
 export interface BrowserCamera extends CameraHandle {
   /** Through this lens from now on, also while a video is recorded. */
   look(lens: Lens): Promise<void>;
-  listen(): Promise<void>;
+  /** Otherwise the microphone is let go. */
+  hear(isHearing: boolean): Promise<void>;
   pause(isPaused: boolean): void;
   shine(isLit: boolean): void;
   close(): void;
@@ -47,6 +48,12 @@ export function openBrowserCamera(
     await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the picture goes on without
   };
 
+  /** For a moment after a change of lens there is no picture. */
+  const untilSeen = async () => {
+    if (picture.videoWidth > 0) return;
+    await new Promise((resolve) => picture.addEventListener('loadeddata', resolve, { once: true }));
+  };
+
   /** What is seen fills the canvas. */
   const draw = (context: CanvasRenderingContext2D) => {
     const { width, height } = context.canvas;
@@ -76,9 +83,10 @@ export function openBrowserCamera(
       tell({ isRefused: false, hasFlash: torch === true, hasOtherLens: (await listCameras()).length > 1 });
       await light(isLit);
     },
-    async listen() {
-      microphone ??= openTrack({ audio: true }).catch(() => null);
-      tell({ canHear: (await microphone) !== null });
+    async hear(isHearing) {
+      void microphone?.then((sound) => sound?.stop());
+      microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
+      if (microphone) tell({ canHear: (await microphone) !== null });
     },
     pause(pauses) {
       isPaused = pauses;
@@ -93,6 +101,7 @@ export function openBrowserCamera(
         await light(true);
         await new Promise((resolve) => setTimeout(resolve, FLASH_MS));
       }
+      await untilSeen();
       const context = createContext(picture.videoWidth, picture.videoHeight);
       draw(context);
       if (withFlash) void light(isLit);
@@ -106,6 +115,7 @@ export function openBrowserCamera(
     async startVideo(limits) {
       const sound = await microphone;
       if (!sound) return null;
+      await untilSeen();
       const { videoWidth, videoHeight } = picture;
       const scale = Math.min(1, LONGEST_VIDEO_SIDE / Math.max(videoWidth, videoHeight));
       const context = takesNotes

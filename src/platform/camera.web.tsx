@@ -16,9 +16,7 @@ export function Camera(props: CameraProps) {
     return opened.close;
   }, [takesNotes]);
   useEffect(() => void camera?.look(lens), [camera, lens]);
-  useEffect(() => {
-    if (takes !== 'photo') void camera?.listen();
-  }, [camera, takes]);
+  useEffect(() => void camera?.hear(takes !== 'photo'), [camera, takes]);
   useEffect(() => camera?.pause(isPaused), [camera, isPaused]);
   useEffect(() => camera?.shine(isLit), [camera, isLit]);
   useImperativeHandle(ref, () => camera!, [camera]);
