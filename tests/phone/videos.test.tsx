@@ -1,0 +1,46 @@
+import { expect, test } from '@jest/globals';
+import { render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { VideoViewerModal } from '@/features/media/viewers/video-viewer';
+import { openStored } from '@/platform/stored-files';
+import { useVideoViewerStore } from '@/store/viewer-stores';
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+
+const VIDEO = {
+  attachmentId: '10000000-0000-4000-8000-000000000000',
+  name: 'lake.mp4',
+  mime: 'video/mp4',
+  keyB64: '',
+  size: 100,
+  plainSize: 50,
+  durationSeconds: 3723,
+};
+
+test('a video plays from its file, and its message is answered over it', async () => {
+  const file = await openStored(`attachments/${VIDEO.attachmentId}-${VIDEO.name}`);
+  await file.write(0, Uint8Array.of(1));
+  await file.close();
+  await render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <VideoViewerModal />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+  const answers: string[] = [];
+  const actions = { canDelete: false, onReply() {}, onReplyText: (text: string) => answers.push(text) };
+  useVideoViewerStore.getState().open(VIDEO, actions);
+  await screen.findByLabelText('Воспроизвести');
+  screen.getByText('1:02:03');
+
+  const user = userEvent.setup();
+  await user.type(screen.getByLabelText('Ответ'), ' Где это? ');
+  await user.press(screen.getByLabelText('Отправить ответ'));
+  await waitFor(() => expect(screen.queryByText(VIDEO.name)).toBeNull());
+  expect(answers).toEqual(['Где это?']);
+});
