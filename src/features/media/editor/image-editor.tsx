@@ -36,7 +36,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [editing] = useState(() => createEditing(sourceUri));
-  const { crop, result } = useStore(editing.store);
+  const { history, isBusy, crop, result } = useStore(editing.store);
   const brush = useBrush();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
@@ -75,7 +75,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
               <CropBar editing={editing} />
             ) : (
               <>
-                <Toolbar brush={brush} onCrop={openCrop} />
+                <Toolbar brush={brush} canCrop={history.length > 0 && !isBusy} onCrop={openCrop} />
                 <ActionRow editing={editing} onClose={onClose} onFinish={finish} />
               </>
             )}

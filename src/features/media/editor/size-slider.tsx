@@ -33,6 +33,9 @@ export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderP
       <View
         style={styles.slider}
         {...adjustable((by) => choose(fraction - by * STEP))}
+        onAccessibilityAction={({ nativeEvent }) =>
+          choose(fraction + (nativeEvent.actionName === 'increment' ? STEP : -STEP))
+        }
         accessibilityLabel="Толщина"
         accessibilityValue={{ min: 0, max: 100, now: Math.round(fraction * 100) }}
       >

@@ -9,30 +9,38 @@ interface ToolButtonProps {
   icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
   label: string;
   active?: boolean;
+  disabled?: boolean;
   onPress(): void;
 }
 
-function ToolButton({ icon, label, active = false, onPress }: ToolButtonProps) {
+function ToolButton({ icon, label, active = false, disabled, onPress }: ToolButtonProps) {
   return (
     <Pressable
       style={pressFade([styles.button, active && styles.active])}
+      disabled={disabled}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ selected: active }}
+      accessibilityState={{ selected: active, disabled }}
     >
       <MaterialCommunityIcons name={icon} size={22} color={active ? '#000000' : '#FFFFFF'} />
     </Pressable>
   );
 }
 
+interface ToolbarProps {
+  brush: Brush;
+  canCrop: boolean;
+  onCrop(): void;
+}
+
 /** The tools, or the colours in their place. */
-export function Toolbar({ brush, onCrop }: { brush: Brush; onCrop(): void }) {
+export function Toolbar({ brush, canCrop, onCrop }: ToolbarProps) {
   const { tool, setTool, color, isPaletteOpen, setPaletteOpen } = brush;
   if (isPaletteOpen) return <PaletteRow brush={brush} />;
   return (
     <View style={styles.row}>
-      <ToolButton icon="crop-rotate" label="Обрезать" onPress={onCrop} />
+      <ToolButton icon="crop-rotate" label="Обрезать" disabled={!canCrop} onPress={onCrop} />
       <ToolButton icon="pencil" label="Кисть" active={tool === 'pen'} onPress={() => setTool('pen')} />
       <ToolButton
         icon="arrow-top-right"
