@@ -109,7 +109,6 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
               corner.current = { x, y };
             })
           }
-          testID="draw-stage"
         >
           <Animated.View
             style={[styles.picture, { left: fit.x, top: fit.y, width: fit.width, height: fit.height }, moved]}
