@@ -1,41 +1,72 @@
-import { expect, type Page } from '@playwright/test';
+import { readFileSync } from 'node:fs';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { act, say } from './control.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test.use({ serviceWorkers: 'allow' });
 
-interface Pack {
+interface Sticker {
   id: string;
-  stickers: { id: string; mime: string }[];
+  mime: string;
 }
 
-async function expectMovingSticker(page: Page) {
-  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  const picture = page.getByRole('log').locator('canvas');
+interface Pack {
+  id: string;
+  stickers: Sticker[];
+}
+
+const openChat = (page: Page) => page.getByRole('button', { name: /Марина Ветрова/ }).click();
+
+async function expectMoving(picture: Locator) {
   await expect(picture).toBeInViewport();
   const before = await picture.screenshot();
   await expect.poll(async () => before.equals(await picture.screenshot())).toBe(false);
 }
 
+function messageOf(baseURL: string | undefined, { id, mime }: Sticker) {
+  const api = new URL(`/stickers/file/${id}`, baseURL);
+  api.port = String(Number(api.port) + 1);
+  return ` STICKER1 ${JSON.stringify({ i: id, u: api.href, w: 512, h: 512, m: mime })}`;
+}
+
 test('an animated sticker moves, after its first time also without a network', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const packs = await act<Pack[]>(baseURL, marina.username, 'GET', '/stickers/packs/catalog');
-  const { id, mime } = packs
+  const sticker = packs
     .flatMap(({ stickers }) => stickers)
-    .find((sticker) => sticker.mime === 'application/x-tgsticker')!;
-  const api = new URL(`/stickers/file/${id}`, baseURL);
-  api.port = String(Number(api.port) + 1);
-  const sticker = { i: id, u: api.href, w: 512, h: 512, m: mime };
-  await say(baseURL, marina.username, igor.username, [` STICKER1 ${JSON.stringify(sticker)}`]);
+    .find(({ mime }) => mime === 'application/x-tgsticker')!;
+  await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
 
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
-  await expectMovingSticker(page);
+  await openChat(page);
+  const picture = page.getByRole('log').locator('canvas');
+  await expectMoving(picture);
   // Being offline does not reach the workers that draw.
   const isKept = () => page.evaluate(async () => !!(await caches.match('/vendor/dotlottie-player.wasm')));
   await expect.poll(isKept).toBe(true);
   await page.context().setOffline(true);
   await page.goto('/chats');
-  await expectMovingSticker(page);
+  await openChat(page);
+  await expectMoving(picture);
+});
+
+test('a moving picture moves, and a still one is drawn as large as it is seen', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id } = await act<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', { title: 'Мой набор' });
+  const add = (file: string) =>
+    act<Sticker>(baseURL, marina.username, 'POST', `/stickers/packs/${id}/stickers`, {
+      emojis: '🔥',
+      image: readFileSync(file, 'base64'),
+    });
+  const moving = await add('assets/reactions/animated/1f525-menu.webp');
+  const still = await add('server/demo/moving/stickers/1-1.webp');
+  const messages = [moving, still].map((sticker) => messageOf(baseURL, sticker));
+  await say(baseURL, marina.username, igor.username, messages);
+
+  await signIn(page, igor.email, igor.password);
+  await openChat(page);
+  await expectMoving(page.getByRole('log').locator('img'));
+  await expect(page.getByRole('log').locator('canvas')).toHaveJSProperty('width', 170);
 });

@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { isOwnStickerFile } from '@/model/contents/sticker';
 import { MovingPicture } from '@/ui/moving-picture';
 import type { StickerPictureProps } from './sticker-picture-props';
 import { knownStill, loadStill } from './still-pictures';
@@ -41,7 +42,11 @@ export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPi
       sizes.disconnect();
     };
   }, [address, mayFetch]);
-  return leftAlone === address ? (
+  // Those of the GIF service nearly all move.
+  if (isOwnStickerFile(address) && leftAlone !== address) {
+    return <canvas ref={canvas} width={0} height={0} style={CONTAIN} />;
+  }
+  return mayFetch ? (
     <MovingPicture
       source={address}
       playing
@@ -49,9 +54,7 @@ export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPi
       onLoad={onLoad}
       onError={onError}
     />
-  ) : (
-    <canvas ref={canvas} width={0} height={0} style={CONTAIN} />
-  );
+  ) : null;
 }
 
 const CONTAIN: CSSProperties = { position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' };
