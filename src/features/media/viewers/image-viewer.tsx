@@ -1,4 +1,4 @@
-import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, useWindowDimensions, View, type ViewProps } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import type { MessageAttachment } from '@/model/contents/attachments';
@@ -91,8 +91,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
     },
     onLeave: onClose,
   });
-  // The picture is seen before anything else is drawn.
-  const hasRest = useDeferredValue(true, false);
+  const hasRest = useIsSeen();
   const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
 
   const openMenuAt = ({ pageX, pageY }: PointerPlace) => {
@@ -164,6 +163,19 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       ) : null}
     </View>
   );
+}
+
+/** The picture itself waits for nothing else to be drawn. */
+function useIsSeen(): boolean {
+  const [isSeen, setSeen] = useState(false);
+  useEffect(() => {
+    // The first call comes right before the first frame.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setSeen(true));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, []);
+  return isSeen;
 }
 
 /** The picture in view and those that may come next. */
