@@ -14,7 +14,7 @@ test('a contact is sent as a card, which is saved and leads to a chat with the p
   await act(baseURL, friends.igor.username, 'POST', `/contacts/${anton.userId}`);
 
   await igor.getByRole('button', { name: 'Прикрепить' }).click();
-  await igor.getByRole('tab', { name: 'Контакт', exact: true }).click();
+  await igor.getByRole('tab', { name: /Контакт$/ }).click();
   await igor.getByRole('textbox', { name: 'Поиск', exact: true }).fill('000-77');
   await igor.getByRole('button', { name: /Антон Скамейкин/ }).click();
 

@@ -89,8 +89,8 @@ test('documents of any name are saved as they were', async ({ browser }) => {
 
 test('a file that waits for the line can be taken back, and is sent after a reload', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await igor.context().setOffline(true);
   await pickFiles(igor, { 'план.txt': 'План' });
+  await igor.context().setOffline(true);
   await composer(igor).fill('Лови');
   await send(igor);
   await igor.getByRole('log').getByText('Лови').click({ button: 'right' });

@@ -1,12 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { Pressable, View } from 'react-native';
 import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
 import { useChatState, useChatView } from '../contract';
-import { openAttachments, openCamera, openVideoNote } from '../sends/attach-media';
+import { fetchAttachmentSheet, openAttachments, openCamera, openVideoNote } from '../sends/attach-media';
 import type { ComposerDocument } from './composer-document';
 
 const BUTTON = 36;
@@ -14,6 +14,8 @@ const GAP = 6;
 /** What the camera takes beside the paperclip, with the room on both sides of it. */
 const CAMERA_ROOM = GAP + BUTTON + 9;
 const SLIDE = { duration: 180 };
+/** The chat itself comes first. */
+const FETCH_AFTER_MS = 1000;
 /** A held camera button records a video note. */
 const HOLD_MS = 300;
 
@@ -24,6 +26,10 @@ export function AttachButtons({ message }: { message: ComposerDocument }) {
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const hasCamera = useChatState(({ detail, staged }) => !detail?.participant?.isBot && staged.length === 0);
   const cameraRoom = isBlank ? CAMERA_ROOM : 0;
+  useEffect(() => {
+    const timer = setTimeout(() => void fetchAttachmentSheet(), FETCH_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
   const slide = useAnimatedStyle(() => ({ width: withTiming(cameraRoom, SLIDE) }));
   return (
     <>

@@ -22,6 +22,9 @@ const VideoNoteRecorder = fetchedLater(() =>
   import('@/features/media/camera/video-note-recorder').then((file) => file.VideoNoteRecorder),
 );
 
+/** The first press on the paperclip is to find it. */
+export const fetchAttachmentSheet = AttachmentPickerSheet.fetch;
+
 /** Where files for the message come from. Who was writing goes on after it. */
 export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible() || isMouseDevice()) {
   const close = () => {
