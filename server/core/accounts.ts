@@ -19,6 +19,8 @@ export interface Account {
   phoneVerified: 0 | 1;
   discoverEnabled: 0 | 1;
   isBot: 0 | 1;
+  /** JSON of `BotWishes`. */
+  botWishes: string | null;
   isDemo: 0 | 1;
   miniAppConsentAt: string | null;
   lastSeenAt: string | null;
@@ -27,6 +29,12 @@ export interface Account {
   deletedAt: string | null;
   loginSalt: string;
   loginHash: string | null;
+}
+
+/** The rights that a bot asks for where it is made an administrator. */
+export interface BotWishes {
+  group: string[];
+  channel: string[];
 }
 
 export const USERNAME_FORM = /^[A-Za-z0-9_-]{6,32}$/;
@@ -122,6 +130,7 @@ export function createAccount(core: Core, fields: NewAccount): Account {
     phoneVerified: 0,
     discoverEnabled: 1,
     isBot: 0,
+    botWishes: null,
     isDemo: 0,
     miniAppConsentAt: null,
     lastSeenAt: null,

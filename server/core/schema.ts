@@ -17,6 +17,7 @@ CREATE TABLE IF NOT EXISTS accounts (
   phoneVerified INTEGER NOT NULL DEFAULT 0,
   discoverEnabled INTEGER NOT NULL DEFAULT 1,
   isBot INTEGER NOT NULL DEFAULT 0,
+  botWishes TEXT,                          -- JSON: the rights that a bot asks for, by place
   isDemo INTEGER NOT NULL DEFAULT 0,
   miniAppConsentAt TEXT,
   lastSeenAt TEXT,

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startServer } from '../../tests/helpers/server';
 import { Database } from '../core/database.ts';
 import { tables } from '../families/index.ts';
-import type { DemoTools } from './cast.ts';
+import { type DemoTools, PEOPLE } from './cast.ts';
 import { fillDemoData } from './demo-data.ts';
 
 let dataFolder: string;
@@ -28,11 +28,11 @@ test('demo data are there whole or not at all, and a later version adds only wha
   const people = server.people.list();
   server.core.db.run('DELETE FROM demo_areas'); // as the first version left its folders
   await server.close();
-  expect([...seen].filter((count) => count !== people.length)).toEqual([0]);
+  expect([...seen].filter((count) => count < PEOPLE.length)).toEqual([0]);
 
   const again = await startServer({ dataFolder, demoData: true });
   expect(again.people.list()).toEqual(people);
-  expect(people.every(({ password }) => password)).toBe(true);
+  expect(people.every(({ password, isBot }) => isBot || password)).toBe(true);
 
   const guests = async (tools: DemoTools) => {
     await tools.people.create({ username: 'late_guest' });

@@ -2,6 +2,7 @@
  * People and chats to try the app with. Everything is written through the API in the people's names, with the
  * clock set back, so it obeys the same rules as what the app writes.
  */
+import { fillBots } from './area-bots.ts';
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
 import { fillFiles, fillPhotos } from './area-files.ts';
@@ -18,6 +19,7 @@ const AREAS = {
   cards: fillCards,
   stickers: fillStickers,
   photos: fillPhotos,
+  bots: fillBots,
 };
 
 export async function fillDemoData(

@@ -4,7 +4,13 @@
  */
 import { randomBytes, randomInt } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
-import { type Account, createAccount, findAccount, findAccountByUsername } from '../core/accounts.ts';
+import {
+  type Account,
+  type BotWishes,
+  createAccount,
+  findAccount,
+  findAccountByUsername,
+} from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { writePrivately } from '../core/secrets.ts';
 import { storedPassword } from '../families/auth.ts';
@@ -17,6 +23,8 @@ export interface PersonWishes {
   birthday?: string;
   bio?: string;
   password?: string;
+  /** Nobody signs in as a bot. */
+  bot?: Partial<BotWishes>;
 }
 
 export interface Person {
@@ -48,6 +56,7 @@ export class DemoPeople {
 
   async create(wishes: PersonWishes = {}): Promise<Person> {
     const username = wishes.username ?? `person_${randomBytes(4).toString('hex')}`;
+    if (wishes.bot) return this.#createBot(username, wishes, wishes.bot);
     const password = wishes.password ?? randomBytes(6).toString('base64url');
     const stored = await storedPassword(password);
     const account = createAccount(this.#core, {
@@ -64,6 +73,16 @@ export class DemoPeople {
     this.#passwords[account.id] = { password, loginHash: stored.loginHash };
     this.#save();
     return this.#describe(account);
+  }
+
+  #createBot(username: string, { displayName = username, bio }: PersonWishes, bot: Partial<BotWishes>) {
+    return this.#describe(
+      createAccount(this.#core, {
+        ...{ username, displayName, bio: bio ?? null, isBot: 1, isDemo: 1 },
+        email: `${username}@bots.example.com`,
+        botWishes: JSON.stringify({ group: [], channel: [], ...bot }),
+      }),
+    );
   }
 
   list(): Person[] {

@@ -75,7 +75,7 @@ test('files that the demo people have sent open as what they were', async () => 
   }
   const counts = Object.entries(Object.groupBy(kinds, (kind) => kind!));
   expect(Object.fromEntries(counts.map(([kind, files]) => [kind, files?.length]))).toEqual({
-    image: 5,
+    image: 8,
     video: 1,
     video_note: 1,
     audio: 6,

@@ -1,5 +1,7 @@
 /** Chats as lists and screens get them. */
 import type { ConversationDetail, ConversationMember } from '../../src/model/types/chats';
+import type { UserSummary } from '../../src/model/types/people';
+import { type BotWishes, findAccount } from '../core/accounts.ts';
 import { activeKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import {
@@ -185,5 +187,11 @@ function describeMembers(core: Core, askerId: string, members: Member[]): Conver
     tag: member.tag,
     user: people.get(member.userId)!,
     ...(member.botAdminRights ? { botAdminRights: JSON.parse(member.botAdminRights) } : {}),
+    ...wishesOf(core, people.get(member.userId)!),
   }));
+}
+
+function wishesOf(core: Core, { id, isBot }: UserSummary) {
+  const wishes = isBot ? findAccount(core, id)?.botWishes : null;
+  return wishes ? { botRequestedAdminRights: JSON.parse(wishes) as BotWishes } : {};
 }

@@ -96,6 +96,16 @@ test('nobody hears what became of messages from before his time', async () => {
   expect(heard).not.toContain(old.id);
 });
 
+test('whoever leads a group learns which rights a bot asks for', async () => {
+  const chatId = await makeGroup();
+  const bot = await server.people.create({ bot: { group: ['pin_messages'] } });
+  const { body } = await anna.call('POST', `/conversations/${chatId}/members`, { userId: bot.userId });
+  expect(body.member).toMatchObject({
+    user: { isBot: true },
+    botRequestedAdminRights: { group: ['pin_messages'], channel: [] },
+  });
+});
+
 test('a title is sealed for the next version; settings make no notice, a new name does', async () => {
   const chatId = await makeGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);

@@ -33,6 +33,7 @@ import { endPressWithoutClick } from '@/ui/without-click';
 import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
 import { CountBadge } from './count-badge';
 import { sendDroppedFiles } from './sharing/dropped-files';
+import { useTopicsLine } from './topics-line';
 
 const LONG_PRESS_MS = 350;
 const ROW_PADDING = 9;
@@ -266,12 +267,25 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 }
 
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
+  const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
   const onItsWay = useTextOnItsWay(chat);
   const sender = useSenderName(chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  if (onItsWay !== null) return <PreviewText>{names ? `Вы: ${onItsWay}` : onItsWay}</PreviewText>;
-  return <PreviewText>{previewText(chat, names ? sender : null, isComplete)}</PreviewText>;
+  const topics = useTopicsLine(chat);
+  let text = previewText(chat, names ? sender : null, isComplete);
+  if (onItsWay !== null) text = names ? `Вы: ${onItsWay}` : onItsWay;
+  if (!topics) return <PreviewText>{text}</PreviewText>;
+  return (
+    <>
+      <Text style={[styles.previewText, styles.topics]} numberOfLines={1}>
+        {topics}
+      </Text>
+      <Text style={styles.previewText} numberOfLines={1}>
+        {text}
+      </Text>
+    </>
+  );
 }
 
 function useSenderName(chat: LocalConversationRecord): string | null {
@@ -341,6 +355,7 @@ const useStyles = makeStyles((colors) => ({
   },
   preview: { flex: 1, minWidth: 0 },
   previewText: { color: colors.textSecondary, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
+  topics: { color: colors.text },
   typing: { flexDirection: 'row', alignItems: 'center', gap: 6, height: PREVIEW_LINE_HEIGHT },
   typingText: { color: colors.accent, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
   draft: { color: colors.danger, fontWeight: '700' },

@@ -71,6 +71,8 @@ export interface ChatViewState {
 
   /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
   highlight: { messageId: string; tick: number } | null;
+  /** Stands in a topic that has just been opened for it, and is gone to as soon as the topic shows. */
+  topicTarget: string | null;
   /** The newest message is in view, as measured last. Null before anything was measured. */
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */

@@ -90,7 +90,12 @@ test('an answer from a viewer leaves alone what the composer answers', async () 
   await vi.waitFor(() => expect(sendMessage).toHaveBeenCalledTimes(2));
   const [text, voice] = sendMessage.mock.calls as unknown[][];
   expect(text?.slice(1, 3)).toEqual(['\\[b]Да\\[/b]', 'm1']);
-  expect(voice).toMatchObject([{}, '', 'm1', null, [{ localUri: 'blob:voice', durationSeconds: 7 }]]);
+  expect(voice?.slice(1, 5)).toMatchObject([
+    '',
+    'm1',
+    null,
+    [{ localUri: 'blob:voice', durationSeconds: 7 }],
+  ]);
 });
 
 const READER: (keyof MediaViewerActions)[] = ['onForward', 'onReact'];

@@ -8,6 +8,7 @@ import { useChatState, useChatView } from '../contract';
 import { applyMute } from '../menus/silence';
 import { SearchBar } from '../search/search-bar';
 import { useMayAnnounce } from '../sends/announce';
+import { useIsTopicClosed } from '../threads/use-topics';
 import { Bar } from './bar';
 import { FloatingComposer, useNoComposer } from './floating-composer';
 import { ForwardBar } from './forward-bar';
@@ -19,6 +20,7 @@ export function BottomSlot() {
   const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayAnnounce = useMayAnnounce();
+  const isTopicClosed = useIsTopicClosed();
   const person = detail?.type === 'direct' && !detail.isSaved ? detail.participant : null;
   const blocked = useIsBlocked(person?.id ?? null);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
@@ -50,6 +52,7 @@ export function BottomSlot() {
       />
     );
   }
+  if (isTopicClosed) return <BarNote text="Тема закрыта" />;
   return <FloatingComposer />;
 }
 

@@ -12,6 +12,7 @@ import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
 import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
+import { usePlaceholder } from '../threads/use-topics';
 import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, ordered, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
@@ -55,6 +56,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
+  const placeholder = usePlaceholder();
   const wordEmojis = useWordEmojis(message);
   const panel = usePanelState();
   const panelHeight = usePanelHeight();
@@ -158,7 +160,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
             <RichTextInput
               ref={input}
               document={message}
-              placeholder="Сообщение"
+              placeholder={placeholder}
               onFocusChange={changeFocus}
               onFormat={format}
               onSubmit={() => send()}

@@ -7,6 +7,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
+import { useReturnToTopics } from '../threads/use-topics';
 import { ChatTitle } from './chat-title';
 import { MenuButton } from './menu-button';
 
@@ -26,13 +27,14 @@ function BackButton({ origin }: { origin: ChatOrigin }) {
   const { colors } = useTheme();
   const view = useChatView();
   const hasParent = useChatState((state) => parentPlace(state) !== null);
+  const returnToTopics = useReturnToTopics();
   const closes = view.embedded && !hasParent;
   return (
     <Pressable
       {...hitArea({ top: 12, bottom: 12, left: 8 })}
       accessibilityRole="button"
       accessibilityLabel={closes ? 'Закрыть чат' : 'Назад'}
-      onPress={() => leaveChat(view, origin)}
+      onPress={returnToTopics ?? (() => leaveChat(view, origin))}
     >
       <Feather name={closes ? 'x' : 'chevron-left'} size={closes ? 24 : 28} color={colors.text} />
     </Pressable>

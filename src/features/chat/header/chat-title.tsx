@@ -2,6 +2,8 @@ import Feather from '@expo/vector-icons/Feather';
 import { router } from 'expo-router';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { TopicIcon } from '@/features/groups/topics/topic-icon';
+import { GENERAL } from '@/features/groups/topics/topic-order';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { formatPresenceText, getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -17,18 +19,22 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 import { openProfile } from '../text/open-link';
-import { commentsTitle, memberLine } from './header-texts';
+import { rowsOfTopic } from '../threads/topic-view';
+import { type Topics, useTopics } from '../threads/use-topics';
+import { commentsTitle, memberLine, messageLine } from './header-texts';
 import { TypingDots } from './typing-dots';
 
 /** Who or what the chat is, and what happens there now. */
 export function ChatTitle() {
   const detail = useChatState((state) => state.detail);
+  const topics = useTopics();
+  const hasTopicHeader = topics.hasHeader;
   if (!detail) return null;
   if (detail.type === 'system') return <TitleRow title="Уведомления" />;
   if (detail.isSaved) return <SavedTitle />;
   if (detail.isDiscussionThread) return <CommentsTitle detail={detail} />;
   if (detail.type === 'direct' && detail.participant) return <PersonTitle detail={detail} />;
-  return <GroupTitle detail={detail} />;
+  return hasTopicHeader ? <TopicTitle topics={topics} /> : <GroupTitle detail={detail} />;
 }
 
 interface TitleRowProps {
@@ -106,13 +112,14 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
   );
 }
 
+const openGroupDetails = (chatId: string) => router.push({ pathname: '/group/details', params: { chatId } });
+
 function GroupTitle({ detail }: { detail: ConversationDetail }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const title = useChatState((state) => state.groupTitle) ?? detail.title ?? 'Группа';
   const typingLine = useGroupTypingLine(detail.id);
   const icon: ComponentProps<typeof Feather>['name'] = detail.isChannel ? 'volume-2' : 'users';
-  const openDetails = () => router.push({ pathname: '/group/details', params: { chatId: detail.id } });
   return (
     <TitleRow
       avatar={
@@ -137,7 +144,33 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
           </View>
         )
       }
-      onPress={openDetails}
+      onPress={() => openGroupDetails(detail.id)}
+    />
+  );
+}
+
+/** The topic fills the screen; its group's page is reached from it all the same. */
+function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
+  const styles = useStyles();
+  const { chatId } = useChatView();
+  const rows = useMessageStore((state) => state.byConversation[chatId]?.rows) ?? [];
+  const typingLine = useGroupTypingLine(chatId);
+  return (
+    <TitleRow
+      avatar={
+        <View style={styles.topicIcon}>
+          <TopicIcon topic={open} size={40} />
+        </View>
+      }
+      title={open?.title ?? GENERAL}
+      subtitle={
+        typingLine ? (
+          <TypingLine text={typingLine} />
+        ) : (
+          <Text style={styles.subtitle}>{messageLine(rowsOfTopic(rows, open?.id ?? null, topics))}</Text>
+        )
+      }
+      onPress={() => openGroupDetails(chatId)}
     />
   );
 }
@@ -203,5 +236,6 @@ const useStyles = makeStyles((colors) => ({
   title: { color: colors.text, fontSize: 17, fontWeight: '600' },
   subtitle: { flexShrink: 1, color: colors.textSecondary, fontSize: 12 },
   lively: { color: colors.accent },
+  topicIcon: { width: 50, alignItems: 'center' },
   members: { flexDirection: 'row', alignItems: 'center', gap: 5 },
 }));

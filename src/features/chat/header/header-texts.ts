@@ -10,8 +10,15 @@ export function memberLine({ isChannel, members, memberCount }: ConversationDeta
   return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
+const written = (rows: MessageRow[]) => rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
+
+export function messageLine(rows: MessageRow[]): string {
+  const count = written(rows);
+  return `${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}`;
+}
+
 export function commentsTitle(rows: MessageRow[]): string {
-  const count = rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
+  const count = written(rows);
   if (count === 0) return 'Комментарии';
   return `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`;
 }

@@ -9,6 +9,7 @@ import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { returnToList } from '../actions/leave-chat';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
+import { useTopicMenuItems } from '../threads/use-topic-menu-items';
 import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-actions';
 
 interface ChatHeaderMenuProps {
@@ -32,6 +33,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
     },
   });
   const items: (ActionMenuItem | false)[] = [
+    ...useTopicMenuItems().map(closeFirst),
     closeFirst({ icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) }),
     // Comments belong to everybody who sees their post: nobody has settings of his own there.
     !detail.isDiscussionThread && {

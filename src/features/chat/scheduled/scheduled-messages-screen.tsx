@@ -14,6 +14,7 @@ import { useGoBack } from '@/ui/back-button';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { ScheduledBubble } from './scheduled-bubble';
 import { ScheduledComposer } from './scheduled-composer';
@@ -84,6 +85,7 @@ export function ScheduledMessagesScreen() {
 
   return (
     <View style={styles.screen}>
+      <ChatWallpaper />
       <PhoneScreenHeader title="Отложенная отправка" />
       {rows || isLoaded ? (
         <>
@@ -129,7 +131,7 @@ function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
   if (rows.length === 0) {
     return (
       <View style={styles.centre}>
-        <Text style={styles.empty}>Здесь пока пусто</Text>
+        <Text style={styles.pill}>Здесь пока пусто</Text>
       </View>
     );
   }
@@ -137,7 +139,7 @@ function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
     <ScrollView style={styles.list} contentContainerStyle={styles.listContent}>
       {buildItems(rows).map((item) =>
         item.kind === 'separator' ? (
-          <Text key={item.key} style={styles.separator} accessibilityRole="header">
+          <Text key={item.key} style={styles.pill} accessibilityRole="header">
             {item.label}
           </Text>
         ) : (
@@ -194,7 +196,6 @@ function repeatOf({ repeatEvery, repeatUnit, repeatCount }: ScheduledMessage) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.chatBackground },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  empty: { color: colors.textSecondary, fontSize: 15 },
   list: { flex: 1 },
   listContent: {
     flexGrow: 1,
@@ -205,7 +206,7 @@ const useStyles = makeStyles((colors) => ({
     alignSelf: 'center',
     padding: 12,
   },
-  separator: {
+  pill: {
     alignSelf: 'center',
     overflow: 'hidden',
     marginVertical: 6,

@@ -73,7 +73,7 @@ test.each([
   ],
 ])('a GIF %s goes out as a file', async (_, sent, name, mime, url) => {
   await handleSendGif(openChat(), sent);
-  expect(sendMessage.mock.calls[0]).toMatchObject([
+  expect(sendMessage.mock.calls[0]?.slice(0, 5)).toMatchObject([
     {},
     '',
     'm1',

@@ -5,6 +5,7 @@ import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
+import { threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
 import { announcementOf } from './slash-commands';
 import { uploadAttachmentsForEdit } from './upload-for-edit';
@@ -51,7 +52,10 @@ export interface NewMessage {
 /** Every new message of the chat takes this way. */
 export async function sendInCurrentThread(view: ChatView, message: NewMessage) {
   const { text, replyToMessageId, attachments } = message;
-  await useMessageStore.getState().sendMessage(view.context(), text, replyToMessageId, null, attachments);
+  const options = { threadId: threadOfNewMessage(view) };
+  await useMessageStore
+    .getState()
+    .sendMessage(view.context(), text, replyToMessageId, null, attachments, options);
 }
 
 /** Into the composer of new messages, or into the draft it will start with. */

@@ -1,5 +1,6 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
+import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
 
 /**
@@ -15,6 +16,7 @@ export interface TimelineEntry {
   /** The first comment stands under the post it belongs to. */
   opensDiscussion: boolean;
   motion: 'fold' | 'unfold' | null;
+  topic: TopicMarks;
 }
 
 /** An own message keeps its place while it is confirmed: its client id outlives the pending row. */
@@ -31,7 +33,8 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
     known?.date === looks.date &&
     known.isFirstUnread === looks.isFirstUnread &&
     known.opensDiscussion === looks.opensDiscussion &&
-    known.motion === looks.motion
+    known.motion === looks.motion &&
+    isSameMarks(known.topic, looks.topic)
   ) {
     return known;
   }
@@ -46,6 +49,7 @@ export function buildTimelineEntries(
   unreadAnchorKey: string | null,
   opensDiscussion: boolean,
   { folding, unfolding }: RowMotions,
+  topicMarks?: ReadonlyMap<MessageRow, TopicMarks>,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
   for (let index = rows.length - 1; index >= 0; index--) {
@@ -59,6 +63,7 @@ export function buildTimelineEntries(
         isFirstUnread: row.key === unreadAnchorKey,
         opensDiscussion: opensDiscussion && !older,
         motion: folding.has(row.key) ? 'fold' : unfolding.has(row.key) ? 'unfold' : null,
+        topic: topicMarks?.get(row) ?? NO_MARKS,
       }),
     );
   }

@@ -21,12 +21,16 @@ const BARE_FRAME_HEIGHT = 27;
 /** What the ticks of an own message add. */
 const TICKS_HEIGHT = 4;
 const QUOTE_HEIGHT = 44;
+/** Of what tells topics apart. */
+const CHIP_HEIGHT = 33;
 
 /** A guess that is near enough for the scroll bar; the real height replaces it once a row is drawn. */
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
   const { isWholeRow, isBare } = contentView(row);
-  const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0);
+  const { begins, created, createdSince } = entry.topic;
+  const chips = (begins === undefined ? 0 : 1) + created.length + createdSince.length;
+  const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0) + chips * CHIP_HEIGHT;
   const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;
   const ticks = row.isOwn ? TICKS_HEIGHT : 0;

@@ -29,11 +29,12 @@ onPageHide(() => {
   if (scope) writeNote(NOTE, JSON.stringify({ scope, positions: [...accountPositions()] }));
 });
 
-export function savedPosition(chatId: string): ChatPosition | null {
-  return accountPositions().get(chatId) ?? null;
+/** `place` is a chat, or one of its topics. */
+export function savedPosition(place: string): ChatPosition | null {
+  return accountPositions().get(place) ?? null;
 }
 
-export function savePosition(chatId: string, position: ChatPosition | null) {
-  if (position) accountPositions().set(chatId, position);
-  else accountPositions().delete(chatId);
+export function savePosition(place: string, position: ChatPosition | null) {
+  if (position) accountPositions().set(place, position);
+  else accountPositions().delete(place);
 }

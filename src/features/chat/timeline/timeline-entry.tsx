@@ -5,6 +5,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
 import { shownMatchId } from '../search/use-match-jumps';
+import { TopicChip, TopicCreated } from '../threads/topic-chip';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
 import { FoldingRow } from './folding-row';
@@ -19,6 +20,8 @@ export function renderTimelineEntry(entry: TimelineEntry) {
       {entry.opensDiscussion ? <DiscussionParentPost /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
       {entry.isFirstUnread ? <UnreadRule /> : null}
+      {entry.topic.created.map(drawCreated)}
+      {entry.topic.begins === undefined ? null : <TopicChip topicId={entry.topic.begins} />}
       {entry.motion ? (
         <FoldingRow unfolds={entry.motion === 'unfold'}>
           <ConversationRow row={entry.row} />
@@ -26,9 +29,12 @@ export function renderTimelineEntry(entry: TimelineEntry) {
       ) : (
         <HighlightedRow row={entry.row} />
       )}
+      {entry.topic.createdSince.map(drawCreated)}
     </>
   );
 }
+
+const drawCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
 
 function DateSeparator({ label }: { label: string }) {
   const styles = useStyles();

@@ -4,7 +4,9 @@ import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
+import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -12,6 +14,9 @@ import { hasSenderLines } from '../bubble/sender-line';
 import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
+import { topicMarks } from '../threads/topic-marks';
+import { rowsOfTopic } from '../threads/topic-view';
+import type { Topics } from '../threads/use-topics';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { buildTimelineEntries, stableKey } from './entries';
@@ -35,30 +40,35 @@ import { shownRows } from './visible-rows';
 const EDGE_PX = 60;
 
 interface TimelineProps {
+  topics: Topics;
   /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
-  /** Something else has stood in its place: the reader comes back to where he was, not to where the chat opens. */
-  isBack: boolean;
   onPositioned?(): void;
 }
 
-export function Timeline({ isBack, ...wishes }: TimelineProps) {
+export function Timeline(wishes: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId, store } = useChatView();
-  const [before] = useState(() => (isBack ? { ...wishes, unreadCount: store.getState().unreadBelow } : null));
+  // Something else has stood in its place: the reader comes back to where he was, not to where the chat opens.
+  const [before] = useState(() =>
+    store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadBelow },
+  );
   const wasThere = before?.target === wishes.target && before?.jumpAt === wishes.jumpAt;
   const props = wasThere ? { ...wishes, target: undefined } : wishes;
   const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
   const timeline =
     before && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
   const detail = useChatState((state) => state.detail);
-  const rows = shownRows(timeline?.rows ?? [], detail);
-  const left = useLeftPlace(timeline, rows, props.target !== undefined);
+  const { topics } = props;
+  const rows = rowsInTopic(shownRows(timeline?.rows ?? [], detail), topics);
+  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
   const isOutdated = useIsOutdated(props.target !== undefined);
 
-  const isEmptyYet = !timeline || (timeline.isLoadingInitial && rows.length === 0);
+  const isSearchingTopic = useFirstOfTopic(timeline, topics.isByTopic && rows.length === 0);
+
+  const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearchingTopic) && rows.length === 0);
   if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
@@ -78,13 +88,34 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-type MessageTimelineProps = Omit<TimelineProps, 'isBack'> & {
+const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: Topics) =>
+  isByTopic ? rowsOfTopic(rows, view, topics) : rows;
+
+/** Each topic is left at a place of its own. */
+const placeOf = (chatId: string, { isByTopic, view }: Topics) =>
+  isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
+
+/** A topic may have been silent for long: its messages are looked for until there are some, or no more history. */
+function useFirstOfTopic(timeline: ConversationTimeline | undefined, isMissing: boolean): boolean {
+  const view = useChatView();
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const hasMore = Boolean(timeline?.hasMoreOlder);
+  const mustLoad = isMissing && hasMore && !timeline?.isLoadingInitial && !timeline?.isLoadingOlder;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is asked for when one has come
+  useEffect(() => {
+    if (mustLoad) void useMessageStore.getState().loadOlderHistory(view.context());
+  }, [mustLoad, isOnline, timeline?.rows]);
+  return isMissing && hasMore;
+}
+
+type MessageTimelineProps = TimelineProps & {
   timeline: ConversationTimeline;
   rows: MessageRow[];
   left: ChatPosition | null;
 };
 
-function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }: MessageTimelineProps) {
+function MessageTimeline(props: MessageTimelineProps) {
+  const { timeline, rows, left, topics, target, jumpAt, onPositioned } = props;
   const styles = useStyles();
   const view = useChatView();
   const { chatId } = view;
@@ -96,13 +127,22 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
-  const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions);
-  const reading = useReading(rows, timeline, start, (place) => list.current?.place(place));
-  const jump = useJumps(list, reading.hold);
+  const marks = topics.isOn && topics.view === ALL_TOPICS ? topicMarks(drawnRows, topics.topics) : undefined;
+  const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions, marks);
+  const detail = useChatState((state) => state.detail);
+  const allRows = shownRows(timeline.rows, detail);
+  const reading = useReading(
+    allRows,
+    (all) => rowsInTopic(all, topics),
+    timeline,
+    start,
+    (place) => list.current?.place(place),
+  );
+  const jump = useJumps(list, reading.hold, topics.view);
   const lastReport = useRef<ViewReport | null>(null);
   const isInView = (messageId: string) =>
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
-  const attention = useAttention(rows, start.readTo, jump, isInView);
+  const attention = useAttention(allRows, start.readTo, jump, isInView);
   const datePill = useDatePill();
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
@@ -111,6 +151,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
 
   useSettledStart(start, reading.hold, onPositioned);
   useTarget(jump, target, jumpAt);
+  useTopicTarget(jump);
   useMatchJumps(jump);
 
   const goToEnd = async (animated: boolean) => {
@@ -162,7 +203,7 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
       letEmojisPlay();
     }
     setEdge(seen.toStart <= EDGE_PX ? 'start' : seen.toEnd <= EDGE_PX ? 'end' : null);
-    rememberPosition(chatId, seen, atLiveEnd);
+    rememberPosition(placeOf(chatId, topics), seen, atLiveEnd);
     reading.noticeView(seen);
     noteReactionScrollActivity();
     attention.see(seen.visible.map(({ entry }) => entry.row));
@@ -177,6 +218,11 @@ function MessageTimeline({ timeline, rows, left, target, jumpAt, onPositioned }:
   useEffect(() => {
     if (isOnline) continueLoading();
   }, [isOnline]);
+  // A page may bring nothing of the open topic, and then nothing moves that would ask for the next one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page has come
+  useEffect(() => {
+    if (topics.isByTopic) continueLoading();
+  }, [topics.isByTopic, timeline.rows]);
 
   return (
     <View style={styles.timeline} onTouchStart={() => setPanelOpen(view, false)}>
@@ -242,10 +288,23 @@ function useTarget(jump: (messageId: string) => Promise<boolean>, target?: strin
   }, [target, jumpAt]);
 }
 
-function rememberPosition(chatId: string, { visible }: ViewReport, atLiveEnd: boolean) {
+/** A jump has led to another topic, and ends here. */
+function useTopicTarget(jump: (messageId: string) => Promise<boolean>) {
+  const { store } = useChatView();
+  const topicTarget = useChatState((state) => state.topicTarget);
+  const goThere = useEffectEvent((messageId: string) => {
+    store.setState({ topicTarget: null });
+    void jump(messageId);
+  });
+  useEffect(() => {
+    if (topicTarget) goThere(topicTarget);
+  }, [topicTarget]);
+}
+
+function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boolean) {
   const [first] = visible;
-  if (atLiveEnd || !first) return savePosition(chatId, null);
-  savePosition(chatId, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
+  if (atLiveEnd || !first) return savePosition(place, null);
+  savePosition(place, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
 }
 
 const useStyles = makeStyles((colors) => ({

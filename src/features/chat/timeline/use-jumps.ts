@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react';
+import type { TopicSelection } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
+import { openTopicOf } from '../threads/choose-topic';
 import { stableKey } from './entries';
 import type { TimelineListHandle } from './timeline-list-types';
 
@@ -8,16 +10,19 @@ import type { TimelineListHandle } from './timeline-list-types';
 const HIGHLIGHT_MS = 6100;
 
 /** The one way to a message of the chat: quotes, search results, pins and links all take it. */
-export function useJumps(list: React.RefObject<TimelineListHandle | null>, hold: () => void) {
+export function useJumps(
+  list: React.RefObject<TimelineListHandle | null>,
+  hold: () => void,
+  topic: TopicSelection,
+) {
   const view = useChatView();
   const loading = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const keyOf = (messageId: string) => {
+  const rowOf = (messageId: string) => {
     const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
-    const row = rows?.find((candidate) => candidate.messageId === messageId && !candidate.isDeleted);
-    return row ? stableKey(row) : null;
+    return rows?.find((candidate) => candidate.messageId === messageId && !candidate.isDeleted);
   };
 
   const highlight = (messageId: string) => {
@@ -28,7 +33,7 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, hold:
 
   return async (messageId: string): Promise<boolean> => {
     if (loading.current) return false;
-    if (!keyOf(messageId)) {
+    if (!rowOf(messageId)) {
       loading.current = true;
       const found = await useMessageStore
         .getState()
@@ -37,10 +42,11 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, hold:
       loading.current = false;
       if (found === null) return false;
     }
-    const key = keyOf(messageId);
-    if (!key) return false;
+    const row = rowOf(messageId);
+    if (!row) return false;
+    if (await openTopicOf(view, row, topic)) return true;
     hold();
-    list.current?.place({ key, middle: true });
+    list.current?.place({ key: stableKey(row), middle: true });
     highlight(messageId);
     return true;
   };

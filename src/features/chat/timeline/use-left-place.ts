@@ -17,13 +17,12 @@ export function useIsOutdated(hasTarget: boolean): boolean {
 export function useLeftPlace(
   timeline: ConversationTimeline | undefined,
   rows: MessageRow[],
+  placeKey: string,
   hasTarget: boolean,
 ) {
   const view = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
-  const [place, setPlace] = useState<ChatPosition | null>(() =>
-    hasTarget ? null : savedPosition(view.chatId),
-  );
+  const [place, setPlace] = useState<ChatPosition | null>(() => (hasTarget ? null : savedPosition(placeKey)));
   const [isFound, setFound] = useState(place === null);
   const isAnchored = Boolean(timeline?.unreadAnchorSequence);
   if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);

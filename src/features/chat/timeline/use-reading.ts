@@ -29,11 +29,13 @@ function seenIn({ visible, height }: ViewReport): { from: string; to: string } |
 }
 
 /**
- * What the reader has seen, told to the message store as far as he has seen it, and what waits below.
+ * What the reader has seen, told to the message store as far as he has seen it, and what waits below. A chat has one
+ * mark for how far it was read, so all its rows count, whatever topic is open.
  * `hold` is called before every scroll that is not the reader's own.
  */
 export function useReading(
   rows: MessageRow[],
+  ofTopic: (rows: MessageRow[]) => MessageRow[],
   { hasMoreNewer, hasMoreOlder }: ConversationTimeline,
   start: TimelineStart,
   place: (place: EntryPlace) => void,
@@ -100,7 +102,7 @@ export function useReading(
    * come back to him, the first one on top.
    */
   const showNews = ({ from, to }: { from: string; to: string }, { toEnd }: ViewReport) => {
-    const first = rows.find((row) => row.sequence === progress.first);
+    const first = ofTopic(rows).find((row) => row.sequence === progress.first);
     if (!first?.sequence) return;
     const isPast = BigInt(first.sequence) < BigInt(from);
     if (!isPast && BigInt(first.sequence) <= BigInt(to)) return;
@@ -119,14 +121,14 @@ export function useReading(
 
   /** Nothing waits below any more. */
   const countAsSeen = () => {
-    const newest = newestSequence(rows);
+    const newest = newestSequence(ofTopic(rows));
     if (newest) progress.finish(newest);
     show();
   };
 
   const readToEnd = () => {
     const loaded = useMessageStore.getState().byConversation[view.chatId];
-    const newest = loaded && !loaded.hasMoreNewer && newestSequence(loaded.rows);
+    const newest = loaded && !loaded.hasMoreNewer && newestSequence(ofTopic(loaded.rows));
     if (!newest) return;
     hasSeenEnd.current = true;
     progress.finish(newest);

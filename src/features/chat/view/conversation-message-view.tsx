@@ -1,9 +1,10 @@
 import { BlurTargetView } from 'expo-blur';
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
+import { TOPIC_LIST } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { setPhoneMenuBlurTarget } from '@/store/phone-menu-store';
 import { useLayerFocus } from '@/ui/back-press';
@@ -13,12 +14,16 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
 import { BottomSlot } from '../bars/bottom-slot';
+import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
 import { SearchResults } from '../search/search-results';
 import { pasteFiles } from '../sends/staging';
+import { chooseTopic } from '../threads/choose-topic';
+import { TopicList, TopicTabs } from '../threads/topic-navigation';
+import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
 import { ChatSounds } from './chat-sounds';
 import { createChatView } from './create-chat-view';
@@ -145,8 +150,8 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const loadError = useChatState((state) => state.loadError);
   const hasDetail = useChatState((state) => state.detail !== null);
   const showsResults = useChatState(({ search }) => Boolean(search?.asList));
-  const [hadResults, setHadResults] = useState(false);
-  if (showsResults && !hadResults) setHadResults(true);
+  const topics = useTopics();
+  useTopicsLoading();
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
 
   if (loadError) {
@@ -163,18 +168,48 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
       </View>
     );
   }
-  return (
+  if (topics.view === TOPIC_LIST && !showsResults) {
+    return <TopicChoice topics={topics} target={target} onShown={onPositioned} />;
+  }
+  const messages = (
     <>
       <PinnedBanner />
+      {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
       {showsResults ? (
         <SearchResults />
       ) : (
-        <Timeline target={target} jumpAt={jumpAt} isBack={hadResults} onPositioned={onPositioned} />
+        <Timeline
+          key={topics.view}
+          topics={topics}
+          target={target}
+          jumpAt={jumpAt}
+          onPositioned={onPositioned}
+        />
       )}
       <ErrorLine />
       <BottomSlot />
     </>
   );
+  if (!topics.hasColumn) return messages;
+  return (
+    <View style={styles.columns}>
+      <TopicList topics={topics} compact />
+      <View style={styles.beside}>{messages}</View>
+    </View>
+  );
+}
+
+/** On a narrow screen the topics come before the messages, unless one message is what was asked for. */
+function TopicChoice({ topics, target, onShown }: { topics: Topics; target?: string; onShown?(): void }) {
+  const view = useChatView();
+  const start = useEffectEvent(() => {
+    if (target)
+      chooseTopic(view, null); // the jump goes on to the message's own topic
+    else onShown?.();
+  });
+  useEffect(() => start(), []);
+  useNoComposer();
+  return <TopicList topics={topics} />;
 }
 
 /** What went wrong with the last action. */
@@ -192,6 +227,8 @@ function ErrorLine() {
 
 const useStyles = makeStyles((colors) => ({
   view: { flex: 1, overflow: 'hidden', backgroundColor: colors.chatBackground },
+  columns: { flex: 1, flexDirection: 'row' },
+  beside: { flex: 1 },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   error: { color: colors.text, fontSize: 15, textAlign: 'center' },
   errorLine: {

@@ -38,6 +38,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     menu: null,
     selectedIds: null,
     highlight: null,
+    topicTarget: null,
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,

@@ -5,12 +5,14 @@ import { hapticTap } from '@/ui/haptics';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatView } from '../contract';
 import { closeChatSearch } from '../search/open-search';
+import { useReturnToTopics } from '../threads/use-topics';
 import { useEscapeKey } from './use-escape-key';
 
 /** Closes what lies over the chat, one thing a press, and leaves the chat last. */
 export function useHardwareBack(origin: ChatOrigin) {
   const view = useChatView();
   const focused = useIsFocused();
+  const returnToTopics = useReturnToTopics();
 
   const closeOne = useEffectEvent((): boolean => {
     const { search, selectedIds, menu, emojiPanelOpen, discardRequest, sheet } = view.store.getState();
@@ -25,7 +27,9 @@ export function useHardwareBack(origin: ChatOrigin) {
   });
   const back = useEffectEvent(() => {
     hapticTap();
-    if (!closeOne()) leaveChat(view, origin);
+    if (closeOne()) return true;
+    if (returnToTopics) returnToTopics();
+    else leaveChat(view, origin);
     return true;
   });
 

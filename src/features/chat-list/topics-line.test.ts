@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import type { GroupTopic } from '@/model/types/groups';
+import { topicsLine } from './topics-line';
+
+test('the topic in which somebody wrote last is named first', () => {
+  const topics = [
+    { id: 'a', title: 'Кухня', iconEmoji: null },
+    { id: 'b', title: 'Крыша', iconEmoji: '🏠' },
+  ] as GroupTopic[];
+  expect(topicsLine(topics, 'b')).toBe('🏠 Крыша, # General, # Кухня');
+  expect(topicsLine(topics, 'gone')).toBe('# General, # Кухня, 🏠 Крыша');
+});

@@ -1,0 +1,29 @@
+import { useEffect } from 'react';
+import { GENERAL } from '@/features/groups/topics/topic-order';
+import type { GroupTopic } from '@/model/types/groups';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useMessageStore } from '@/store/message-store';
+
+/** The topic of the newest message comes first. */
+export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string | null | undefined): string {
+  const newest = topics.find(({ id }) => id === newestThreadId);
+  const named = topics.map((topic) => ({ topic, text: `${topic.iconEmoji || '#'} ${topic.title}` }));
+  const first = named.filter(({ topic }) => topic === newest);
+  const others = named.filter(({ topic }) => topic !== newest);
+  return [...first, { text: `# ${GENERAL}` }, ...others].map(({ text }) => text).join(', ');
+}
+
+/** Null for chats without topics, and until they are known. */
+export function useTopicsLine({ conversationId, type, topicsMode }: LocalConversationRecord): string | null {
+  const isOn = type === 'group' && Boolean(topicsMode);
+  const topics = useGroupTopicsStore(({ byChat }) => (isOn ? byChat[conversationId] : undefined));
+  const newestThreadId = useMessageStore(({ byConversation }) =>
+    isOn ? byConversation[conversationId]?.rows[0]?.threadId : null,
+  );
+  useEffect(() => {
+    const { byChat, load } = useGroupTopicsStore.getState();
+    if (isOn && !byChat[conversationId]) void load(conversationId);
+  }, [isOn, conversationId]);
+  return topics?.length ? topicsLine(topics, newestThreadId) : null;
+}

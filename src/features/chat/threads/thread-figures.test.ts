@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { readBase, threadFigures } from './thread-figures';
+
+const topics = [{ id: 'work' }] as GroupTopic[];
+/** Newest first, one a minute. */
+const rows = (['work', null, 'gone', 'work'] as const).map(
+  (threadId, index) =>
+    ({
+      ...{ threadId, senderId: 'anna', isOwn: false, isDeleted: false },
+      createdAt: new Date(Date.UTC(2026, 0, 1, 0, 10 - index)).toISOString(),
+    }) as MessageRow,
+);
+
+test('unread messages are those of the newest, each in its thread', () => {
+  const base = readBase(rows, 3);
+  expect(threadFigures(rows, topics, { base, byKey: {} }).unread).toEqual({ work: 1, main: 2 });
+  const seen = { main: Date.parse(rows[1]!.createdAt) };
+  expect(threadFigures(rows, topics, { base, byKey: seen }).unread).toEqual({ work: 1 });
+  expect(readBase(rows, 4)).toBe(0);
+  expect(threadFigures(rows, topics, undefined).unread).toEqual({});
+});

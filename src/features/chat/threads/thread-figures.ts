@@ -1,0 +1,63 @@
+import type { ByThread, ThreadLastMessage } from '@/features/groups/topics/topic-order';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { stripMarkup } from '@/model/markup';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { topicKeyOf } from '@/store/group-topics-store';
+import { MAIN_THREAD_KEY, type ThreadReadMarks } from '@/store/thread-read-store';
+
+const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
+export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly GroupTopic[]): string =>
+  topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
+
+const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
+
+export interface ThreadFigures {
+  lastActivity: ByThread<number>;
+  unread: ByThread<number>;
+}
+
+/** How lively each thread is, and how much of it was not seen yet. Of the rows that are loaded. */
+export function threadFigures(
+  rows: readonly MessageRow[],
+  topics: readonly GroupTopic[],
+  marks: ThreadReadMarks | undefined,
+): ThreadFigures {
+  const lastActivity: Record<string, number> = {};
+  const unread: Record<string, number> = {};
+  for (const row of rows) {
+    const key = threadKeyOf(row, topics);
+    const time = timeOf(row);
+    lastActivity[key] = Math.max(lastActivity[key] ?? 0, time);
+    if (marks && isFromOthers(row) && time > (marks.byKey[key] ?? marks.base)) {
+      unread[key] = (unread[key] ?? 0) + 1;
+    }
+  }
+  return { lastActivity, unread };
+}
+
+/** Up to when messages count as read when a chat opens with so many unread ones. */
+export function readBase(rows: readonly MessageRow[], unreadCount: number): number {
+  const read = rows.filter(isFromOthers)[unreadCount];
+  return read ? timeOf(read) : 0;
+}
+
+export function lastMessages(
+  rows: readonly MessageRow[],
+  topics: readonly GroupTopic[],
+  nameOf: (senderId: string) => string | undefined,
+): ByThread<ThreadLastMessage> {
+  const last: Record<string, ThreadLastMessage> = {};
+  for (const row of rows) {
+    const key = threadKeyOf(row, topics);
+    if (last[key] || row.systemNoticeType || row.isDeleted) continue;
+    const caption = stripMarkup(row.renderText) ?? '';
+    const text = row.attachments.length > 0 ? attachmentPreviewText(caption, row.attachments) : caption;
+    last[key] = {
+      author: row.isOwn ? 'Вы' : row.senderId ? (nameOf(row.senderId) ?? 'Участник') : '',
+      text: text.replace(/\s+/g, ' ').trim(),
+      at: timeOf(row),
+    };
+  }
+  return last;
+}

@@ -1,0 +1,61 @@
+import { router } from 'expo-router';
+import { deleteGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
+import { ownUserId } from '@/core/this-account';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
+import { appAlert } from '@/store/alert-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import type { ActionMenuItem } from '@/ui/action-menu';
+
+export const mayManageTopic = (detail: ConversationDetail | null, topic: GroupTopic): boolean =>
+  topic.createdBy === ownUserId() || detail?.myRole === 'OWNER' || detail?.myRole === 'ADMIN';
+
+/** Without a topic, for a new one. */
+export const openTopicEditor = (chatId: string, topic?: GroupTopic) =>
+  router.push({ pathname: '/group/topic-edit', params: topic ? { chatId, topicId: topic.id } : { chatId } });
+
+async function setClosed(chatId: string, { id }: GroupTopic, closed: boolean) {
+  try {
+    useGroupTopicsStore.getState().upsert(chatId, await updateGroupTopic(chatId, id, { closed }));
+  } catch {
+    appAlert(closed ? 'Не получилось закрыть тему' : 'Не получилось открыть тему');
+  }
+}
+
+function askToDelete(chatId: string, { id, title }: GroupTopic) {
+  const remove = async () => {
+    try {
+      await deleteGroupTopic(chatId, id);
+      useGroupTopicsStore.getState().remove(chatId, id);
+    } catch {
+      appAlert('Не получилось удалить тему');
+    }
+  };
+  appAlert(`Удалить тему «${title}»?`, 'Сообщения не удалятся — они будут видны в General.', [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
+  ]);
+}
+
+interface TopicItemLabels {
+  edit: string;
+  close: string;
+  reopen: string;
+  remove: string;
+}
+
+/** For those who may manage the topic. */
+export const topicItems = (chatId: string, topic: GroupTopic, labels: TopicItemLabels): ActionMenuItem[] => [
+  { icon: 'edit-2', label: labels.edit, onPress: () => openTopicEditor(chatId, topic) },
+  {
+    icon: topic.closed ? 'unlock' : 'lock',
+    label: topic.closed ? labels.reopen : labels.close,
+    onPress: () => void setClosed(chatId, topic, !topic.closed),
+  },
+  {
+    icon: 'trash-2',
+    label: labels.remove,
+    destructive: true,
+    onPress: () => askToDelete(chatId, topic),
+  },
+];

@@ -1,0 +1,70 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import { TopicIcon } from '@/features/groups/topics/topic-icon';
+import { GENERAL } from '@/features/groups/topics/topic-order';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatView } from '../contract';
+import { chooseTopic } from './choose-topic';
+
+const useTopic = (topicId: string | null) => {
+  const { chatId } = useChatView();
+  return useGroupTopicsStore((state) => state.byChat[chatId]?.find(({ id }) => id === topicId) ?? null);
+};
+
+/** Where the messages of another topic begin. It leads there. */
+export function TopicChip({ topicId }: { topicId: string | null }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const topic = useTopic(topicId);
+  return (
+    <Pressable
+      style={pressFade(styles.chip)}
+      accessibilityRole="link"
+      onPress={() => chooseTopic(view, topicId)}
+    >
+      <TopicIcon topic={topic} size={14} />
+      <Text style={styles.text} numberOfLines={1}>
+        {topic?.title ?? GENERAL}
+      </Text>
+      <Feather name="chevron-right" size={13} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+export function TopicCreated({ topicId }: { topicId: string }) {
+  const styles = useStyles();
+  const topic = useTopic(topicId);
+  if (!topic) return null;
+  return (
+    <View style={[styles.chip, styles.created]}>
+      <Text style={styles.text}>Тема</Text>
+      <TopicIcon topic={topic} size={14} />
+      <Text style={styles.text} numberOfLines={1}>
+        {`${topic.title} создана`}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  chip: {
+    alignSelf: 'flex-start',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 5,
+    maxWidth: '80%',
+    marginTop: 6,
+    marginBottom: 2,
+    marginLeft: 10,
+    paddingHorizontal: 10,
+    paddingVertical: 4,
+    borderRadius: 12,
+    backgroundColor: colors.surfaceElevated,
+  },
+  created: { alignSelf: 'center', marginLeft: 0, marginVertical: 6 },
+  text: { flexShrink: 1, color: colors.textSecondary, fontSize: 12, lineHeight: 16, fontWeight: '600' },
+}));

@@ -1,0 +1,54 @@
+import { isSameCalendarDay } from '@/model/people';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { topicKeyOf } from '@/store/group-topics-store';
+
+/** What tells the topics apart where the messages of all stand among each other. */
+export interface TopicMarks {
+  /** The topic that begins with this message, null for the general thread. */
+  begins?: string | null;
+  /** Topics that were made before this message, and after the one above it. */
+  created: readonly string[];
+  /** Topics that are newer than every message. */
+  createdSince: readonly string[];
+}
+
+export const NO_MARKS: TopicMarks = { created: [], createdSince: [] };
+
+export const isSameMarks = (a: TopicMarks, b: TopicMarks): boolean =>
+  a === b ||
+  (a.begins === b.begins && `${a.created}` === `${b.created}` && `${a.createdSince}` === `${b.createdSince}`);
+
+/** Of the rows that have any. They come newest first. */
+export function topicMarks(
+  rows: MessageRow[],
+  topics: readonly GroupTopic[],
+): ReadonlyMap<MessageRow, TopicMarks> {
+  const marks = new Map<MessageRow, TopicMarks>();
+  const mark = (row: MessageRow, add: Partial<TopicMarks>) =>
+    marks.set(row, { ...NO_MARKS, ...marks.get(row), ...add });
+
+  rows.forEach((row, index) => {
+    if (row.systemNoticeType) return;
+    const older = rows[index + 1];
+    const topicId = topicKeyOf(row.threadId, topics);
+    const goesOn =
+      older &&
+      !older.systemNoticeType &&
+      topicKeyOf(older.threadId, topics) === topicId &&
+      isSameCalendarDay(older.createdAt, row.createdAt);
+    if (!goesOn) mark(row, { begins: topicId });
+  });
+
+  const [newest] = rows;
+  const oldest = rows.at(-1);
+  if (!newest || !oldest) return marks;
+  for (const { id, createdAt } of topics) {
+    const time = Date.parse(createdAt);
+    if (!(time >= Date.parse(oldest.createdAt))) continue;
+    const next = rows.findLast((row) => Date.parse(row.createdAt) >= time);
+    if (next) mark(next, { created: [...(marks.get(next)?.created ?? []), id] });
+    else mark(newest, { createdSince: [...(marks.get(newest)?.createdSince ?? []), id] });
+  }
+  return marks;
+}

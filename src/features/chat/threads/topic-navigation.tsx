@@ -1,0 +1,79 @@
+import { View } from 'react-native';
+import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
+import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
+import type { GroupTopic } from '@/model/types/groups';
+import { ActionMenu } from '@/ui/action-menu';
+import { closingItems } from '@/ui/closing-items';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { chooseTopic } from './choose-topic';
+import { lastMessages } from './thread-figures';
+import { mayManageTopic, openTopicEditor, topicItems } from './topic-actions';
+import { useThreadFigures } from './use-thread-figures';
+import type { Topics } from './use-topics';
+
+const TOPIC_LABELS = {
+  edit: 'Редактировать',
+  close: 'Закрыть тему',
+  reopen: 'Открыть тему',
+  remove: 'Удалить',
+};
+
+/** Over the chat, for those who may manage the topic. */
+function openTopicMenu(view: ChatView, topic: GroupTopic) {
+  if (!mayManageTopic(view.store.getState().detail, topic)) return;
+  const close = () => view.store.setState({ sheet: null });
+  view.store.setState({
+    sheet: (
+      <ActionMenu
+        title={topic.title}
+        items={closingItems(topicItems(view.chatId, topic, TOPIC_LABELS), close)}
+        onClose={close}
+      />
+    ),
+  });
+}
+
+/** Topics as tabs above the messages. */
+export function TopicTabs({ topics }: { topics: Topics }) {
+  const view = useChatView();
+  const { unread, lastActivity } = useThreadFigures(topics);
+  return (
+    <GroupTopicBar
+      topics={topics.topics}
+      unread={unread}
+      lastActivity={lastActivity}
+      selected={topics.view}
+      onSelect={(chosen) => chooseTopic(view, chosen)}
+      onCreate={() => openTopicEditor(view.chatId)}
+      onTopicLongPress={(topic) => openTopicMenu(view, topic)}
+    />
+  );
+}
+
+/** Topics as a list: in place of the messages, or beside them. */
+export function TopicList({ topics, compact }: { topics: Topics; compact?: boolean }) {
+  const styles = useStyles();
+  const view = useChatView();
+  const names = useChatState(({ people }) => people.names);
+  const { rows, unread } = useThreadFigures(topics);
+  const last = lastMessages(rows, topics.topics, (id) => names[id]);
+  return (
+    <View style={compact ? null : styles.list}>
+      <GroupTopicList
+        topics={topics.topics}
+        unread={unread}
+        lastMessages={last}
+        selected={compact ? topics.view : undefined}
+        onSelect={(topicId) => chooseTopic(view, topicId)}
+        onLongPress={(topic) => openTopicMenu(view, topic)}
+        onCreate={compact ? undefined : () => openTopicEditor(view.chatId)}
+        compact={compact}
+      />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  list: { flex: 1 },
+}));

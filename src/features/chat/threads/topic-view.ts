@@ -1,0 +1,40 @@
+import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { ALL_TOPICS, TOPIC_LIST, type TopicSelection, topicKeyOf } from '@/store/group-topics-store';
+
+export const hasTopics = (detail: ConversationDetail | null): boolean =>
+  detail?.type === 'group' &&
+  Boolean(detail.topicsEnabled) &&
+  !detail.isChannel &&
+  !detail.isDiscussionThread &&
+  !detail.isSaved;
+
+interface TopicChoice {
+  layout: TopicsLayout;
+  unified: boolean;
+  /** Unset until something was chosen. */
+  selection: TopicSelection | undefined;
+  topics: readonly GroupTopic[];
+  wide: boolean;
+}
+
+/** What a group with topics shows: one of them, the general thread (null), all messages, or the list. */
+export function topicViewOf({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
+  if (unified) return ALL_TOPICS;
+  const wanted = selection === undefined ? (layout === 'list' ? TOPIC_LIST : ALL_TOPICS) : selection;
+  if (wanted === ALL_TOPICS || wanted === TOPIC_LIST) {
+    if (layout === 'tabs') return ALL_TOPICS;
+    return wide ? null : TOPIC_LIST;
+  }
+  return topicKeyOf(wanted, topics);
+}
+
+export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
+
+/** The rows that stand in the general thread (null) or in a topic. */
+export const rowsOfTopic = (
+  rows: MessageRow[],
+  topicId: string | null,
+  topics: readonly GroupTopic[],
+): MessageRow[] => rows.filter((row) => topicKeyOf(row.threadId, topics) === topicId);

@@ -1,0 +1,29 @@
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import type { ActionMenuItem } from '@/ui/action-menu';
+import { useChatState, useChatView } from '../contract';
+import { mayManageTopic, openTopicEditor, topicItems } from './topic-actions';
+import { useTopics } from './use-topics';
+
+const OPEN_TOPIC_LABELS = {
+  edit: 'Редактировать тему',
+  close: 'Закрыть тему',
+  reopen: 'Открыть тему',
+  remove: 'Удалить тему',
+};
+
+/** What the menu of a group with topics begins with. */
+export function useTopicMenuItems(): ActionMenuItem[] {
+  const { chatId } = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const { isOn, unified, open } = useTopics();
+  if (!isOn) return [];
+  return [
+    {
+      icon: unified ? 'list' : 'message-circle',
+      label: unified ? 'Просмотр по темам' : 'Единый чат',
+      onPress: () => useGroupTopicsStore.getState().setUnified(chatId, !unified),
+    },
+    { icon: 'edit', label: 'Создать тему', onPress: () => openTopicEditor(chatId) },
+    ...(open && mayManageTopic(detail, open) ? topicItems(chatId, open, OPEN_TOPIC_LABELS) : []),
+  ];
+}

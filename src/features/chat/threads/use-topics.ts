@@ -1,0 +1,64 @@
+import { useEffect } from 'react';
+import { GENERAL } from '@/features/groups/topics/topic-order';
+import type { GroupTopic } from '@/model/types/groups';
+import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
+import { useWideLayout } from '@/ui/wide-layout';
+import { useChatState, useChatView } from '../contract';
+import { chooseTopic } from './choose-topic';
+import { mayManageTopic } from './topic-actions';
+import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
+
+const NO_TOPICS: readonly GroupTopic[] = [];
+
+/** The topics of the open chat, and which of them it shows. */
+export function useTopics() {
+  const { chatId } = useChatView();
+  const wide = useWideLayout();
+  const isOn = useChatState(({ detail }) => hasTopics(detail));
+  const layout = useChatState(({ detail }) => (detail?.topicsLayout === 'list' ? 'list' : 'tabs'));
+  const topics = useGroupTopicsStore((state) => (isOn && state.byChat[chatId]) || NO_TOPICS);
+  const unified = useGroupTopicsStore((state) => state.unified[chatId] ?? false);
+  const selection = useGroupTopicsStore((state) => state.selection[chatId]);
+  const view = isOn ? topicViewOf({ layout, unified, selection, topics, wide }) : ALL_TOPICS;
+  const isByTopic = isOneTopic(view);
+  const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
+  return {
+    ...{ isOn, topics, unified, view, isByTopic },
+    /** Null for the general thread, and while all are shown. */
+    open,
+    hasTabs: isOn && !unified && layout === 'tabs',
+    /** Beside the messages. */
+    hasColumn: isOn && !unified && layout === 'list' && wide,
+    /** The topic fills the screen, and its list lies behind it. */
+    hasHeader: isOn && !unified && layout === 'list' && !wide && isByTopic,
+  };
+}
+
+export type Topics = ReturnType<typeof useTopics>;
+
+export function useTopicsLoading() {
+  const { chatId } = useChatView();
+  const isOn = useChatState(({ detail }) => hasTopics(detail));
+  useEffect(() => {
+    if (isOn) void useGroupTopicsStore.getState().load(chatId);
+  }, [isOn, chatId]);
+}
+
+/** A topic that fills the screen leads back to the list of topics. */
+export function useReturnToTopics(): (() => void) | null {
+  const view = useChatView();
+  return useTopics().hasHeader ? () => chooseTopic(view, TOPIC_LIST) : null;
+}
+
+/** One may read a closed topic; to write there takes who leads the group, or who made the topic. */
+export function useIsTopicClosed(): boolean {
+  const { open } = useTopics();
+  const detail = useChatState((state) => state.detail);
+  return Boolean(open?.closed && !mayManageTopic(detail, open));
+}
+
+/** Says into which topic one writes. */
+export function usePlaceholder(): string {
+  const { isOn, open } = useTopics();
+  return isOn ? `Написать в ${open?.title ?? GENERAL}` : 'Сообщение';
+}
