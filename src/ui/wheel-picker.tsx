@@ -3,7 +3,7 @@ import { FlatList, PixelRatio, StyleSheet, Text, View } from 'react-native';
 import { adjustable } from './adjustable';
 import { makeStyles } from './theme/make-styles';
 import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-maths';
-import { useWheelScrolling } from './wheel-scrolling';
+import { scrollAtOnce, useWheelScrolling } from './wheel-scrolling';
 
 export const WHEEL_ITEM_HEIGHT = PixelRatio.roundToNearestPixel(44);
 export const WHEEL_HEIGHT = 3 * WHEEL_ITEM_HEIGHT;
@@ -110,7 +110,9 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
 }
 
 function scrollToRow(list: FlatList<number> | null, row: number, animated: boolean) {
-  list?.scrollToOffset({ offset: row * WHEEL_ITEM_HEIGHT, animated });
+  const offset = row * WHEEL_ITEM_HEIGHT;
+  if (animated) list?.scrollToOffset({ offset, animated });
+  else if (list) scrollAtOnce(list, offset);
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,4 +1,10 @@
-import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewProps, ViewStyle } from 'react-native';
+import type {
+  FlatList,
+  NativeScrollEvent,
+  NativeSyntheticEvent,
+  ScrollViewProps,
+  ViewStyle,
+} from 'react-native';
 
 export type SettleListener = (offset: number, atRest: boolean) => void;
 
@@ -15,3 +21,7 @@ export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, a
   const rowStyle: ViewStyle | undefined = undefined;
   return { listProps, rowStyle };
 }
+
+/** Goes to another place of the list without turning. */
+export const scrollAtOnce = (list: FlatList<number>, offset: number) =>
+  list.scrollToOffset({ offset, animated: false });

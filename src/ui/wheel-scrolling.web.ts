@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { ScrollViewProps, ViewStyle } from 'react-native';
+import type { FlatList, ScrollViewProps, ViewStyle } from 'react-native';
 import type { SettleListener } from './wheel-scrolling';
 
 /** A wheel that has not moved for this long has stopped: browsers do not tell it of their own accord everywhere. */
@@ -23,4 +23,24 @@ export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, 
     },
   };
   return { listProps, rowStyle: { scrollSnapAlign: 'center' } as ViewStyle | undefined };
+}
+
+/**
+ * Goes to another place of the list without turning. A browser lets the wheel stop at drawn rows only, and there are none
+ * yet: the nearest drawn ones would pull it back.
+ */
+export function scrollAtOnce(list: FlatList<number>, offset: number) {
+  const element = list.getScrollableNode() as HTMLElement;
+  element.style.scrollSnapType = 'none';
+  list.scrollToOffset({ offset, animated: false });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const holdAtRest = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      element.removeEventListener('scroll', holdAtRest);
+      element.style.scrollSnapType = 'y mandatory';
+    }, REST_MS);
+  };
+  element.addEventListener('scroll', holdAtRest);
+  holdAtRest();
 }
