@@ -1,0 +1,30 @@
+import { expect, type Page } from '@playwright/test';
+import { BROWSER } from './address.ts';
+import { openFriends } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+test.use({
+  launchOptions: {
+    executablePath: BROWSER,
+    args: [
+      '--no-sandbox',
+      '--use-fake-device-for-media-stream=device-count=2',
+      '--use-fake-ui-for-media-stream',
+    ],
+  },
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('the held camera button records a note, which goes on while the camera changes', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const { x, y, width, height } = (await button(marina, 'Камера').boundingBox())!;
+  await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
+  await expect(marina.getByText('0:02')).toBeVisible();
+  await button(marina, 'Сменить камеру').tap();
+  await expect(marina.getByText('0:04')).toBeVisible();
+  await button(marina, 'Отправить').tap();
+  await expect(igor.getByRole('button', { name: /видеосообщение/i }).first()).toBeVisible();
+  await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
+});
