@@ -1,5 +1,6 @@
 import { TestClient } from '../tests/helpers/client.ts';
 import { cards, forward, vote } from './cards.ts';
+import { editPhoto } from './editor.ts';
 import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
 import { searchInChat } from './search.ts';
@@ -338,6 +339,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   upload,
   album,
   viewer: lookThroughPictures,
+  editor: editPhoto,
   stickers: movingStickers,
   'many-stickers': manyStickers,
   forward,
