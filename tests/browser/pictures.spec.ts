@@ -1,0 +1,83 @@
+import { readFileSync } from 'node:fs';
+import { expect, type Page } from '@playwright/test';
+import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { openFriends } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+
+async function sendPhotos(friends: Awaited<ReturnType<typeof openFriends>>['friends'], count: number) {
+  const { baseURL } = test.info().project.use;
+  const { igor, marina } = friends;
+  const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  for (let sent = 0; sent < count; sent++) {
+    await sendSealedFile(baseURL, igor.username, marina.userId, look, PHOTO.length, (start, length) =>
+      PHOTO.subarray(start, start + length),
+    );
+  }
+}
+
+const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
+const viewer = (page: Page) => page.getByRole('dialog', { name: 'Просмотр фото' });
+const shownWidth = async (page: Page) =>
+  (await viewer(page).getByRole('img', { name: 'Фото' }).boundingBox())?.width;
+const LEFT = { x: 60, y: 300 };
+const RIGHT = { x: 340, y: 300 };
+
+test('one leafs through the pictures of a chat with a finger and by the strip', async ({ browser }) => {
+  const { marina, friends } = await openFriends(browser);
+  await sendPhotos(friends, 5);
+  await expect(photos(marina)).toHaveCount(5);
+  await photos(marina).last().tap();
+  await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
+
+  const { swipe } = await finger(marina);
+  await swipe(LEFT, RIGHT);
+  await expect(viewer(marina).getByText('4 / 5')).toBeVisible();
+  await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();
+  await expect(viewer(marina).getByText('1 / 5')).toBeVisible();
+  await swipe(LEFT, RIGHT); // nothing comes before the first
+  await swipe(RIGHT, LEFT);
+  await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
+  await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
+  await expect(viewer(marina)).toHaveCount(0);
+});
+
+test('the wheel zooms a picture, and a swipe on a trackpad turns the page', async ({ browser }) => {
+  const { igor, friends } = await openFriends(browser);
+  await sendPhotos(friends, 2);
+  await expect(photos(igor)).toHaveCount(2);
+  await photos(igor).last().click();
+  await expect(viewer(igor).getByText('2 / 2')).toBeVisible();
+  const whole = await shownWidth(igor);
+  await igor.mouse.move(640, 300);
+  await igor.mouse.wheel(0, -360);
+  await expect.poll(() => shownWidth(igor)).toBeGreaterThan(whole! * 1.5);
+  await igor.mouse.wheel(0, 720);
+  await expect.poll(() => shownWidth(igor)).toBe(whole);
+  for (let push = 0; push < 8; push++) await igor.mouse.wheel(-25, 0);
+  await expect(viewer(igor).getByText('1 / 2')).toBeVisible();
+  await igor.keyboard.press('Escape');
+  await expect(viewer(igor)).toHaveCount(0);
+});
+
+test('a picture that could not be loaded says so, and comes after a tap', async ({ browser }) => {
+  const { marina, friends } = await openFriends(browser);
+  await sendPhotos(friends, 1);
+  await expect(photos(marina)).toHaveCount(1);
+  await marina.route(/\/storage\//, (route) => route.fulfill({ status: 500 }));
+  await sendPhotos(friends, 1);
+  await expect(marina.getByRole('button', { name: 'Скачать фото' })).toBeVisible();
+  await photos(marina).tap();
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).tap();
+  const again = viewer(marina).getByRole('button', {
+    name: 'Не удалось загрузить — нажмите, чтобы повторить',
+  });
+  await expect(again).toBeVisible();
+  await marina.unroute(/\/storage\//);
+  await again.tap();
+  await expect(again).toHaveCount(0);
+  await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
+  await expect(photos(marina)).toHaveCount(2);
+});
