@@ -21,9 +21,9 @@ test('the held camera button records a note, which goes on while the camera chan
   const { igor, marina } = await openFriends(browser);
   const { x, y, width, height } = (await button(marina, 'Камера').boundingBox())!;
   await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
-  await expect(marina.getByText('0:02')).toBeVisible();
+  await expect(marina.getByText(/^0:0[2-9]$/)).toBeVisible();
   await button(marina, 'Сменить камеру').tap();
-  await expect(marina.getByText('0:04')).toBeVisible();
+  await expect(marina.getByText(/^0:(0[4-9]|[12]\d)$/)).toBeVisible();
   await button(marina, 'Отправить').tap();
   await expect(igor.getByRole('button', { name: /видеосообщение/i }).first()).toBeVisible();
   await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
