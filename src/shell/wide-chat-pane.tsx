@@ -17,7 +17,7 @@ const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((fil
 /** The right side of a wide window: a settings page, the open chat, or an invitation to pick one. */
 export function WideChatPane() {
   const styles = useStyles();
-  const { page, chatId, targetMessageId, startInSearch, joinPreview, clear } = useWidePaneStore();
+  const { page, chatId, targetMessageId, choices, startInSearch, joinPreview, clear } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
   useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
 
@@ -41,6 +41,7 @@ export function WideChatPane() {
         <Chat
           chatId={chatId}
           targetMessageId={targetMessageId ?? undefined}
+          jumpAt={String(choices)}
           startInSearch={startInSearch}
           embedded
         />

@@ -27,6 +27,8 @@ interface WidePaneState {
   chatId: string | null;
   /** The message at which the chat opens. */
   targetMessageId: string | null;
+  /** Rises with every choice: the same message may be gone to again. */
+  choices: number;
   startInSearch: boolean;
   joinPreview: JoinPreview | null;
   page: WidePageId | null;
@@ -52,10 +54,14 @@ const EMPTY_PANE = {
 /** What stands beside the chat list on a wide window. */
 export const useWidePaneStore = createAccountStore<WidePaneState>((set) => ({
   ...EMPTY_PANE,
+  choices: 0,
   listFolder: null,
 
   select: (chatId, targetMessageId = null, startInSearch = false) =>
-    set({ ...EMPTY_PANE, chatId, targetMessageId, startInSearch }),
+    set(({ choices }) => ({
+      ...EMPTY_PANE,
+      ...{ chatId, targetMessageId, startInSearch, choices: choices + 1 },
+    })),
   openJoinPreview: (joinPreview) => set({ ...EMPTY_PANE, joinPreview }),
   openPage: (page) => set({ ...EMPTY_PANE, page }),
   closePage: () => set({ page: null }),

@@ -42,7 +42,11 @@ export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) 
           <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
         )}
         ItemSeparatorComponent={Separator}
-        ListHeaderComponent={<Text style={styles.hint}>{folder.chats?.length === 0 ? EMPTY : HINT}</Text>}
+        ListHeaderComponent={
+          <Text style={styles.hint}>
+            {folder.failed ? 'Не удалось загрузить скрытые чаты' : folder.chats?.length === 0 ? EMPTY : HINT}
+          </Text>
+        }
         contentContainerStyle={{ paddingBottom: bottom }}
       />
       <BottomNavScrim />

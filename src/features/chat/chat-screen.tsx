@@ -20,17 +20,18 @@ export function ChatScreen() {
   return wide ? <HandOver {...params} /> : <SlidingChat {...params} />;
 }
 
-function HandOver({ chatId, messageId, search }: ChatRouteParams) {
+function HandOver({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
   const router = useRouter();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
   useEffect(() => {
     useWidePaneStore.getState().select(chatId, messageId ?? null, search === '1');
     if (router.canGoBack()) router.dismissTo('/chats');
     else router.replace('/chats');
-  }, [chatId, messageId, search, router]);
+  }, [chatId, messageId, jumpAt, search, router]);
   return <View />;
 }
 
-function SlidingChat({ chatId, messageId, search }: ChatRouteParams) {
+function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
   const styles = useStyles();
   const { offset, isLeaving, slideIn } = useSlide();
   return (
@@ -38,6 +39,7 @@ function SlidingChat({ chatId, messageId, search }: ChatRouteParams) {
       <ConversationMessageView
         chatId={chatId}
         targetMessageId={messageId}
+        jumpAt={jumpAt}
         startInSearch={search === '1'}
         isLeaving={isLeaving}
         onInitialPositionReady={slideIn}

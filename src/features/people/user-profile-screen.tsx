@@ -101,6 +101,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
               }
             : null
         }
+        songOwner={{ source: `profile:${person.id}`, title: shown.name }}
         senderName={(senderId) => (senderId === person.id ? shown.name : senderId && 'Вы')}
         contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
         onScroll={({ nativeEvent }) => setHeroPast(nativeEvent.contentOffset.y > heroEnd - 40)}

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
 import { Avatar } from '@/ui/avatar';
-import { pressFade } from '@/ui/press-fill';
+import { pressFade, pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { joinGroup, type OpenGroup } from './open-groups';
+import { joinGroup, type OpenGroup, openGroupPreview } from './open-groups';
 
 interface OpenGroupRowProps {
   group: OpenGroup;
@@ -24,7 +24,12 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
     if (isOpen) onJoined();
   };
   return (
-    <View style={styles.row}>
+    <Pressable
+      style={pressFill(styles.row, colors.fillSubtle)}
+      accessibilityRole="button"
+      accessibilityLabel={group.title}
+      onPress={() => openGroupPreview(group)}
+    >
       <View>
         <Avatar
           name={group.title}
@@ -58,7 +63,7 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
           <Text style={styles.buttonText}>{group.isChannel ? 'Подписаться' : 'Вступить'}</Text>
         )}
       </Pressable>
-    </View>
+    </Pressable>
   );
 }
 

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
@@ -19,6 +20,7 @@ export interface OpenGroup {
   /** Without asking its admins. */
   isOpen: boolean;
   spaceId: string;
+  descriptionCiphertext: string | null;
 }
 
 const NO_GROUPS: OpenGroup[] = [];
@@ -54,7 +56,7 @@ async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
 }
 
 async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
-  const { id, titleCiphertext, avatarRef, memberCount, isChannel, isOpen } = card;
+  const { id, titleCiphertext, avatarRef, memberCount, isChannel, isOpen, descriptionCiphertext } = card;
   const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
   return {
     id,
@@ -64,8 +66,23 @@ async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<Ope
     isChannel: isChannel ?? false,
     isOpen: isOpen ?? true,
     spaceId,
+    descriptionCiphertext: descriptionCiphertext ?? null,
   };
 }
+
+/** What it is, before one belongs to it. */
+export const openGroupPreview = (group: OpenGroup) =>
+  router.push({
+    pathname: '/group/join',
+    params: {
+      chatId: group.id,
+      title: group.title,
+      avatarRef: group.avatarRef ?? '',
+      memberCount: String(group.memberCount),
+      isChannel: group.isChannel ? '1' : '0',
+      descriptionCiphertext: group.descriptionCiphertext ?? '',
+    },
+  });
 
 /** True when the chat is open now. */
 export async function joinGroup({ id }: OpenGroup): Promise<boolean> {

@@ -59,7 +59,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   const { rows, unread } = useThreadFigures(topics);
   const last = lastMessages(rows, topics.topics, (id) => names[id]);
   return (
-    <View style={compact ? null : styles.list}>
+    <View style={compact ? styles.column : styles.list}>
       <GroupTopicList
         topics={topics.topics}
         unread={unread}
@@ -74,6 +74,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   );
 }
 
-const useStyles = makeStyles(() => ({
+const useStyles = makeStyles((colors) => ({
   list: { flex: 1 },
+  column: { backgroundColor: colors.surface },
 }));

@@ -42,6 +42,8 @@ import { useViewerRenewal } from './use-viewer-renewal';
 interface ConversationMessageViewProps {
   chatId: string;
   targetMessageId?: string;
+  /** Another value is a wish to go to the same message again. */
+  jumpAt?: string;
   embedded?: boolean;
   startInSearch?: boolean;
   isLeaving?: boolean;
@@ -62,6 +64,7 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
 
 function ShownChat({
   targetMessageId,
+  jumpAt,
   embedded,
   isLeaving = false,
   onInitialPositionReady,
@@ -99,11 +102,7 @@ function ShownChat({
     <BlurTargetView ref={layer} style={styles.view}>
       <ChatWallpaper />
       <ChatTop origin={origin} />
-      <ChatBody
-        target={target}
-        jumpAt={embedded ? undefined : params.jumpAt}
-        onPositioned={onInitialPositionReady}
-      />
+      <ChatBody target={target} jumpAt={jumpAt} onPositioned={onInitialPositionReady} />
       <MessageMenuLayer />
       <DiscardQuestion />
       <ChatSheet />

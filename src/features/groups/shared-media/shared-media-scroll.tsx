@@ -14,6 +14,7 @@ import { useWideLayout } from '@/ui/wide-layout';
 import { SharedMediaContent } from './content';
 import { SharedMediaContextMenu } from './selection-bar';
 import { isNearScrollEnd, SharedMediaTabsBar } from './tabs-bar';
+import { type SongOwner, usePageSongs } from './use-page-songs';
 import { useSharedMedia } from './use-shared-media';
 
 interface SharedMediaScrollProps<Id extends string> {
@@ -21,6 +22,7 @@ interface SharedMediaScrollProps<Id extends string> {
   context: ConversationContext | null;
   /** Above the tabs. */
   head: ReactNode;
+  songOwner?: SongOwner;
   senderName?(senderId: string | null): string | null | undefined;
   onScroll?(event: NativeSyntheticEvent<NativeScrollEvent>): void;
   /** Tabs of the screen's own, before those of the shared media, the first of which is open at first. */
@@ -32,7 +34,7 @@ interface SharedMediaScrollProps<Id extends string> {
 
 /** A page about a chat: what is to be said of it, and below that everything that was sent in it. */
 export function SharedMediaScroll<Id extends string = never>(props: SharedMediaScrollProps<Id>) {
-  const { context, head, senderName, onScroll, ownTabs = [], onOwnEnd, contentStyle } = props;
+  const { context, head, songOwner, senderName, onScroll, ownTabs = [], onOwnEnd, contentStyle } = props;
   const styles = useStyles();
   const wide = useWideLayout();
   const [tab, setTab] = useState<Id | SharedMediaTab>(ownTabs[0]?.id ?? 'media');
@@ -40,6 +42,7 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
   const own = ownTabs.find(({ id }) => id === tab);
   const mediaTab = own ? 'media' : (tab as SharedMediaTab);
   const state = useSharedMedia(context, mediaTab, !own);
+  usePageSongs(state.byTab.music, songOwner);
   return (
     <>
       <ScrollView

@@ -73,6 +73,6 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
 
 const useStyles = makeStyles((colors) => ({
   bar: { flexDirection: 'row', alignItems: 'center', paddingBottom: 8, backgroundColor: colors.surface },
-  strip: { flex: 1, minWidth: 0 },
+  strip: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
   create: { marginTop: 8, marginRight: 14 },
 }));

@@ -1,0 +1,47 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { rememberSongRef } from '@/features/media/playback/song-refs';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
+
+/** Whose songs a page shows. */
+export interface SongOwner {
+  /** Names the playlist to the player. */
+  source: string;
+  title: string;
+}
+
+/** The songs of a page follow each other in the player, which gets its former ones back when the page is left. */
+export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOwner | undefined) {
+  const isFocused = useIsFocused();
+  const song = useAudioPlaybackStore(playingSong);
+  const [before] = useState(() => useAudioPlaybackStore.getState());
+  const { source, title } = owner ?? {};
+
+  useEffect(() => {
+    if (!source) return;
+    const player = useAudioPlaybackStore.getState();
+    const songs = entries.flatMap(({ attachment, messageId, conversationId, senderId, createdAt }) => {
+      if (!attachment) return [];
+      rememberSongRef(attachment.attachmentId, { messageId, conversationId, senderId, createdAt });
+      return [attachment];
+    });
+    const isOne = songs.some(({ attachmentId }) => attachmentId === song);
+    if (isFocused && isOne) player.setPlaylist(songs, source);
+    else if (songs.length > 0) player.offerPlaylist(songs, source);
+    if (useAudioPlaybackStore.getState().playlistSource === source) player.setPlaylistTitle(title ?? null);
+  }, [entries, song, isFocused, source, title]);
+
+  useEffect(() => {
+    if (!source) return;
+    return () => {
+      const player = useAudioPlaybackStore.getState();
+      const playing = playingSong(player);
+      if (!player.playlist.some(({ attachmentId }) => attachmentId === playing)) {
+        player.setPlaylist(before.playlist, before.playlistSource);
+        player.setPlaylistTitle(before.playlistTitle);
+      }
+      player.setPlaylistOpen(false);
+    };
+  }, [source, before]);
+}
