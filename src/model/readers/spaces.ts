@@ -1,4 +1,13 @@
-import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember } from '../types/spaces';
+import type {
+  AutoJoinGroup,
+  EmailCodeRequest,
+  Space,
+  SpaceBotRight,
+  SpaceInvitePreview,
+  SpaceJoinRequest,
+  SpaceMember,
+  SpaceVisibilityEntry,
+} from '../types/spaces';
 import { readRole } from './chats';
 import { readPerson } from './people';
 import {
@@ -54,4 +63,39 @@ export const readAutoJoinGroup: ReadRecord<AutoJoinGroup> = recordReader(
     eligibleForAutoJoin: ifTold(isFlag),
     autoJoinOnSpaceMembership: or(false, isFlag),
   },
+);
+
+const invitedSpace = {
+  spaceNameCiphertext: orNull(isText),
+  spaceIsLegacy: or(false, isFlag),
+  spaceAvatarRef: orNull(isText),
+};
+
+export const readSpaceJoinRequest: ReadRecord<SpaceJoinRequest> = recordReader(
+  { id: orNull(isFilled), spaceId: orNull(isFilled), status: orNull(isText<SpaceJoinRequest['status']>) },
+  {
+    ...invitedSpace,
+    expiresAt: or('', isTime),
+    inviteeUserId: or('', isText),
+    inviteeDisplayName: orNull(isText),
+    inviteeUsername: orNull(isText),
+  },
+);
+
+export const readSpaceInvitePreview: ReadRecord<SpaceInvitePreview> = recordReader(
+  { spaceId: orNull(isFilled) },
+  { ...invitedSpace, revokedAt: orNull(isTime), alreadyMember: or(false, isFlag) },
+);
+
+export const readVisibilityEntry: ReadRecord<SpaceVisibilityEntry> = recordReader(
+  { deviceId: orNull(isFilled) },
+  {
+    hiddenSpaceIds: (ids) => (Array.isArray(ids) ? ids.filter(isFilled) : []),
+    hasOtherVisibleSpaces: or(false, isFlag),
+  },
+);
+
+export const readEmailCodeRequest: ReadRecord<EmailCodeRequest> = recordReader(
+  { requestId: orNull(isFilled) },
+  { email: ifTold(isFilled), resendAfterSeconds: ifTold(isInteger) },
 );

@@ -49,3 +49,48 @@ export interface AutoJoinGroup {
   /** New members of the space join it by themselves. */
   autoJoinOnSpaceMembership: boolean;
 }
+
+/** An invitation by name, which the invited person answers. */
+export interface SpaceJoinRequest {
+  id: string;
+  spaceId: string;
+  status: 'PENDING' | 'ACCEPTED' | 'DECLINED' | 'EXPIRED' | 'REVOKED';
+  expiresAt: string;
+  /** Into the global space. */
+  spaceIsLegacy: boolean;
+  spaceNameCiphertext: string | null;
+  spaceAvatarRef: string | null;
+  inviteeUserId: string;
+  inviteeDisplayName: string | null;
+  inviteeUsername: string | null;
+}
+
+/** Where an invite link leads. */
+export interface SpaceInvitePreview {
+  spaceId: string;
+  spaceNameCiphertext: string | null;
+  spaceIsLegacy: boolean;
+  spaceAvatarRef: string | null;
+  revokedAt: string | null;
+  alreadyMember: boolean;
+}
+
+/** What the server tells of a device: which spaces it does not see. */
+export interface SpaceVisibilityEntry {
+  deviceId: string;
+  hiddenSpaceIds: string[];
+  /** Some that are hidden on the asking device. */
+  hasOtherVisibleSpaces: boolean;
+}
+
+/** All spaces that a device is to hide from now on, not a difference. */
+export interface SpaceVisibilityChange {
+  deviceId: string;
+  hiddenSpaceIds: string[];
+}
+
+export interface EmailCodeRequest {
+  requestId: string;
+  email?: string;
+  resendAfterSeconds?: number;
+}

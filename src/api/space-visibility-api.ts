@@ -1,0 +1,69 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readAll, readOne } from '@/model/readers/reader';
+import { readEmailCodeRequest, readVisibilityEntry } from '@/model/readers/spaces';
+import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } from '@/model/types/spaces';
+import { apiClient } from '@/session/api-client';
+import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
+
+/** Which of the user's devices shows which space. Codes that confirm a change come by mail. */
+
+const AUTH = { auth: true };
+
+export interface SpaceVisibilityDevice extends DeviceSession, Omit<SpaceVisibilityEntry, 'deviceId'> {
+  isCurrent: boolean;
+}
+
+export interface SpaceVisibilityOverview {
+  /** Where codes are sent to, as the server writes it. */
+  email?: string;
+  hasCodeWord: boolean;
+  /** This device sees the spaces that are hidden on it. */
+  revealed: boolean;
+  /** In the order of the sessions. */
+  devices: SpaceVisibilityDevice[];
+}
+
+export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
+  refuseDecoy();
+  const [sessions, answer, ownId] = await Promise.all([
+    listDeviceSessions(),
+    apiClient.get<Record<string, unknown>>('/spaces/visibility', AUTH),
+    getThisDeviceId(),
+  ]);
+  const entries = new Map(
+    readAll(answer.devices, readVisibilityEntry).map(({ deviceId, ...entry }) => [deviceId, entry]),
+  );
+  return {
+    email: typeof answer.email === 'string' ? answer.email : undefined,
+    hasCodeWord: answer.hasCodeWord === true,
+    revealed: answer.revealed === true,
+    devices: sessions.map((session) => ({
+      ...session,
+      ...(entries.get(session.id) ?? { hiddenSpaceIds: [], hasOtherVisibleSpaces: false }),
+      isCurrent: session.isCurrent ?? session.id === ownId,
+    })),
+  };
+}
+
+async function requestCode(path: string, body?: object): Promise<EmailCodeRequest> {
+  refuseDecoy();
+  return readOne(await apiClient.post(path, body, AUTH), readEmailCodeRequest);
+}
+
+export const requestSpaceVisibilityCode = (devices: SpaceVisibilityChange[]) =>
+  requestCode('/spaces/visibility/request-code', { devices });
+
+export const requestSpaceCodeWordCode = () => requestCode('/spaces/visibility/code-word/request-code');
+
+export const requestHiddenChatsPhraseCode = () => requestCode('/spaces/visibility/hidden-chats/request-code');
+
+/** What was asked for is in force: the new visibility, or the new code word. */
+export async function confirmSpaceVisibility(
+  requestId: string,
+  code: string,
+  codeWord?: string,
+): Promise<void> {
+  refuseDecoy();
+  const body = { requestId, code, ...(codeWord ? { codeWord } : {}) };
+  await apiClient.post('/spaces/visibility/confirm', body, AUTH);
+}
