@@ -29,7 +29,8 @@ test('a video plays from its middle while it is still on its way, is saved once 
     held.push(route);
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await page.getByRole('button', { name: 'Скачать видео' }).click();
+  // Its middle would cancel the download.
+  await page.getByRole('button', { name: 'Скачать видео' }).click({ position: { x: 20, y: 20 } });
   const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
   await viewer.getByRole('button', { name: 'Пауза' }).click();
   await expect(viewer.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
@@ -38,7 +39,7 @@ test('a video plays from its middle while it is still on its way, is saved once 
 
   const saving = page.waitForEvent('download');
   await viewer.getByRole('button', { name: 'Сохранить видео' }).click();
-  await expect.poll(() => held.length).toBe(1);
+  expect(held).toHaveLength(1);
   await held[0]!.continue();
   expect((await saving).suggestedFilename()).toBe(NAME);
 
