@@ -1,0 +1,37 @@
+import { readFileSync } from 'node:fs';
+import { expect, type Page } from '@playwright/test';
+import { openFriends } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+
+async function pick(page: Page, buffer: Buffer) {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Изменить фото' }).click();
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
+}
+
+test('a person cuts a picture of himself, and others see it', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const dialog = marina.getByRole('dialog', { name: 'Обрежьте фото' });
+  await marina.goto('/profile');
+  await pick(marina, Buffer.from('no picture'));
+  await expect(dialog.getByText('Не удалось загрузить изображение')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(dialog).toHaveCount(0);
+
+  await pick(marina, PHOTO);
+  const picture = dialog.locator('img');
+  const left = () => picture.evaluate((image) => image.getBoundingClientRect().left);
+  await expect(picture).toBeVisible();
+  const before = await left();
+  await (await finger(marina)).swipe({ x: 200, y: 400 }, { x: 240, y: 400 });
+  await expect.poll(left).toBeGreaterThan(before + 20);
+  await dialog.getByRole('button', { name: 'Обрезать' }).tap();
+  await expect(dialog).toHaveCount(0);
+
+  await igor.reload(); // nobody is told of it: others see it when they next ask for their chats
+  const row = igor.getByRole('button', { name: /Марина Ветрова/ }).first();
+  await expect(row.locator('img').first()).toBeVisible(); // without a picture there are her initials
+});
