@@ -132,8 +132,8 @@ const useStyles = makeStyles((colors) => ({
   wheel: { flex: 1 },
   row: { gap: GAP, marginBottom: GAP },
   more: { padding: 16 },
-  camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.surfaceElevated },
-  tile: { overflow: 'hidden', backgroundColor: colors.surfaceElevated },
+  camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.searchField },
+  tile: { overflow: 'hidden', backgroundColor: colors.searchField },
   video: {
     position: 'absolute',
     left: 4,
