@@ -1,0 +1,22 @@
+/** Larger pictures take long and are read no better. Smaller ones lose the code of a photo from afar. */
+const WIDTHS = [800, 1600];
+
+/** The text of the first QR code in a picture; null without one. */
+export async function readQrPicture(uri: string): Promise<string | null> {
+  const { default: jsQR } = await import('jsqr');
+  const image = new Image();
+  image.src = uri;
+  await image.decode();
+  for (const width of WIDTHS) {
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.min(width, image.naturalWidth);
+    canvas.height = Math.round((canvas.width * image.naturalHeight) / image.naturalWidth);
+    const context = canvas.getContext('2d', { willReadFrequently: true });
+    if (!context) throw new Error('no canvas');
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    const { data } = context.getImageData(0, 0, canvas.width, canvas.height);
+    const text = jsQR(data, canvas.width, canvas.height)?.data;
+    if (text) return text;
+  }
+  return null;
+}
