@@ -35,6 +35,12 @@ export interface Account {
 export interface BotWishes {
   group: string[];
   channel: string[];
+  space: string[];
+}
+
+export function readBotWishes(core: Core, userId: string): BotWishes | null {
+  const wishes = findAccount(core, userId)?.botWishes;
+  return wishes ? JSON.parse(wishes) : null;
 }
 
 export const USERNAME_FORM = /^[A-Za-z0-9_-]{6,32}$/;

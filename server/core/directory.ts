@@ -23,6 +23,8 @@ export interface Directory {
   chatIdsOf(userId: string): string[];
   /** Devices on which the chat's space is hidden: nothing of it is sent there. */
   hidingDeviceIds(conversationId: string): string[];
+  /** Whether the id is that of a space which the device hides, or of a chat or an invitation there. */
+  isHiddenOn(deviceId: string, id: string): boolean;
   /** Who may know when the person comes and goes: people who have him as contact or share a chat with him. */
   presenceWitnessIds(userId: string): string[];
   /** The same seen from the other side: those of the people of whom the viewer may know it. */
@@ -43,6 +45,7 @@ export function createDirectory(): Directory {
     mayWrite: () => false,
     chatIdsOf: () => [],
     hidingDeviceIds: () => [],
+    isHiddenOn: () => false,
     presenceWitnessIds: () => [],
     knownPresenceIds: () => [],
     sendNotice: () => {},

@@ -119,6 +119,10 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     if (!token) throw fail(401, 'access token missing');
     const { account, session } = authenticate(core, token);
     Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
+    const { id } = request.params as { id?: string };
+    if (id && session.deviceId && core.directory.isHiddenOn(session.deviceId, id)) {
+      throw fail(404, 'nothing of that name');
+    }
     request.askedBy = { username: account.username, deviceId: session.deviceId };
   }
   const { result, release, discard } = core.events.hold(async () => route.handler(context));

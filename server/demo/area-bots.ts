@@ -10,7 +10,11 @@ const BOTS: PersonWishes[] = [
     username: 'door_keeper_bot',
     displayName: 'Вахтёр',
     bio: 'Встречает новых участников и закрепляет правила',
-    bot: { group: ['invite_users', 'pin_messages'], channel: ['invite_users', 'pin_messages'] },
+    bot: {
+      group: ['invite_users', 'pin_messages'],
+      channel: ['invite_users', 'pin_messages'],
+      space: ['manage_members'],
+    },
   },
   { username: 'yard_weather_bot', displayName: 'Погода во дворе', bio: 'Брать ли зонт?', bot: {} },
 ];

@@ -6,6 +6,7 @@ import { fillBots } from './area-bots.ts';
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
 import { fillFiles, fillPhotos } from './area-files.ts';
+import { fillSpaces } from './area-spaces.ts';
 import { fillStickers } from './area-stickers.ts';
 import type { DemoTools } from './cast.ts';
 
@@ -20,6 +21,7 @@ const AREAS = {
   stickers: fillStickers,
   photos: fillPhotos,
   bots: fillBots,
+  spaces: fillSpaces,
 };
 
 export async function fillDemoData(

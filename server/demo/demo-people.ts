@@ -80,7 +80,7 @@ export class DemoPeople {
       createAccount(this.#core, {
         ...{ username, displayName, bio: bio ?? null, isBot: 1, isDemo: 1 },
         email: `${username}@bots.example.com`,
-        botWishes: JSON.stringify({ group: [], channel: [], ...bot }),
+        botWishes: JSON.stringify({ group: [], channel: [], space: [], ...bot }),
       }),
     );
   }

@@ -1,7 +1,7 @@
 /** Chats as lists and screens get them. */
 import type { ConversationDetail, ConversationMember } from '../../src/model/types/chats';
 import type { UserSummary } from '../../src/model/types/people';
-import { type BotWishes, findAccount } from '../core/accounts.ts';
+import { readBotWishes } from '../core/accounts.ts';
 import { activeKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import {
@@ -192,6 +192,6 @@ function describeMembers(core: Core, askerId: string, members: Member[]): Conver
 }
 
 function wishesOf(core: Core, { id, isBot }: UserSummary) {
-  const wishes = isBot ? findAccount(core, id)?.botWishes : null;
-  return wishes ? { botRequestedAdminRights: JSON.parse(wishes) as BotWishes } : {};
+  const wishes = isBot ? readBotWishes(core, id) : null;
+  return wishes ? { botRequestedAdminRights: { group: wishes.group, channel: wishes.channel } } : {};
 }

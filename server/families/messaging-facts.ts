@@ -39,6 +39,14 @@ export function connectMessaging(core: Core) {
         )
         .map(({ deviceId }) => deviceId)
         .filter((deviceId) => !revealedDevices(core).has(deviceId)),
+    isHiddenOn: (deviceId, id) =>
+      !revealedDevices(core).has(deviceId) &&
+      !!db.one(
+        `SELECT 1 FROM hidden_spaces WHERE deviceId = ? AND spaceId IN
+           (SELECT ? UNION SELECT spaceId FROM conversations WHERE id = ?
+             UNION SELECT spaceId FROM space_join_requests WHERE id = ?)`,
+        ...[deviceId, id, id, id],
+      ),
     presenceWitnessIds: (userId) => {
       const owners = db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
       const witnesses = [...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)];

@@ -107,17 +107,18 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 });
 
-/** Renews a pending invitation. */
+/** A pending invitation is renewed, and its older notice with it. */
 function invite(core: Core, spaceId: string, inviter: Account, inviteeId: string) {
-  core.db.run(
-    "DELETE FROM space_join_requests WHERE spaceId = ? AND inviteeId = ? AND status = 'PENDING'",
+  const pending = core.db.one<JoinRequestRow>(
+    "SELECT * FROM space_join_requests WHERE spaceId = ? AND inviteeId = ? AND status = 'PENDING'",
     spaceId,
     inviteeId,
   );
-  const requestId = randomUUID();
+  const requestId = pending?.id ?? randomUUID();
   core.db.run(
     `INSERT INTO space_join_requests (id, spaceId, inviterId, inviteeId, status, createdAt, expiresAt)
-     VALUES (?, ?, ?, ?, 'PENDING', ?, ?)`,
+       VALUES (?, ?, ?, ?, 'PENDING', ?, ?)
+       ON CONFLICT (id) DO UPDATE SET inviterId = excluded.inviterId, expiresAt = excluded.expiresAt`,
     requestId,
     spaceId,
     inviter.id,

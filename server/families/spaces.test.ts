@@ -36,6 +36,8 @@ test('an invited person joins with the default groups, and leaves with all group
   const notice = (await boris.event('message.new')).message.systemNoticePayload;
   expect(notice).toMatchObject({ type: 'SPACE_JOIN_REQUEST', inviterUsername: anna.username });
   const request = `/space-join-requests/${notice.requestId}`;
+  await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
+  expect((await boris.event('message.new')).message.systemNoticePayload.requestId).toBe(notice.requestId);
   expect((await anna.call('POST', `${request}/accept`)).status).toBe(404);
   expect((await boris.call('POST', `${request}/accept`)).status).toBe(204);
   expect((await boris.call('POST', `${request}/decline`)).status).toBe(409);
@@ -148,9 +150,13 @@ test('a space hidden on a device is nowhere there until the code word reveals it
     ];
   };
   expect(await isListed()).toEqual([false, false, false]);
+  const status = async (path: string) => (await boris.call('GET', path)).status;
+  expect(await status(`/spaces/${spaceId}`)).toBe(404);
+  expect(await status(`/conversations/${chatId}/messages`)).toBe(404);
   const unlock = (codeWord: string) => boris.call('POST', '/spaces/visibility/unlock', { codeWord });
   expect((await unlock('не то')).status).toBe(403);
   expect((await unlock('секрет')).status).toBe(204);
+  expect(await status(`/spaces/${spaceId}`)).toBe(200);
   expect(await isListed()).toEqual([true, true, true]);
   expect((await boris.call('GET', '/spaces/visibility')).body).toMatchObject({
     revealed: true,

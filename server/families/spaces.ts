@@ -1,8 +1,8 @@
 /** Spaces: their records, members, roles, announcements and default groups. Answers are not wrapped. */
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
-import type { AutoJoinGroup, Space, SpaceMember } from '../../src/model/types/spaces';
-import { avatarUrl } from '../core/accounts.ts';
+import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember } from '../../src/model/types/spaces';
+import { avatarUrl, readBotWishes } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, optionalPicture, optionalText, text, texts } from '../core/input.ts';
@@ -379,6 +379,7 @@ function describeSpaceMembers(core: Core, spaceId: string, askerId: string, ids:
         tag: member?.tag ?? null,
         user: { ...user, displayName: member?.displayName ?? user.displayName },
         ...(member?.botRights ? { botRights: JSON.parse(member.botRights) } : {}),
+        ...(user.isBot ? { botRequestedRights: readBotWishes(core, userId)?.space as SpaceBotRight[] } : {}),
       },
     ];
   });
