@@ -53,7 +53,12 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
     if (next !== undefined && next !== value) onChange(next);
   };
 
-  const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest) => {
+  const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isByHand) => {
+    const shown = shownRow.current;
+    if (!isByHand && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
+      // On its way to the value, held up by a busy page or pulled elsewhere by the browser: it was chosen by nobody.
+      return scrollToRow(list.current, shown, false);
+    }
     const { row, option, jumpTo } = settle(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
     const isNews = !atRest || row !== shownRow.current; // a wheel that was only put into its place has none
     shownRow.current = row;

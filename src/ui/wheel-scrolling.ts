@@ -6,12 +6,13 @@ import type {
   ViewStyle,
 } from 'react-native';
 
-export type SettleListener = (offset: number, atRest: boolean) => void;
+/** `isByHand`: a finger or a wheel has moved it, not the app. */
+export type SettleListener = (offset: number, atRest: boolean, isByHand: boolean) => void;
 
 /** Makes a list stop at whole rows and tells where it did. `axis` says which way it is scrolled. */
 export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
   const tell = (atRest: boolean) => (event: NativeSyntheticEvent<NativeScrollEvent>) =>
-    onSettle(event.nativeEvent.contentOffset[axis], atRest);
+    onSettle(event.nativeEvent.contentOffset[axis], atRest, true);
   const listProps: ScrollViewProps = {
     snapToInterval: rowHeight,
     decelerationRate: 'fast',

@@ -7,20 +7,30 @@ const REST_MS = 120;
 
 export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isByHand = useRef(false);
   const latest = useRef(onSettle);
   useEffect(() => {
     latest.current = onSettle;
   });
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const listProps: ScrollViewProps = {
+  const noticeHand = () => {
+    isByHand.current = true;
+  };
+
+  const listProps: ScrollViewProps & { onWheel(): void } = {
     style: { scrollSnapType: `${axis} mandatory`, overscrollBehavior: 'contain' } as ViewStyle,
     scrollEventThrottle: 16,
     onScroll: ({ nativeEvent }) => {
       const offset = nativeEvent.contentOffset[axis];
       clearTimeout(timer.current);
-      timer.current = setTimeout(() => latest.current(offset, true), REST_MS);
+      timer.current = setTimeout(() => {
+        latest.current(offset, true, isByHand.current);
+        isByHand.current = false;
+      }, REST_MS);
     },
+    onTouchMove: noticeHand,
+    onWheel: noticeHand,
   };
   return { listProps, rowStyle: { scrollSnapAlign: 'center' } as ViewStyle | undefined };
 }

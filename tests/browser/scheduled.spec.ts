@@ -1,15 +1,34 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { act, moveClock } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
+async function openSheet(page: Page, text: string) {
+  await composer(page).pressSequentially(text);
+  const send = await page.getByRole('button', { name: 'Отправить', exact: true }).boundingBox();
+  await (await finger(page)).hold({ x: send!.x + 18, y: send!.y + 18 });
+  await page.getByRole('menuitem', { name: 'Отправить позже' }).tap();
+}
+
+test('a time that is offered stays chosen, though its minutes lie beyond the full hour', async ({
+  browser,
+}) => {
+  const { marina } = await openFriends(browser);
+  await openSheet(marina, 'Пора!');
+  const minutes = marina.getByRole('slider', { name: 'Минуты' });
+  await minutes.focus();
+  for (let shown = Number(await minutes.getAttribute('aria-valuetext')); shown < 50; shown += 1) {
+    await marina.keyboard.press('ArrowDown');
+  }
+  await marina.getByRole('radio', { name: 'Завтра в 9:00' }).tap();
+  await marina.waitForTimeout(1500); // the wheel turns there and comes to rest
+  await expect(marina.getByRole('button', { name: 'Отправить завтра в 09:00' })).toBeVisible();
+});
+
 test('a message is sent later: once, at its time, and gone from the list', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
-  await composer(marina).pressSequentially('Не забудь ключи');
-  const send = await marina.getByRole('button', { name: 'Отправить', exact: true }).boundingBox();
-  await (await finger(marina)).hold({ x: send!.x + 18, y: send!.y + 18 });
-  await marina.getByRole('menuitem', { name: 'Отправить позже' }).tap();
+  await openSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
   await expect(marina.getByText(/^Сообщение будет отправлено/)).toBeVisible();
   await expect(composer(marina)).toHaveText('');
