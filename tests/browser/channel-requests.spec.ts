@@ -1,0 +1,42 @@
+import { expect } from '@playwright/test';
+import { newPerson } from './control.ts';
+import { signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+test('a channel that takes requests: its link, opened signed out, leads to the request and into the channel', async ({
+  browser,
+  baseURL,
+}) => {
+  const [anna, vera] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Вера Седова' }),
+  ]);
+  const [owner, guest] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  await signIn(owner, anna.email, anna.password);
+  await owner.goto('/channel/new');
+  await owner.getByPlaceholder('Название канала').fill('Новости дома');
+  await owner.getByPlaceholder('Ник канала').fill(`house_${anna.userId.slice(0, 8)}`);
+  await owner.getByRole('button', { name: 'Создать канал' }).click();
+  const link = await owner.getByText(/group-invite\?token=/).textContent();
+  const requests = owner.getByRole('switch', { name: 'Заявки на вступление' });
+  await requests.click();
+  await expect(requests).toBeChecked();
+  await expect(requests).toBeEnabled();
+  const chatId = new URL(owner.url()).searchParams.get('chatId');
+  await owner.goto(`/channel/join-requests?chatId=${chatId}`);
+  await expect(owner.getByText('Новых заявок нет')).toBeVisible();
+
+  await guest.goto(link!);
+  await guest.getByRole('button', { name: 'Войти', exact: true }).tap();
+  await guest.getByPlaceholder('Email или телефон').fill(vera.email);
+  await guest.getByPlaceholder('Пароль').fill(vera.password);
+  await guest.getByRole('button', { name: 'Войти', exact: true }).last().tap();
+  await guest.getByRole('button', { name: 'Подать заявку' }).tap({ timeout: 30_000 });
+  await expect(guest.getByText(/Заявка отправлена/)).toBeVisible();
+
+  await expect(owner.getByText(/Вера Седова/)).toBeVisible();
+  await owner.getByRole('button', { name: 'Принять', exact: true }).click();
+  await expect(owner.getByText('Новых заявок нет')).toBeVisible();
+  await guest.getByRole('button', { name: 'Готово' }).tap();
+  await expect(guest.getByRole('button', { name: /Новости дома/ })).toBeVisible();
+});
