@@ -15,7 +15,7 @@ import { useWideLayout } from '@/ui/wide-layout';
 import { LinkRow } from './link-row';
 import { MediaGrid } from './media-grid';
 import { useMonthBadge } from './month-badge';
-import { SelectableItem } from './selectable-item';
+import { SelectableItem, selectHeld } from './selectable-item';
 import { goToSharedMessage } from './shared-items';
 import type { SharedMediaState } from './use-shared-media';
 
@@ -126,7 +126,7 @@ function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) 
         </Pressable>
       )}
       {asFile ? (
-        <AttachmentFile attachment={attachment} own={false} />
+        <AttachmentFile attachment={attachment} own={false} onLongPress={() => selectHeld(item)} />
       ) : isVideoNoteAttachment(attachment) ? (
         <AttachmentVideoNote attachment={attachment} expandedWidth={Math.max(160, width - 32)} />
       ) : (

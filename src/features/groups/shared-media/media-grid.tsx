@@ -8,7 +8,7 @@ import type { SharedMediaEntry } from '@/model/types/groups';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { gridOf } from './grid';
-import { SelectableItem } from './selectable-item';
+import { SelectableItem, selectHeld } from './selectable-item';
 
 interface MediaGridProps {
   items: readonly SharedMediaEntry[];
@@ -33,9 +33,15 @@ export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
       {row.map((item) => (
         <SelectableItem key={item.key} item={item}>
           {isVideoAttachment(item.attachment!) ? (
-            <VideoTile attachment={item.attachment!} size={side} />
+            <VideoTile attachment={item.attachment!} size={side} onLongPress={() => selectHeld(item)} />
           ) : (
-            <AttachmentImage attachment={item.attachment!} gallery={gallery} size={side} radius={0} />
+            <AttachmentImage
+              attachment={item.attachment!}
+              gallery={gallery}
+              size={side}
+              radius={0}
+              onLongPress={() => selectHeld(item)}
+            />
           )}
         </SelectableItem>
       ))}
@@ -43,7 +49,13 @@ export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
   ));
 }
 
-function VideoTile({ attachment, size }: { attachment: MessageAttachment; size: number }) {
+interface VideoTileProps {
+  attachment: MessageAttachment;
+  size: number;
+  onLongPress(): void;
+}
+
+function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
   const styles = useStyles();
   const { attachmentId, thumb, poster, durationSeconds } = attachment;
   return (
@@ -52,6 +64,7 @@ function VideoTile({ attachment, size }: { attachment: MessageAttachment; size: 
       accessibilityRole="button"
       accessibilityLabel="Видео"
       onPress={() => useVideoViewerStore.getState().open(attachment)}
+      onLongPress={onLongPress}
     >
       {poster ? (
         <Picture uri={`data:image/jpeg;base64,${poster}`} recyclingKey={attachmentId} />

@@ -21,17 +21,20 @@ interface SelectableItemProps {
   /** Puts the mark elsewhere than in the upper right corner. */
   checkStyle?: StyleProp<ViewStyle>;
   onLayout?(event: LayoutChangeEvent): void;
-  /** Its own long presses go unheard: a held entry is selected. */
+  /** What answers to presses itself has to pass the long ones on, by `selectHeld`. */
   children: ReactNode;
+}
+
+export function selectHeld(item: SharedMediaEntry) {
+  const { selected, toggle } = useSharedMediaSelection.getState();
+  if (!selected.has(item.key)) toggle(item);
 }
 
 export function SelectableItem({ item, style, checkStyle, onLayout, children }: SelectableItemProps) {
   const styles = useStyles();
   const isSelecting = useSharedMediaSelection((state) => state.selected.size > 0);
   const isSelected = useSharedMediaSelection((state) => state.selected.has(item.key));
-  const select = () => {
-    if (!isSelected) useSharedMediaSelection.getState().toggle(item);
-  };
+  const select = () => selectHeld(item);
   return (
     <Pressable
       style={style}

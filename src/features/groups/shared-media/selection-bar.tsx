@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
-import { Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { closingItems } from '@/ui/closing-items';
@@ -74,13 +74,16 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
   ];
   const height = items.length * ITEM_HEIGHT + 12;
   return (
-    <ActionMenu
-      items={closingItems(items, close)}
-      topOffset={Math.max(MARGIN, Math.min(y, window.height - height - MARGIN))}
-      rightOffset={Math.max(MARGIN, window.width - Math.max(MARGIN, x) - MENU_WIDTH)}
-      transparentBackdrop
-      onClose={close}
-    />
+    // The page may be a card that would cut the menu off.
+    <Modal transparent onRequestClose={close}>
+      <ActionMenu
+        items={closingItems(items, close)}
+        topOffset={Math.max(MARGIN, Math.min(y, window.height - height - MARGIN))}
+        rightOffset={Math.max(MARGIN, window.width - Math.max(MARGIN, x) - MENU_WIDTH)}
+        transparentBackdrop
+        onClose={close}
+      />
+    </Modal>
   );
 }
 

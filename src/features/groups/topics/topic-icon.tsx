@@ -1,8 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
 import type { GroupTopic } from '@/model/types/groups';
-import { Avatar } from '@/ui/avatar';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface TopicIconProps {
@@ -18,7 +17,25 @@ export function TopicIcon({ topic, size = 20, color }: TopicIconProps) {
   const { colors } = useTheme();
   if (!topic) return <Feather name="hash" size={size} color={color ?? colors.textSecondary} />;
   if (!topic.iconEmoji) {
-    return <Avatar size={size} name={[...topic.title.trim()][0] ?? '?'} color={getAvatarColor(topic.id)} />;
+    const letter = [...topic.title.trim()][0] ?? '?';
+    const backgroundColor = getAvatarColor(topic.id);
+    return (
+      <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor }} aria-hidden>
+        {/* Larger than the initials of a picture: these circles are small. */}
+        <Text
+          allowFontScaling={false}
+          style={{
+            color: '#FFFFFF',
+            fontSize: size * 0.6,
+            lineHeight: size,
+            fontWeight: '700',
+            textAlign: 'center',
+          }}
+        >
+          {letter.toUpperCase()}
+        </Text>
+      </View>
+    );
   }
   return (
     <Text

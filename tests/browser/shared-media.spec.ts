@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs';
+import { expect } from '@playwright/test';
+import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { say } from './control.ts';
+import { openFriends } from './people.ts';
+import { test } from './test.ts';
+
+const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+
+test('a shared picture leads back to its message, a second time, too', async ({ browser, baseURL }) => {
+  const { igor, friends } = await openFriends(browser);
+  const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  const { username } = friends.marina;
+  await sendSealedFile(baseURL, username, friends.igor.userId, look, PHOTO.length, (start, length) =>
+    PHOTO.subarray(start, start + length),
+  );
+  const later = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
+  await say(baseURL, username, friends.igor.username, later);
+  const log = igor.getByRole('log');
+  const photo = igor.getByRole('button', { name: 'Фото', exact: true });
+  for (let time = 0; time < 2; time++) {
+    await igor.getByRole('button', { name: /К последнему сообщению/ }).click();
+    await expect(log.getByText('После заката 30')).toBeInViewport();
+    await igor
+      .getByRole('button', { name: /Марина Ветрова/ })
+      .last()
+      .click();
+    await photo.last().click({ button: 'right' });
+    await igor.getByRole('menuitem', { name: 'Перейти к сообщению' }).click();
+    await expect(log.getByRole('button', { name: 'Фото', exact: true })).toBeInViewport();
+  }
+});
