@@ -128,7 +128,11 @@ function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) 
       {asFile ? (
         <AttachmentFile attachment={attachment} own={false} onLongPress={() => selectHeld(item)} />
       ) : isVideoNoteAttachment(attachment) ? (
-        <AttachmentVideoNote attachment={attachment} expandedWidth={Math.max(160, width - 32)} />
+        <AttachmentVideoNote
+          attachment={attachment}
+          expandedWidth={Math.max(160, width - 32)}
+          onLongPress={() => selectHeld(item)}
+        />
       ) : (
         <View style={styles.sound}>
           <AttachmentAudio attachment={attachment} own={false} standalone senderName={name} />

@@ -5,8 +5,10 @@ import { openUrl } from '@/platform/links';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { selectHeld } from './selectable-item';
 
-export function LinkRow({ item: { url = '', text } }: { item: SharedMediaEntry }) {
+export function LinkRow({ item }: { item: SharedMediaEntry }) {
+  const { url = '', text } = item;
   const styles = useStyles();
   const { colors } = useTheme();
   const [hasFailed, setFailed] = useState(false);
@@ -18,6 +20,7 @@ export function LinkRow({ item: { url = '', text } }: { item: SharedMediaEntry }
       style={pressFill(styles.row, colors.surfaceElevated)}
       accessibilityRole="link"
       onPress={() => void openUrl(address).catch(() => setFailed(true))}
+      onLongPress={() => selectHeld(item)}
     >
       <View style={styles.tile}>
         <Text style={styles.letter}>{[...domain][0]?.toUpperCase() ?? '#'}</Text>
