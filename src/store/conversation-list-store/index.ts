@@ -384,7 +384,8 @@ export async function dropHiddenSpacesLocally(): Promise<void> {
   if (hasDropped) await useConversationListStore.getState().syncFromServer({ full: true });
 }
 
-async function applySpaceVisibilityLocally() {
+/** Follows a change of which spaces this device shows. */
+export async function applySpaceVisibilityLocally() {
   if (isDecoyMode()) return;
   const before = useSpacesStore.getState().spaces.map(({ id }) => id);
   await useSpacesStore.getState().refresh();

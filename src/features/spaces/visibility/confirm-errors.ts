@@ -1,0 +1,42 @@
+import { ApiError } from '@/session/api-client';
+import { NONE_LEFT_TEXT } from './draft-rules';
+
+const DEFAULT_COOLDOWN_SECONDS = 60;
+
+const bodyOf = (error: unknown): Record<string, unknown> =>
+  (error instanceof ApiError && (error.body as Record<string, unknown> | null)) || {};
+
+const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
+
+/** How long to wait when a code was sent too recently; null for every other failure. */
+export function cooldownSeconds(error: unknown): number | null {
+  const { errorCode, retryAfterSeconds } = bodyOf(error);
+  if (errorCode !== 'EMAIL_CODE_COOLDOWN') return null;
+  return positive(retryAfterSeconds) ?? DEFAULT_COOLDOWN_SECONDS;
+}
+
+const REQUEST_TEXTS: Record<string, string> = {
+  SPACE_VISIBILITY_NONE_LEFT: NONE_LEFT_TEXT,
+  SPACE_VISIBILITY_NO_CHANGES: 'Изменений нет — всё уже так и настроено.',
+  EMAIL_REQUIRED: 'К аккаунту не привязана почта — подтвердить изменения нечем.',
+};
+
+export const requestErrorText = (error: unknown): string =>
+  REQUEST_TEXTS[String(bodyOf(error).errorCode)] ??
+  'Не удалось отправить код. Проверьте соединение и попробуйте ещё раз.';
+
+const APPLY_TEXTS: Record<string, string> = {
+  CODE_EXPIRED: 'Срок действия кода истёк — запросите новый.',
+  CODE_ATTEMPTS_EXCEEDED: 'Слишком много попыток — запросите новый код.',
+  SPACE_VISIBILITY_NONE_LEFT: NONE_LEFT_TEXT,
+  SPACE_VISIBILITY_REQUEST_NOT_FOUND: 'Запрос устарел — отправьте код ещё раз.',
+};
+
+export function applyErrorText(error: unknown): string {
+  const { errorCode, attemptsLeft } = bodyOf(error);
+  if (errorCode === 'CODE_INVALID') {
+    const left = positive(attemptsLeft);
+    return left ? `Неверный код. Осталось попыток: ${left}` : 'Неверный код. Запросите новый.';
+  }
+  return APPLY_TEXTS[String(errorCode)] ?? 'Не удалось применить настройки. Попробуйте ещё раз.';
+}

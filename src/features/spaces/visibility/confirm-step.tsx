@@ -1,0 +1,250 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import {
+  confirmSpaceVisibility,
+  requestSpaceVisibilityCode,
+  type SpaceVisibilityDevice,
+  type SpaceVisibilityOverview,
+} from '@/api/space-visibility-api';
+import { useCountdown } from '@/features/auth/use-countdown';
+import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
+import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
+import { BackButton } from '@/ui/back-button';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { CODE_LENGTH, CodeCells } from './code-cells';
+import { applyErrorText, cooldownSeconds, requestErrorText } from './confirm-errors';
+import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
+
+interface ConfirmStepProps {
+  overview: SpaceVisibilityOverview;
+  spaces: Space[];
+  labelFor(space: Space): string;
+  draft: SpaceVisibilityDraft;
+  codeWord: string;
+  onBack(): void;
+  onApplied(changes: SpaceVisibilityChange[]): void;
+  onClose(): void;
+}
+
+/** Asks for the mailed code, without which nothing changes. */
+export function ConfirmStep(props: ConfirmStepProps) {
+  const { overview, spaces, labelFor, draft, onBack } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const confirmation = useConfirmation(props);
+  const { requestId, email, isSending, isApplying, code, error, secondsLeft } = confirmation;
+  const isWaiting = isSending || isApplying || secondsLeft > 0;
+  const changed = overview.devices.filter(({ id }) => draft.changedDeviceIds.includes(id));
+  return (
+    <View style={styles.step}>
+      <View style={styles.header}>
+        <BackButton room={12} onPress={() => !isApplying && onBack()} />
+        <Text style={styles.headerTitle} accessibilityRole="header">
+          Подтверждение изменений
+        </Text>
+      </View>
+      <View style={styles.mail}>
+        <Feather name="mail" size={26} color={colors.accent} />
+      </View>
+      <Text style={styles.title}>Введите код из письма</Text>
+      <Text style={styles.subtitle}>
+        {isSending && !requestId
+          ? 'Отправляем код подтверждения…'
+          : email
+            ? `Мы отправили код подтверждения на вашу почту ${email}.`
+            : 'Мы отправили код подтверждения на почту аккаунта.'}
+      </Text>
+      <CodeCells value={code} disabled={!requestId || isApplying} onChange={confirmation.type} />
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <View style={styles.summary}>
+        {changed.map((device, index) => (
+          <View key={device.id} style={index > 0 && styles.nextDevice}>
+            <DeviceSummary
+              device={device}
+              spaces={spaces}
+              labelFor={labelFor}
+              hidden={draft.hiddenFor(device.id)}
+            />
+          </View>
+        ))}
+      </View>
+      <WideButton
+        label="Применить настройки"
+        busy={isApplying}
+        disabled={code.length !== CODE_LENGTH || !requestId}
+        onPress={() => void confirmation.apply(code)}
+      />
+      <Pressable
+        style={pressFade(styles.resend)}
+        accessibilityRole="button"
+        disabled={isWaiting}
+        onPress={() => void confirmation.request()}
+      >
+        <Text style={[styles.resendText, isWaiting && styles.waiting]}>
+          {isSending
+            ? 'Отправляем…'
+            : `Отправить код ещё раз${secondsLeft > 0 ? ` (${secondsLeft} сек.)` : ''}`}
+        </Text>
+      </Pressable>
+    </View>
+  );
+}
+
+function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
+  const [sent, setSent] = useState<{ requestId: string; email?: string } | null>(null);
+  const [isSending, setSending] = useState(false);
+  const [isApplying, setApplying] = useState(false);
+  const [code, setCode] = useState('');
+  const [error, setError] = useState<string | null>(null);
+  const [secondsLeft, startCountdown] = useCountdown();
+  const isOpen = useRef(true);
+  /** What the held request will bring into force. */
+  const requested = useRef({ changes: draft.changes, turned: draft.turned });
+
+  async function request() {
+    setSending(true);
+    setError(null);
+    const { changes, turned } = draft;
+    try {
+      const answer = await requestSpaceVisibilityCode(changes);
+      requested.current = { changes, turned };
+      setSent(answer);
+      startCountdown(answer.resendAfterSeconds ?? 0);
+      setCode('');
+    } catch (reason) {
+      const cooldown = cooldownSeconds(reason);
+      if (cooldown) startCountdown(cooldown);
+      if (!cooldown) setError(requestErrorText(reason));
+      else if (!sent) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+    }
+    setSending(false);
+  }
+
+  async function apply(digits: string) {
+    if (!sent || digits.length !== CODE_LENGTH || isApplying) return;
+    setApplying(true);
+    setError(null);
+    const { changes, turned } = requested.current;
+    try {
+      await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
+      // Also after the sheet was closed; it may then be open for something else.
+      draft.settle(turned);
+      onApplied(changes);
+      if (isOpen.current) onClose();
+    } catch (reason) {
+      setError(applyErrorText(reason));
+      setCode('');
+    }
+    setApplying(false);
+  }
+
+  const requestFirst = useEffectEvent(request);
+  useEffect(() => {
+    isOpen.current = true;
+    void requestFirst();
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  return {
+    requestId: sent?.requestId,
+    email: sent?.email ?? overview.email,
+    isSending,
+    isApplying,
+    code,
+    error,
+    secondsLeft,
+    request,
+    apply,
+    type(digits: string) {
+      setCode(digits);
+      setError(null);
+      if (digits.length === CODE_LENGTH) void apply(digits);
+    },
+  };
+}
+
+interface DeviceSummaryProps extends Pick<ConfirmStepProps, 'spaces' | 'labelFor'> {
+  device: SpaceVisibilityDevice;
+  hidden: Set<string>;
+}
+
+function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { glyph, color } = devicePlatformStyle(device);
+  return (
+    <>
+      <View style={styles.device}>
+        <View style={[styles.deviceIcon, { backgroundColor: color }]}>
+          <MaterialCommunityIcons name={glyph} size={18} color="#FFFFFF" />
+        </View>
+        <View style={styles.deviceTexts}>
+          <Text style={styles.caption}>Будет применена настройка видимости на устройстве:</Text>
+          <Text style={styles.deviceName}>
+            {deviceDisplayName(device)}
+            {device.isCurrent ? ' (это устройство)' : ''}
+          </Text>
+        </View>
+      </View>
+      <View style={styles.divider} />
+      {spaces.map((space) => {
+        const isHidden = hidden.has(space.id);
+        const isChanged = isHidden !== device.hiddenSpaceIds.includes(space.id);
+        return (
+          <View key={space.id} style={styles.line}>
+            <View style={[styles.mark, { backgroundColor: isHidden ? colors.textSecondary : colors.online }]}>
+              <Feather name={isHidden ? 'minus' : 'check'} size={11} color="#FFFFFF" />
+            </View>
+            <Text style={[styles.lineText, isChanged && styles.changedLine]}>
+              {labelFor(space)} — {isHidden ? 'скрыть' : 'показывать'}
+            </Text>
+          </View>
+        );
+      })}
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  step: { gap: 14 },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 14 },
+  headerTitle: { flex: 1, color: colors.text, fontSize: 18, fontWeight: '700' },
+  mail: {
+    width: 56,
+    height: 56,
+    alignItems: 'center',
+    justifyContent: 'center',
+    alignSelf: 'center',
+    borderRadius: 28,
+    backgroundColor: colors.fillSubtle,
+  },
+  title: { color: colors.text, fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  subtitle: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 19, textAlign: 'center' },
+  summary: { padding: 14, borderRadius: 14, backgroundColor: colors.surface },
+  nextDevice: { marginTop: 14, paddingTop: 14, borderTopWidth: 1, borderTopColor: colors.border },
+  device: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  deviceIcon: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center', borderRadius: 17 },
+  deviceTexts: { flex: 1, gap: 2 },
+  caption: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  deviceName: { color: colors.text, fontSize: 15, fontWeight: '600' },
+  divider: { height: 1, marginVertical: 10, backgroundColor: colors.divider },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 4 },
+  mark: { width: 18, height: 18, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
+  lineText: { flex: 1, color: colors.textSecondary, fontSize: 14 },
+  changedLine: { color: colors.text, fontWeight: '700' },
+  resend: { alignSelf: 'center', padding: 8 },
+  resendText: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  waiting: { color: colors.textSecondary },
+}));

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { SpaceVisibilityDevice } from '@/api/space-visibility-api';
+import { draftChanges, turnSwitch, withoutSent } from './draft-rules';
+
+const device = (fields: Partial<SpaceVisibilityDevice> = {}) =>
+  ({ id: 'd', hiddenSpaceIds: [], hasOtherVisibleSpaces: false, ...fields }) as SpaceVisibilityDevice;
+
+test('a device keeps a space, unless it shows others that are not listed here', () => {
+  const onlyB = { hiddenSpaceIds: ['a'] };
+  expect(turnSwitch(device(onlyB), {}, ['a', 'b'], 'b', false)).toBeNull();
+  const other = device({ ...onlyB, hasOtherVisibleSpaces: true });
+  const turned = turnSwitch(other, {}, ['a', 'b'], 'b', false)!;
+  expect(draftChanges([other], turned, ['b', 'a'])).toEqual([{ deviceId: 'd', hiddenSpaceIds: ['a', 'b'] }]);
+});
+
+test('a switch that was turned back is no change', () => {
+  const hidden = turnSwitch(device(), {}, ['a', 'b'], 'a', false)!;
+  const back = turnSwitch(device(), hidden, ['a', 'b'], 'a', true)!;
+  expect(draftChanges([device()], back, ['a', 'b'])).toEqual([]);
+});
+
+test('what another device hides meanwhile stays hidden', () => {
+  const turned = turnSwitch(device(), {}, ['a', 'b', 'c'], 'a', false)!;
+  const now = device({ hiddenSpaceIds: ['b'] });
+  expect(draftChanges([now], turned, ['a', 'b', 'c'])).toEqual([
+    { deviceId: 'd', hiddenSpaceIds: ['a', 'b'] },
+  ]);
+});
+
+test('a switch turned while others were being applied stays in the draft', () => {
+  const sent = { d: { a: false, b: false } };
+  const now = { d: { a: false, b: true, c: false } };
+  expect(withoutSent(now, sent)).toEqual({ d: { b: true, c: false } });
+});

@@ -1,0 +1,228 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { useState } from 'react';
+import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
+import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
+import { pluralWord } from '@/model/plural';
+import type { Space } from '@/model/types/spaces';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { DeviceSwitchRow, SpaceSwitchRow } from './switch-rows';
+import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
+
+const SHORTEST_CODE_WORD = 4;
+const LONGEST_CODE_WORD = 64;
+
+interface EditStepProps {
+  /** Its devices are chosen; without it, the spaces of one device. */
+  space: Space | undefined;
+  deviceId: string | undefined;
+  onChooseDevice(deviceId: string): void;
+  overview: SpaceVisibilityOverview;
+  spaces: Space[];
+  labelFor(space: Space): string;
+  draft: SpaceVisibilityDraft;
+  codeWord: string;
+  onChangeCodeWord(text: string): void;
+  onSave(): void;
+}
+
+export function EditStep(props: EditStepProps) {
+  const { space, deviceId, onChooseDevice, overview, spaces, labelFor, draft, codeWord } = props;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [hint, setHint] = useState<string>();
+  const turn = (onDevice: string, spaceId: string) => (visible: boolean) =>
+    setHint(draft.setVisible(onDevice, spaceId, visible));
+
+  const needsCodeWord =
+    !overview.hasCodeWord && draft.changes.some(({ hiddenSpaceIds }) => hiddenSpaceIds.length > 0);
+  const wordLength = codeWord.trim().length;
+  const isWordTooShort = wordLength > 0 && wordLength < SHORTEST_CODE_WORD;
+  const count = draft.changedDeviceIds.length;
+  const counted = `${count} ${pluralWord(count, 'устройство', 'устройства', 'устройств')}`;
+  return (
+    <View>
+      <Text style={styles.title} accessibilityRole="header">
+        {space ? `Видимость пространства «${labelFor(space)}»` : 'Видимость на устройствах'}
+      </Text>
+      <Text style={styles.subtitle}>
+        {space
+          ? 'Выберите устройства, на которых будет доступно это пространство.'
+          : 'Выберите устройство и отметьте пространства, которые на нём будут доступны.'}
+      </Text>
+      {space ? (
+        overview.devices.map((device) => (
+          <DeviceSwitchRow
+            key={device.id}
+            device={device}
+            value={!draft.isHidden(device.id, space.id)}
+            changed={draft.changedDeviceIds.includes(device.id)}
+            onChange={turn(device.id, space.id)}
+          />
+        ))
+      ) : (
+        <>
+          <DeviceChips
+            devices={overview.devices}
+            chosenId={deviceId}
+            changedIds={draft.changedDeviceIds}
+            onChoose={(id) => {
+              onChooseDevice(id);
+              setHint(undefined);
+            }}
+          />
+          {deviceId
+            ? spaces.map((listed) => (
+                <SpaceSwitchRow
+                  key={listed.id}
+                  space={listed}
+                  label={labelFor(listed)}
+                  value={!draft.isHidden(deviceId, listed.id)}
+                  onChange={turn(deviceId, listed.id)}
+                />
+              ))
+            : null}
+        </>
+      )}
+      {hint ? (
+        <View style={styles.hint} accessibilityRole="alert">
+          <Feather name="alert-circle" size={16} color={colors.danger} />
+          <Text style={styles.hintText}>{hint}</Text>
+        </View>
+      ) : null}
+      {needsCodeWord ? (
+        <CodeWordField value={codeWord} isTooShort={isWordTooShort} onChange={props.onChangeCodeWord} />
+      ) : null}
+      <View style={styles.divider} />
+      <View style={styles.note}>
+        <Feather name="shield" size={18} color={colors.textSecondary} />
+        <Text style={styles.noteText}>
+          Скрытое пространство полностью исчезает с устройства: его чаты, данные и уведомления туда не
+          передаются.
+        </Text>
+      </View>
+      <WideButton
+        label={count > 0 ? `Сохранить изменения · ${counted}` : 'Сохранить изменения'}
+        disabled={count === 0 || isWordTooShort || (needsCodeWord && wordLength === 0)}
+        onPress={props.onSave}
+      />
+    </View>
+  );
+}
+
+interface CodeWordFieldProps {
+  value: string;
+  isTooShort: boolean;
+  onChange(text: string): void;
+}
+
+function CodeWordField({ value, isTooShort, onChange }: CodeWordFieldProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.codeWord}>
+      <Text style={styles.label}>Кодовое слово</Text>
+      <TextInput
+        style={styles.input}
+        value={value}
+        onChangeText={onChange}
+        placeholder="Не меньше 4 символов"
+        placeholderTextColor={colors.textSecondary}
+        accessibilityLabel="Кодовое слово"
+        maxLength={LONGEST_CODE_WORD}
+        autoCapitalize="none"
+        autoCorrect={false}
+        autoComplete="off"
+        secureTextEntry
+      />
+      <Text style={styles.noteText}>
+        {isTooShort
+          ? 'Не меньше 4 символов.'
+          : 'Если потеряете устройство, наберите это слово в поиске на экране «Пространства» любого другого — скрытые пространства покажутся там до закрытия приложения. Сменить его можно в «Конфиденциальности».'}
+      </Text>
+    </View>
+  );
+}
+
+interface DeviceChipsProps {
+  devices: SpaceVisibilityOverview['devices'];
+  chosenId: string | undefined;
+  changedIds: string[];
+  onChoose(deviceId: string): void;
+}
+
+function DeviceChips({ devices, chosenId, changedIds, onChoose }: DeviceChipsProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      style={styles.chipScroller}
+      contentContainerStyle={styles.chips}
+    >
+      {devices.map((device) => {
+        const isChosen = device.id === chosenId;
+        const ink = isChosen ? colors.onAccent : colors.text;
+        return (
+          <Pressable
+            key={device.id}
+            style={[styles.chip, isChosen && styles.chosenChip]}
+            accessibilityRole="button"
+            accessibilityState={{ selected: isChosen }}
+            onPress={() => onChoose(device.id)}
+          >
+            <MaterialCommunityIcons name={devicePlatformStyle(device).glyph} size={16} color={ink} />
+            <Text style={[styles.chipText, { color: ink }]} numberOfLines={1}>
+              {deviceDisplayName(device)}
+            </Text>
+            {changedIds.includes(device.id) ? (
+              <View style={[styles.dot, isChosen && styles.chosenDot]} />
+            ) : null}
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  title: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  subtitle: { marginTop: 6, marginBottom: 8, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  hint: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 6 },
+  hintText: { flex: 1, color: colors.danger, fontSize: 13, lineHeight: 18 },
+  codeWord: { gap: 8, marginTop: 14 },
+  label: { color: colors.text, fontSize: 14, fontWeight: '600' },
+  input: {
+    minHeight: 48,
+    paddingHorizontal: 14,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 12,
+    backgroundColor: colors.surface,
+    color: colors.text,
+    fontSize: 16,
+  },
+  divider: { height: 1, marginVertical: 14, backgroundColor: colors.divider },
+  note: { flexDirection: 'row', gap: 10, marginBottom: 16 },
+  noteText: { flex: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  chipScroller: { flexGrow: 0, marginHorizontal: -20 },
+  chips: { gap: 8, paddingHorizontal: 20, paddingVertical: 6 },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    maxWidth: 220,
+    minHeight: 36,
+    paddingHorizontal: 14,
+    borderRadius: 18,
+    backgroundColor: colors.surface,
+  },
+  chosenChip: { backgroundColor: colors.accent },
+  chipText: { flexShrink: 1, fontSize: 14, fontWeight: '500' },
+  dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
+  chosenDot: { backgroundColor: colors.onAccent },
+}));

@@ -1,0 +1,55 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+interface PageBarProps {
+  icon: GlyphName;
+  text: string;
+  actions: { label: string; onPress(): void; disabled?: boolean }[];
+}
+
+/** Tells under the list of spaces what is still open, and offers to end it. */
+export function PageBar({ icon, text, actions }: PageBarProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.bar}>
+      <Feather name={icon} size={18} color={colors.accent} />
+      <Text style={styles.text} numberOfLines={2}>
+        {text}
+      </Text>
+      {actions.map(({ label, onPress, disabled }) => (
+        <Pressable
+          key={label}
+          {...hitArea(10)}
+          style={pressFade(disabled && styles.disabled)}
+          accessibilityRole="button"
+          disabled={disabled}
+          onPress={onPress}
+        >
+          <Text style={styles.action}>{label}</Text>
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 12,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+  },
+  text: { flex: 1, color: colors.text, fontSize: 13, lineHeight: 18 },
+  action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  disabled: { opacity: 0.5 },
+}));

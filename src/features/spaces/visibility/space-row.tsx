@@ -1,0 +1,123 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import type { ReactNode } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import type { Space } from '@/model/types/spaces';
+import { Avatar } from '@/ui/avatar';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+interface SpaceRowProps {
+  space: Space;
+  name: string;
+  /** On how many devices it is hidden, unsaved changes included. */
+  hiddenCount: number;
+  /** Leave, delete and the like, after the name. */
+  children: ReactNode;
+  onPress?(): void;
+}
+
+/** One space of the page of spaces, beside its handle. */
+export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const about = space.isLegacy ? 'Основное пространство' : sizeText(space);
+  return (
+    <View style={styles.row}>
+      <Pressable
+        style={pressFill(styles.space, colors.fillSubtle)}
+        accessibilityRole={onPress ? 'button' : undefined}
+        disabled={!onPress}
+        onPress={onPress}
+      >
+        <Avatar
+          name={name}
+          size={42}
+          color={space.isLegacy ? colors.accent : colors.notificationIcon}
+          uri={space.avatarRef}
+        />
+        <View style={styles.texts}>
+          <Text style={styles.name} numberOfLines={1}>
+            {name}
+          </Text>
+          <Text style={styles.about} numberOfLines={1}>
+            {hiddenCount > 0 ? `${about} · скрыто на ${hiddenCount} устр.` : about}
+          </Text>
+        </View>
+      </Pressable>
+      {children}
+    </View>
+  );
+}
+
+function sizeText({ memberCount, groupCount = 0 }: Space): string {
+  const members = memberCount === 1 ? 'участник' : 'участников';
+  return `${memberCount} ${members} · ${groupCount} ${groupCount === 1 ? 'группа' : 'групп'}`;
+}
+
+export function VisibilityButton({ isHidden, onPress }: { isHidden: boolean; onPress(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(4)}
+      style={pressFade(styles.button)}
+      accessibilityRole="button"
+      accessibilityLabel="Видимость на устройствах"
+      onPress={onPress}
+    >
+      <MaterialCommunityIcons
+        name={isHidden ? 'monitor-off' : 'monitor-cellphone'}
+        size={20}
+        color={colors.accent}
+      />
+    </Pressable>
+  );
+}
+
+interface ExitButtonProps {
+  icon: GlyphName;
+  label: string;
+  isBusy: boolean;
+  onPress(): void;
+}
+
+export function ExitButton({ icon, label, isBusy, onPress }: ExitButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(4)}
+      style={pressFade(styles.button)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={isBusy}
+      onPress={onPress}
+    >
+      {isBusy ? (
+        <ActivityIndicator size="small" color={colors.danger} />
+      ) : (
+        <Feather name={icon} size={18} color={colors.danger} />
+      )}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flex: 1, flexDirection: 'row', alignItems: 'center', minWidth: 0, paddingRight: 8 },
+  space: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'stretch',
+    gap: 12,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  name: { color: colors.text, fontSize: 16, fontWeight: '600' },
+  about: { color: colors.textSecondary, fontSize: 13 },
+  button: { width: 36, height: 44, alignItems: 'center', justifyContent: 'center' },
+}));

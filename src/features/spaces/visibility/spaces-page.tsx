@@ -1,0 +1,214 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { Space } from '@/model/types/spaces';
+import { appAlert } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
+import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { REORDERABLE_ROW_HEIGHT, ReorderableRow } from '@/ui/reorderable-row';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { PageBar } from './page-bars';
+import { ExitButton, SpaceRow, VisibilityButton } from './space-row';
+import { SpaceVisibilitySheet, type SpaceVisibilityTarget } from './space-visibility-sheet';
+import { REVEALED_TEXT, useCodeWord } from './use-code-word';
+import { useSpaceExits } from './use-space-exits';
+import { useSpaceOrder } from './use-space-order';
+import { useSpaceVisibilityDraft } from './use-space-visibility-draft';
+import { useVisibilityOverview } from './use-visibility-overview';
+
+const LONGEST_SEARCH = 64;
+
+/** The spaces one belongs to: their order, the ways out, and which devices show them. */
+export function SpacesPage() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const { bottom } = useSafeAreaInsets();
+  const decoyMode = useAppLockStore((state) => state.decoyMode);
+  const spaces = useSpacesStore((state) => state.spaces);
+  const spaceNames = useSpacesStore((state) => state.spaceNames);
+  const isLoaded = useSpacesStore((state) => state.isLoaded);
+  const globalSpace = spaces.find(({ isLegacy }) => isLegacy);
+  const others = spaces.filter(({ isLegacy }) => !isLegacy);
+  const listed = globalSpace ? [globalSpace, ...others] : others;
+  const labelFor = ({ id, isLegacy }: Space) =>
+    spaceNames[id] ?? (isLegacy ? GLOBAL_SPACE_LABEL : 'Пространство');
+
+  const [search, setSearch] = useState('');
+  const [target, setTarget] = useState<SpaceVisibilityTarget | null>(null);
+  const visibility = useVisibilityOverview();
+  const { overview } = visibility;
+  const codeWord = useCodeWord(search, () => setSearch(''), visibility);
+  const draft = useSpaceVisibilityDraft(overview, listed);
+  const order = useSpaceOrder(others.map(({ id }) => id));
+  const exits = useSpaceExits();
+
+  const devices = overview?.devices ?? [];
+  const hiddenCount = ({ id }: Space) => devices.filter((device) => draft.isHidden(device.id, id)).length;
+  const query = search.trim().toLowerCase();
+  const isFound = (space: Space) => labelFor(space).toLowerCase().includes(query);
+  const rows = order.ids.flatMap((id) => others.find((space) => space.id === id) ?? []).filter(isFound);
+
+  const visibilityButton = (space: Space) =>
+    devices.length > 0 ? (
+      <VisibilityButton
+        isHidden={hiddenCount(space) > 0}
+        onPress={() => setTarget({ kind: 'space', spaceId: space.id })}
+      />
+    ) : null;
+
+  const renderSpace = (space: Space) => (
+    <SpaceRow
+      space={space}
+      name={labelFor(space)}
+      hiddenCount={hiddenCount(space)}
+      onPress={() => router.push({ pathname: '/space/details', params: { spaceId: space.id } })}
+    >
+      {visibilityButton(space)}
+      <ExitButton
+        icon="log-out"
+        label="Выйти из пространства"
+        isBusy={exits.leavingId === space.id}
+        onPress={() => exits.confirmLeave(space)}
+      />
+      {space.myRole === 'OWNER' ? (
+        <ExitButton
+          icon="trash-2"
+          label="Удалить пространство"
+          isBusy={exits.deletingId === space.id}
+          onPress={() => exits.confirmDelete(space)}
+        />
+      ) : null}
+    </SpaceRow>
+  );
+
+  if (!isLoaded && spaces.length === 0) {
+    return (
+      <View style={styles.page}>
+        <PhoneScreenHeader title="Пространства" />
+        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+      </View>
+    );
+  }
+  return (
+    <View style={styles.page}>
+      <PhoneScreenHeader title="Пространства" />
+      <ScrollView
+        style={styles.list}
+        contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+        keyboardShouldPersistTaps="handled"
+      >
+        <ListSearchField
+          value={search}
+          onChangeText={(text) => setSearch(text.slice(0, LONGEST_SEARCH))}
+          placeholder="Поиск пространств"
+          trailing={
+            codeWord.isBusy ? (
+              <ActivityIndicator size="small" color={colors.accent} />
+            ) : search ? (
+              <ClearSearchButton onPress={() => setSearch('')} />
+            ) : null
+          }
+        />
+        {globalSpace && devices.length > 0 && isFound(globalSpace) ? (
+          <View style={styles.fixedRow}>
+            <SpaceRow space={globalSpace} name={labelFor(globalSpace)} hiddenCount={hiddenCount(globalSpace)}>
+              {visibilityButton(globalSpace)}
+            </SpaceRow>
+          </View>
+        ) : null}
+        {rows.map((space, index) =>
+          // Places within a search say nothing of those in the whole order.
+          query ? (
+            <View key={space.id} style={styles.fixedRow}>
+              {renderSpace(space)}
+            </View>
+          ) : (
+            <ReorderableRow
+              key={space.id}
+              style={styles.movableRow}
+              index={index}
+              count={rows.length}
+              onMove={order.move}
+              onDragEnd={order.endDrag}
+            >
+              {renderSpace(space)}
+            </ReorderableRow>
+          ),
+        )}
+        {rows.length === 0 ? <NoSpaces /> : null}
+      </ScrollView>
+      {draft.changedDeviceIds.length > 0 && !target ? (
+        <PageBar
+          icon="edit-2"
+          text={`Видимость изменена на ${draft.changedDeviceIds.length} устр. — изменения ещё не применены`}
+          actions={[
+            { label: 'Отменить', onPress: draft.reset },
+            {
+              label: 'Сохранить',
+              onPress: () => setTarget({ kind: 'device', deviceId: draft.changedDeviceIds[0]! }),
+            },
+          ]}
+        />
+      ) : null}
+      {visibility.isRevealed && !decoyMode && !target ? (
+        <PageBar
+          icon="unlock"
+          text={REVEALED_TEXT}
+          actions={[{ label: 'Скрыть', onPress: () => void codeWord.hideAgain(), disabled: codeWord.isBusy }]}
+        />
+      ) : null}
+      <BottomNavScrim />
+      {overview ? (
+        <SpaceVisibilitySheet
+          target={target}
+          overview={overview}
+          spaces={listed}
+          labelFor={labelFor}
+          draft={draft}
+          onClose={() => setTarget(null)}
+          onApplied={(changes) => {
+            visibility.apply(changes);
+            void visibility.reload();
+            appAlert('Готово', 'Настройки видимости пространств применены на всех выбранных устройствах.');
+            applySpaceVisibilityLocally().catch(() => {}); // the event of the change does the same
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function NoSpaces() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.empty}>
+      <Feather name="layers" size={40} color={colors.textSecondary} />
+      <Text style={styles.emptyTitle}>У вас пока нет пространств</Text>
+      <Text style={styles.emptyText}>Создайте своё или дождитесь приглашения от кого-то ещё</Text>
+    </View>
+  );
+}
+
+/** As wide as the handle of a row that can be moved. */
+const HANDLE_WIDTH = 46;
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  wheel: { marginTop: 40 },
+  list: { flex: 1 },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
+  fixedRow: { flexDirection: 'row', height: REORDERABLE_ROW_HEIGHT, paddingLeft: HANDLE_WIDTH },
+  movableRow: { backgroundColor: colors.background },
+  empty: { alignItems: 'center', gap: 8, paddingHorizontal: 32, paddingVertical: 48 },
+  emptyTitle: { color: colors.text, fontSize: 17, fontWeight: '600', textAlign: 'center' },
+  emptyText: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+}));

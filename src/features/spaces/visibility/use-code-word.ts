@@ -1,0 +1,66 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isDecoyMode } from '@/core/this-account';
+import { ApiError } from '@/session/api-client';
+import { appAlert } from '@/store/alert-store';
+import { applySpaceVisibilityLocally, dropHiddenSpacesLocally } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { lockHiddenSpaces, unlockHiddenSpaces } from '../space-visibility';
+import type { useVisibilityOverview } from './use-visibility-overview';
+
+export const REVEALED_TEXT = 'Скрытые пространства показаны до закрытия приложения';
+
+const SHORTEST_CODE_WORD = 4;
+const REST_MS = 1000;
+
+/** No answer, or one that says nothing of the word: it may still be the right one. */
+const isVerdict = (error: unknown) =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 429;
+
+/** A text that rests in the search of spaces may be the code word that reveals the hidden ones. */
+export function useCodeWord(
+  search: string,
+  clearSearch: () => void,
+  { isRevealed, setRevealed, reload }: ReturnType<typeof useVisibilityOverview>,
+) {
+  const [isBusy, setBusy] = useState(false);
+  const tried = useRef(new Set<string>());
+  const word = search.trim();
+
+  const attempt = useEffectEvent(async () => {
+    tried.current.add(word);
+    setBusy(true);
+    try {
+      await unlockHiddenSpaces(word);
+      clearSearch();
+      setRevealed(true);
+      useMediaToastStore.getState().show(REVEALED_TEXT);
+      await applySpaceVisibilityLocally().catch(() => {}); // the next sync brings the chats
+      await reload();
+    } catch (error) {
+      if (!isVerdict(error)) tried.current.delete(word);
+    }
+    setBusy(false);
+  });
+
+  useEffect(() => {
+    if (isRevealed || isDecoyMode() || word.length < SHORTEST_CODE_WORD || tried.current.has(word)) return;
+    const timer = setTimeout(() => void attempt(), REST_MS);
+    return () => clearTimeout(timer);
+  }, [word, isRevealed]);
+
+  return {
+    isBusy,
+    async hideAgain() {
+      setBusy(true);
+      try {
+        await lockHiddenSpaces();
+        setRevealed(false);
+        await dropHiddenSpacesLocally().catch(() => {}); // repeated with the next connection
+        await reload();
+      } catch {
+        appAlert('Ошибка', 'Не удалось скрыть пространства — проверьте соединение');
+      }
+      setBusy(false);
+    },
+  };
+}

@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
+import { ownUserId } from '@/core/this-account';
+import type { Space } from '@/model/types/spaces';
+import { appAlert } from '@/store/alert-store';
+import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
+
+/** The ways out of a space: for oneself, or for everybody. */
+export function useSpaceExits() {
+  const [leavingId, setLeavingId] = useState<string | null>(null);
+  const [deletingId, setDeletingId] = useState<string | null>(null);
+
+  const takeOffDevice = () => applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
+
+  async function leave({ id, myRole }: Space) {
+    const userId = ownUserId();
+    if (!userId || leavingId) return;
+    setLeavingId(id);
+    try {
+      await removeSpaceMember(id, userId);
+      void takeOffDevice();
+    } catch {
+      const advice = ' — сначала назначьте администратора, он станет новым владельцем';
+      appAlert('Ошибка', `Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`);
+    }
+    setLeavingId(null);
+  }
+
+  async function remove({ id }: Space) {
+    if (deletingId) return;
+    setDeletingId(id);
+    try {
+      await deleteSpace(id);
+      void takeOffDevice();
+    } catch {
+      appAlert('Ошибка', 'Не удалось удалить пространство');
+    }
+    setDeletingId(null);
+  }
+
+  const ask = (title: string, message: string, label: string, act: () => Promise<void>) =>
+    appAlert(title, message, [
+      { text: 'Отмена', style: 'cancel' },
+      { text: label, style: 'destructive', onPress: () => void act() },
+    ]);
+  return {
+    leavingId,
+    deletingId,
+    confirmLeave: (space: Space) =>
+      ask(
+        'Выйти из пространства?',
+        space.myRole === 'OWNER'
+          ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
+          : 'Вы потеряете доступ к его чатам и группам.',
+        'Выйти',
+        () => leave(space),
+      ),
+    confirmDelete: (space: Space) =>
+      ask(
+        'Удалить пространство?',
+        'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
+        'Удалить',
+        () => remove(space),
+      ),
+  };
+}
