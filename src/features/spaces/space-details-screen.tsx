@@ -1,5 +1,76 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { ShareQr } from '@/features/people/qr/share-qr';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { SpaceOverview } from './details/space-overview';
+import type { SpacePage } from './details/space-pages-store';
+import { SpacePeople } from './details/space-people';
+import { isSpaceManager } from './details/space-rules';
+import { useSpaceActions } from './details/use-space-actions';
+import { useSpacePage } from './details/use-space-page';
 
+const LIST_TITLES = { users: 'Пользователи', bots: 'Боты' };
+
+/** The page of a space, or the list of its people or bots. */
 export function SpaceDetailsScreen() {
-  return <UnbuiltScreen area="spaces" title="Пространство" />;
+  const styles = useStyles();
+  const router = useRouter();
+  const { spaceId, view } = useLocalSearchParams<{ spaceId: string; view?: string }>();
+  const isPopup = useDetailPopupLayout();
+  const { page, space, loadError } = useSpacePage(spaceId);
+  const content = loadError ? undefined : page;
+  const list = view === 'users' || view === 'bots' ? view : null;
+  const title = content && list ? LIST_TITLES[list] : 'Информация о пространстве';
+  const button =
+    space && isSpaceManager(space) && !(content && list) ? (
+      <HeaderButton
+        icon="edit-2"
+        label="Изменить"
+        onPress={() => router.push({ pathname: '/space/edit', params: { spaceId } })}
+      />
+    ) : null;
+  return (
+    <DetailPopupFrame title={title} headerRight={button}>
+      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+        {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
+        {content ? (
+          <Content key={content.space.id} page={content} list={list} />
+        ) : loadError ? (
+          <Text style={styles.failed}>{loadError}</Text>
+        ) : (
+          <ActivityIndicator style={styles.waiting} />
+        )}
+        <BottomNavScrim />
+      </KeyboardAvoidingView>
+    </DetailPopupFrame>
+  );
 }
+
+function Content({ page, list }: { page: SpacePage; list: 'users' | 'bots' | null }) {
+  const styles = useStyles();
+  const actions = useSpaceActions(page.space.id);
+  const [qrLink, setQrLink] = useState<string | null>(null);
+  return (
+    <View style={styles.content}>
+      {list ? (
+        <SpacePeople page={page} actions={actions} view={list} />
+      ) : (
+        <SpaceOverview page={page} actions={actions} onShowQr={setQrLink} />
+      )}
+      {qrLink ? <ShareQr link={qrLink} label={page.name} onClose={() => setQrLink(null)} /> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  content: { flex: 1 },
+  waiting: { marginTop: 40 },
+  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
+}));

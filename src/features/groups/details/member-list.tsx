@@ -37,14 +37,15 @@ export function MemberList({ detail, members, busyId, onOpen }: MemberListProps)
 }
 
 interface MemberRowProps {
-  member: ConversationMember;
+  /** Of a group or of a space. */
+  member: Pick<ConversationMember, 'userId' | 'role' | 'tag' | 'user'>;
   spaceTag?: string | null;
   isBusy: boolean;
   onPress(): void;
   onPressTag?(): void;
 }
 
-function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: MemberRowProps) {
+export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: MemberRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const alias = useContactsStore((state) => state.contactsById[member.userId]?.displayAlias);

@@ -5,8 +5,16 @@ import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 
+interface SpaceExitsOptions {
+  /** Says that an exit has failed. */
+  tell?(text: string): void;
+  onLeft?(): void;
+}
+
+const alertFailure = (text: string) => appAlert('Ошибка', text);
+
 /** The ways out of a space: for oneself, or for everybody. */
-export function useSpaceExits() {
+export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions = {}) {
   const [leavingId, setLeavingId] = useState<string | null>(null);
   const [deletingId, setDeletingId] = useState<string | null>(null);
 
@@ -19,9 +27,10 @@ export function useSpaceExits() {
     try {
       await removeSpaceMember(id, userId);
       void takeOffDevice();
+      onLeft?.();
     } catch {
       const advice = ' — сначала назначьте администратора, он станет новым владельцем';
-      appAlert('Ошибка', `Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`);
+      tell(`Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`);
     }
     setLeavingId(null);
   }
@@ -33,7 +42,7 @@ export function useSpaceExits() {
       await deleteSpace(id);
       void takeOffDevice();
     } catch {
-      appAlert('Ошибка', 'Не удалось удалить пространство');
+      tell('Не удалось удалить пространство');
     }
     setDeletingId(null);
   }

@@ -1,0 +1,203 @@
+import { useRouter } from 'expo-router';
+import { type ComponentRef, Fragment, type RefObject, useRef, useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { buildSpaceInviteLinkUrl, getSpaceInviteLink, resetSpaceInviteLink } from '@/api/space-invites-api';
+import { getSpaceAvatarFull } from '@/api/spaces-api';
+import { formatMemberCount } from '@/features/groups/count-texts';
+import { InviteLinkBlock } from '@/features/groups/invite-link-block';
+import { ActionButton } from '@/features/people/profile-action-row';
+import { ProfileHero } from '@/features/people/profile-hero';
+import type { SpaceMember } from '@/model/types/spaces';
+import { usePresenceStore } from '@/store/presence-store';
+import { useGoBack } from '@/ui/back-button';
+import { Card, CardDivider } from '@/ui/cards';
+import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useSpaceExits } from '../visibility/use-space-exits';
+import { type OpenSpaceMenu, SpaceMenus } from './space-menus';
+import type { SpacePage } from './space-pages-store';
+import { isSpaceManager } from './space-rules';
+import type { SpaceActions } from './use-space-actions';
+import { useSpaceGroupCounts } from './use-space-group-counts';
+
+/** The menu appears also when nobody tells where its button stands. */
+const MEASURE_LIMIT_MS = 150;
+
+interface SpaceOverviewProps {
+  page: SpacePage;
+  actions: SpaceActions;
+  onShowQr(link: string): void;
+}
+
+export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
+  const { space, name, description, members } = page;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const router = useRouter();
+  const frame = useRef<ComponentRef<typeof View>>(null);
+  const moreButton = useRef<ComponentRef<typeof View>>(null);
+  const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
+  const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBack() });
+  const subtitle = useCountLine(members);
+  const params = { spaceId: space.id };
+  const leave = () => {
+    actions.setError(null);
+    exits.confirmLeave(space);
+  };
+  return (
+    <View ref={frame} style={styles.frame}>
+      <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}>
+        <ProfileHero
+          name={name}
+          color={space.isLegacy ? colors.accent : colors.notificationIcon}
+          avatarUri={space.avatarRef}
+          avatarSize={72}
+          nameSize={18}
+          subtitle={subtitle}
+          description={description}
+          bleedHorizontal={16}
+          bleedTop={20}
+          loadFullAvatar={() => getSpaceAvatarFull(space.id)}
+        />
+        {space.isLegacy ? null : (
+          <View style={styles.actions}>
+            <ActionButton
+              icon="users"
+              label="Группы"
+              onPress={() => router.push({ pathname: '/space/groups', params })}
+            />
+            <ActionButton
+              icon={space.muted ? 'bell-off' : 'bell'}
+              label="Звук"
+              onPress={() => setMenu({ kind: 'notifications' })}
+            />
+            <ActionButton
+              icon="log-out"
+              label="Выход"
+              destructive
+              disabled={exits.leavingId !== null}
+              onPress={leave}
+            />
+            <View ref={moreButton} collapsable={false}>
+              <ActionButton
+                icon="more-horizontal"
+                label="Ещё"
+                onPress={() =>
+                  measureBelow(moreButton, frame, (topOffset) => setMenu({ kind: 'more', topOffset }))
+                }
+              />
+            </View>
+          </View>
+        )}
+        {actions.error ? (
+          <Text style={styles.error} accessibilityRole="alert">
+            {actions.error}
+          </Text>
+        ) : null}
+        {isSpaceManager(space) ? (
+          <Card>
+            <SpaceInviteLink key={space.id} spaceId={space.id} onShowQr={onShowQr} />
+          </Card>
+        ) : null}
+        <SpaceRows page={page} />
+      </ScrollView>
+      {menu ? <SpaceMenus {...{ space, actions, menu, setMenu }} onLeave={leave} /> : null}
+    </View>
+  );
+}
+
+type Measured = RefObject<ComponentRef<typeof View> | null>;
+
+/** Tells once where something below the button begins within the frame. */
+function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
+  let isTold = false;
+  const tellOnce = (top?: number) => {
+    if (!isTold) tell(top);
+    isTold = true;
+  };
+  setTimeout(tellOnce, MEASURE_LIMIT_MS);
+  button.current?.measureInWindow((_x, top, _width, height) =>
+    frame.current?.measureInWindow((_frameX, frameTop) => tellOnce(top - frameTop + height + 6)),
+  );
+}
+
+function useCountLine(members: SpaceMember[]) {
+  const online = usePresenceStore(
+    ({ statusByUserId }) =>
+      members.filter(({ userId, user }) => (statusByUserId[userId] ?? user).isOnline).length,
+  );
+  const count = formatMemberCount(members.length);
+  return online > 0 ? `${count}, ${online} в сети` : count;
+}
+
+interface SpaceInviteLinkProps {
+  spaceId: string;
+  onShowQr(link: string): void;
+}
+
+function SpaceInviteLink({ spaceId, onShowQr }: SpaceInviteLinkProps) {
+  const urlOf = async (ask: typeof getSpaceInviteLink) => buildSpaceInviteLinkUrl((await ask(spaceId)).token);
+  return (
+    <InviteLinkBlock
+      load={() => urlOf(getSpaceInviteLink)}
+      reset={() => urlOf(resetSpaceInviteLink)}
+      onShowQr={onShowQr}
+    />
+  );
+}
+
+function SpaceRows({ page: { space, members } }: { page: SpacePage }) {
+  const router = useRouter();
+  const { groups, channels } = useSpaceGroupCounts(space.id);
+  const bots = members.filter(({ user }) => user.isBot).length;
+  const open = (pathname: '/space/details' | '/space/groups', more: object = {}) =>
+    router.push({ pathname, params: { spaceId: space.id, ...more } });
+  const rows: (SettingsRowProps | false)[] = [
+    {
+      icon: 'user',
+      title: 'Пользователи',
+      count: members.length - bots,
+      onPress: () => open('/space/details', { view: 'users' }),
+    },
+    !space.isLegacy && {
+      icon: 'users',
+      title: 'Группы',
+      count: groups,
+      onPress: () => open('/space/groups'),
+    },
+    !space.isLegacy && {
+      icon: 'radio',
+      title: 'Каналы',
+      count: channels,
+      onPress: () => open('/space/groups', { kind: 'channels' }),
+    },
+    (bots > 0 || isSpaceManager(space)) && {
+      icon: 'cpu',
+      title: 'Боты',
+      count: bots,
+      onPress: () => open('/space/details', { view: 'bots' }),
+    },
+  ];
+  return (
+    <Card>
+      {rows
+        .filter((row) => row !== false)
+        .map((row, index) => (
+          <Fragment key={row.title}>
+            {index > 0 ? <CardDivider /> : null}
+            <SettingsRow {...row} chevron />
+          </Fragment>
+        ))}
+    </Card>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  frame: { flex: 1 },
+  content: { gap: 14, paddingHorizontal: 16, paddingTop: 20 },
+  actions: { flexDirection: 'row', justifyContent: 'center', gap: 14 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+}));

@@ -1,0 +1,257 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BotsSection } from '@/features/groups/bots-section';
+import { MemberRow } from '@/features/groups/details/member-list';
+import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
+import { useContactsStore } from '@/store/contacts-store';
+import { hitArea } from '@/ui/hit-area';
+import { ListSearchField } from '@/ui/list-search-field';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { confirmSpaceRemoval, SpaceMemberDialogs, type SpaceMemberTarget } from './space-member-dialogs';
+import type { SpacePage } from './space-pages-store';
+import { isMemberFound, isSpaceManager } from './space-rules';
+import type { SpaceActions } from './use-space-actions';
+
+const PAGE_SIZE = 30;
+
+interface SpacePeopleProps {
+  page: SpacePage;
+  actions: SpaceActions;
+  view: 'users' | 'bots';
+}
+
+/** The people of a space, or its bots. */
+export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
+  const styles = useStyles();
+  const [query, setQuery] = useState('');
+  const [shown, setShown] = useState(PAGE_SIZE);
+  const search = (text: string) => {
+    setQuery(text);
+    setShown(PAGE_SIZE);
+  };
+  const [target, setTarget] = useState<SpaceMemberTarget | null>(null);
+  const contacts = useContactsStore((state) => state.contactsById);
+  const isBots = view === 'bots';
+  const all = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
+  const found = query.trim()
+    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
+    : all;
+  const list = { page, actions, found, setTarget };
+  return (
+    <View style={styles.screen}>
+      <ListSearchField
+        value={query}
+        onChangeText={search}
+        placeholder={isBots ? 'Поиск ботов' : 'Поиск пользователей'}
+        trailing={query ? <IconButton icon="x" label="Очистить поиск" onPress={() => search('')} /> : null}
+      />
+      {actions.error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {actions.error}
+        </Text>
+      ) : null}
+      {isBots ? (
+        <BotList {...list} />
+      ) : (
+        <PeopleList
+          {...list}
+          total={all.length}
+          isSearch={query.trim() !== ''}
+          shown={shown}
+          onShowMore={() => setShown(shown + PAGE_SIZE)}
+        />
+      )}
+      {target ? <SpaceMemberDialogs {...{ actions, target, setTarget }} space={page.space} /> : null}
+    </View>
+  );
+}
+
+type ListProps = Omit<SpacePeopleProps, 'view'> & {
+  found: SpaceMember[];
+  setTarget(target: SpaceMemberTarget): void;
+};
+
+function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
+  const router = useRouter();
+  const { bottom } = useSafeAreaInsets();
+  const withBot = (act: (member: SpaceMember) => void) => (userId: string) => {
+    const member = found.find((one) => one.userId === userId);
+    if (member) act(member);
+  };
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + 16 }}>
+      <BotsSection
+        bots={found}
+        canManage={isSpaceManager(space)}
+        hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
+        onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
+        onRemove={withBot((member) => confirmSpaceRemoval(member, actions))}
+        onManage={withBot((member) => setTarget({ member, dialog: 'rights' }))}
+      />
+    </ScrollView>
+  );
+}
+
+type PeopleListProps = ListProps & {
+  total: number;
+  isSearch: boolean;
+  shown: number;
+  onShowMore(): void;
+};
+
+function PeopleList(props: PeopleListProps) {
+  const { page, actions, found, setTarget, total, isSearch, shown, onShowMore } = props;
+  const { space, invitations } = page;
+  const styles = useStyles();
+  const router = useRouter();
+  const { bottom } = useSafeAreaInsets();
+  const manages = isSpaceManager(space);
+  const rows: (SpaceMember | SpaceJoinRequest)[] = [
+    ...(isSearch ? [] : invitations),
+    ...found.slice(0, shown),
+  ];
+  return (
+    <>
+      <View style={styles.header}>
+        <Text style={styles.title} accessibilityRole="header">
+          {`Участники (${isSearch ? `${found.length} из ${total}` : total})`}
+        </Text>
+        {manages ? (
+          <Pressable
+            {...hitArea(8)}
+            style={pressFade(null)}
+            accessibilityRole="button"
+            onPress={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id } })}
+          >
+            <Text style={styles.invite}>+ Пригласить</Text>
+          </Pressable>
+        ) : null}
+      </View>
+      <FlatList
+        data={rows}
+        keyExtractor={(row) => ('inviteeUserId' in row ? `pending:${row.id}` : `member:${row.userId}`)}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={{ paddingBottom: bottom + 16 }}
+        onEndReachedThreshold={0.5}
+        onEndReached={() => {
+          if (shown < found.length) onShowMore();
+        }}
+        ListEmptyComponent={
+          <Text style={styles.empty}>
+            {isSearch ? 'Ничего не нашли' : 'В пространстве пока нет участников'}
+          </Text>
+        }
+        renderItem={({ item }) =>
+          'inviteeUserId' in item ? (
+            <InvitationRow invitation={item} actions={actions} />
+          ) : (
+            <MemberRow
+              member={item}
+              isBusy={actions.busyId === item.userId}
+              onPress={() => setTarget({ member: item, dialog: 'menu' })}
+              onPressTag={manages ? () => setTarget({ member: item, dialog: 'tag' }) : undefined}
+            />
+          )
+        }
+      />
+    </>
+  );
+}
+
+interface InvitationRowProps {
+  invitation: SpaceJoinRequest;
+  actions: SpaceActions;
+}
+
+function InvitationRow({ invitation, actions }: InvitationRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { id, inviteeDisplayName, inviteeUsername } = invitation;
+  return (
+    <View style={styles.invitation}>
+      <View style={styles.texts}>
+        <Text style={styles.name} numberOfLines={1}>
+          {inviteeDisplayName?.trim() || inviteeUsername}
+        </Text>
+        <Text style={styles.sent}>Приглашение отправлено</Text>
+      </View>
+      {actions.busyId === id ? (
+        <ActivityIndicator size="small" color={colors.accent} />
+      ) : (
+        <>
+          <IconButton
+            icon="refresh-cw"
+            label="Отправить приглашение ещё раз"
+            onPress={() => void actions.resend(invitation)}
+          />
+          <IconButton
+            icon="x"
+            label="Отозвать приглашение"
+            color={colors.danger}
+            onPress={() => void actions.revoke(invitation)}
+          />
+        </>
+      )}
+    </View>
+  );
+}
+
+interface IconButtonProps {
+  icon: 'x' | 'refresh-cw';
+  label: string;
+  color?: string;
+  onPress(): void;
+}
+
+function IconButton({ icon, label, color, onPress }: IconButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(10)}
+      style={pressFade(null)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={18} color={color ?? colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1 },
+  error: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
+  title: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  invite: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  empty: {
+    paddingHorizontal: 32,
+    paddingVertical: 40,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 21,
+    textAlign: 'center',
+  },
+  invitation: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 20,
+    minHeight: 60,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  name: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '500' },
+  sent: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+}));

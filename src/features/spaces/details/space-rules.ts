@@ -1,0 +1,56 @@
+import { LEGACY_SPACE_ID, type Space, type SpaceBotRight, type SpaceMember } from '@/model/types/spaces';
+
+/** May lead the space. The global one is led by nobody. */
+export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'myRole'>) =>
+  !isLegacy && myRole !== 'MEMBER';
+
+export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
+  const wanted = query.trim().toLowerCase();
+  const texts = [alias, user.displayName, user.username, user.email].filter(Boolean);
+  return texts.join(' ').toLowerCase().includes(wanted);
+}
+
+export interface CountedChat {
+  id: string;
+  spaceId?: string | null;
+  isChannel?: boolean | null;
+}
+
+/** Of the groups that one is in and of those that one may join: some are both. */
+export function countSpaceGroups(spaceId: string, chats: CountedChat[]) {
+  const isChannelById = new Map(
+    chats
+      .filter((chat) => (chat.spaceId ?? LEGACY_SPACE_ID) === spaceId)
+      .map(({ id, isChannel }) => [id, isChannel === true]),
+  );
+  const channels = [...isChannelById.values()].filter(Boolean).length;
+  return { groups: isChannelById.size - channels, channels };
+}
+
+export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; title: string; hint: string }[] = [
+  {
+    key: 'manage_members',
+    title: 'Участники пространства',
+    hint: 'Удалять участников из пространства. Приглашать бот не может — вступление решают люди',
+  },
+  {
+    key: 'manage_groups',
+    title: 'Группы пространства',
+    hint: 'Управлять любой группой: состав, админы, название, разделы. Бот сам входит в группу администратором',
+  },
+  {
+    key: 'message_members',
+    title: 'Писать участникам',
+    hint: 'Первым писать людям пространства в личные сообщения',
+  },
+];
+
+/** What an admin has, or else what the bot asks for, or else everything. */
+export function firstChosenSpaceRights({
+  role,
+  botRights,
+  botRequestedRights,
+}: Pick<SpaceMember, 'role' | 'botRights' | 'botRequestedRights'>): SpaceBotRight[] {
+  if (role === 'ADMIN') return botRights ?? [];
+  return botRequestedRights ?? SPACE_BOT_RIGHTS.map(({ key }) => key);
+}

@@ -1,0 +1,32 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect } from 'react';
+import { useConnectionStore } from '@/store/connection-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useSpacePagesStore, viewSpacePage } from './space-pages-store';
+
+/** A space with its people: loaded each time its page is looked at, and when the network is back. */
+export function useSpacePage(spaceId: string | undefined) {
+  const page = useSpacePagesStore(({ pages }) => (spaceId ? pages[spaceId] : undefined));
+  const failure = useSpacePagesStore(({ failures }) => (spaceId ? failures[spaceId] : undefined));
+  const listed = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
+
+  useEffect(() => (spaceId ? viewSpacePage(spaceId) : undefined), [spaceId]);
+  useFocusEffect(
+    useCallback(() => {
+      if (!spaceId) return;
+      const load = () => void useSpacePagesStore.getState().load(spaceId);
+      load();
+      return useConnectionStore.subscribe((now, before) => {
+        if (now.isOnline && !before.isOnline) load();
+      });
+    }, [spaceId]),
+  );
+
+  // Without a network a space that the device knows only has to wait.
+  const isLost = failure === 'refused' || (!page && (failure === 'failed' || (failure && !listed)));
+  return {
+    page,
+    space: page?.space ?? listed,
+    loadError: isLost ? 'Не удалось загрузить пространство' : null,
+  };
+}
