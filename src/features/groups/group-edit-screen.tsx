@@ -1,15 +1,12 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text } from 'react-native';
 import { FieldError } from '@/features/auth/account-field';
-import { Avatar } from '@/ui/avatar';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { PictureAndName, SaveControl } from './edit-form-parts';
 import { FormScreen } from './form-screen';
 import { type GroupForm, type GroupSwitch, useGroupForm } from './use-group-form';
 
@@ -31,50 +28,17 @@ export function GroupEditScreen() {
   );
 }
 
-function SaveControl({ form }: { form: GroupForm }) {
-  const { colors } = useTheme();
-  if (form.isSaving) return <ActivityIndicator size="small" color={colors.accent} />;
-  return (
-    <Pressable
-      {...hitArea(12)}
-      disabled={!form.canSave}
-      accessibilityRole="button"
-      accessibilityLabel="Сохранить"
-      onPress={() => void form.save()}
-    >
-      <Feather name="check" size={24} color={form.canSave ? colors.accent : colors.textSecondary} />
-    </Pressable>
-  );
-}
-
 function Fields({ form }: { form: GroupForm }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
   const isChannel = form.group?.isChannel;
   const pick = () => void form.pickAvatar();
   return (
     <>
-      <View style={styles.titleRow}>
-        <Pressable
-          style={pressFade(null)}
-          disabled={form.isSaving}
-          accessibilityRole="button"
-          accessibilityLabel="Выбрать фото"
-          onPress={pick}
-        >
-          <Avatar size={56} name={form.shownName} color={colors.notificationIcon} uri={form.avatar} />
-        </Pressable>
-        <View style={styles.title}>
-          <Card>
-            <CardTextInput
-              placeholder={isChannel ? 'Название канала' : 'Название группы'}
-              value={form.title}
-              onChangeText={form.setTitle}
-              maxLength={60}
-            />
-          </Card>
-        </View>
-      </View>
+      <PictureAndName
+        form={form}
+        placeholder={isChannel ? 'Название канала' : 'Название группы'}
+        value={form.title}
+        onChangeText={form.setTitle}
+      />
       <Card>
         <SettingsRow icon="camera" title="Выбрать фотографию" onPress={form.isSaving ? undefined : pick} />
         <CardDivider />
@@ -119,6 +83,4 @@ function SwitchCard({ setting }: { setting: GroupSwitch }) {
 
 const useStyles = makeStyles((colors) => ({
   failed: { marginTop: 40, color: colors.danger, fontSize: 15, textAlign: 'center' },
-  titleRow: { flexDirection: 'row', alignItems: 'center', gap: 14 },
-  title: { flex: 1, minWidth: 0 },
 }));
