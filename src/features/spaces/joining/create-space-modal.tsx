@@ -1,0 +1,138 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, Text, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { hasAlnumEdges } from '@/features/auth/profile-rules';
+import { useAvatarChoice } from '@/features/groups/use-avatar-choice';
+import { Avatar } from '@/ui/avatar';
+import { ModalCard } from '@/ui/modal-card';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { useWideLayout } from '@/ui/wide-layout';
+import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
+
+interface CreateSpaceModalProps {
+  visible: boolean;
+  onClose(): void;
+  /** Fails with the error of the request that failed. */
+  onCreate(name: string, avatar?: string | null): Promise<unknown>;
+}
+
+/** Names a new space. */
+export function CreateSpaceModal({ visible, ...form }: CreateSpaceModalProps) {
+  return visible ? <CreateSpaceForm {...form} /> : null;
+}
+
+function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'visible'>) {
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const isWide = useWideLayout();
+  const [name, setName] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const { avatar, pickAvatar } = useAvatarChoice(null, setError);
+
+  const create = async () => {
+    const typed = name.trim();
+    if (!typed) return setError('Введите название');
+    if (!hasAlnumEdges(typed))
+      return setError('Название должно начинаться и заканчиваться буквой или цифрой');
+    setBusy(true);
+    setError(null);
+    try {
+      await onCreate(typed, avatar);
+      onClose();
+    } catch (reason) {
+      const isFull = isSpaceLimitReachedError(reason);
+      setError(isFull ? SPACE_LIMIT_MESSAGE : 'Не удалось сохранить — проверьте соединение');
+    }
+    setBusy(false);
+  };
+
+  return (
+    <ModalCard
+      onRequestClose={onClose}
+      onPressOutside={isBusy ? undefined : onClose}
+      style={isWide ? styles.card : [styles.sheet, { paddingBottom: bottom + 20 }]}
+    >
+      <Text style={styles.title}>Новое пространство</Text>
+      <Pressable
+        style={pressFade(styles.picture)}
+        disabled={isBusy}
+        accessibilityRole="button"
+        accessibilityLabel="Выбрать фото"
+        onPress={() => void pickAvatar()}
+      >
+        <Avatar size={72} name={name.trim() || 'Пространство'} color={colors.notificationIcon} uri={avatar} />
+        <View style={styles.camera}>
+          <Feather name="camera" size={13} color={colors.onAccent} />
+        </View>
+      </Pressable>
+      <TextInput
+        style={styles.field}
+        value={name}
+        onChangeText={setName}
+        placeholder="Название пространства"
+        accessibilityLabel="Название пространства"
+        placeholderTextColor={colors.textSecondary}
+        selectionColor={colors.accent}
+        keyboardAppearance={scheme}
+        maxLength={60}
+        autoFocus
+      />
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <View style={styles.buttons}>
+        <WideButton label="Отмена" quiet disabled={isBusy} style={styles.button} onPress={onClose} />
+        <WideButton label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
+      </View>
+    </ModalCard>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { maxWidth: 520 },
+  // Over the margin that the card keeps from the window's edges.
+  sheet: {
+    width: 'auto',
+    maxWidth: 'auto',
+    alignSelf: 'stretch',
+    marginTop: 'auto',
+    marginHorizontal: -20,
+    marginBottom: -20,
+    borderBottomLeftRadius: 0,
+    borderBottomRightRadius: 0,
+  },
+  title: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700', textAlign: 'center' },
+  picture: { alignSelf: 'center', marginVertical: 16 },
+  camera: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 26,
+    height: 26,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.surfaceElevated,
+    borderRadius: 13,
+    backgroundColor: colors.accent,
+  },
+  field: {
+    minHeight: 48,
+    paddingHorizontal: 14,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+    color: colors.text,
+    fontSize: 16,
+  },
+  error: { marginTop: 8, color: colors.danger, fontSize: 14, lineHeight: 19 },
+  buttons: { flexDirection: 'row', gap: 10, marginTop: 16 },
+  button: { flex: 1 },
+}));
