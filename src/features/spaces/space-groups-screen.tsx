@@ -1,5 +1,121 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { pressFade } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { SpaceGroupRow } from './administration/space-group-row';
+import { useGroupExits, useSpaceGroups } from './administration/use-space-groups';
 
+const PAGE_SIZE = 30;
+
+const GROUP_TEXTS = {
+  title: 'Группы пространства',
+  search: 'Поиск групп',
+  create: 'Новая группа',
+  createPath: '/chats/new-group',
+  empty: 'В этом пространстве пока нет групп',
+} as const;
+const CHANNEL_TEXTS = {
+  title: 'Каналы пространства',
+  search: 'Поиск каналов',
+  create: 'Новый канал',
+  createPath: '/channel/new',
+  empty: 'В этом пространстве пока нет каналов',
+} as const;
+
+/** The groups or channels of a space: to open, join, lead, leave and make. */
 export function SpaceGroupsScreen() {
-  return <UnbuiltScreen area="spaces" title="Группы" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const { bottom } = useSafeAreaInsets();
+  const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
+  const isChannels = kind === 'channels';
+  const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
+  const { groups, isLoading, reload } = useSpaceGroups(spaceId, isChannels);
+  const exits = useGroupExits(reload);
+  const [search, setSearch] = useState('');
+  const [shown, setShown] = useState(PAGE_SIZE);
+  const lookFor = (text: string) => {
+    setSearch(text);
+    setShown(PAGE_SIZE);
+  };
+  const query = search.trim().toLowerCase();
+  const found = groups.filter(({ title }) => title.toLowerCase().includes(query));
+  return (
+    <View style={styles.screen}>
+      <PhoneScreenHeader title={texts.title} />
+      <View style={styles.toolbar}>
+        <View style={styles.search}>
+          <ListSearchField
+            value={search}
+            onChangeText={lookFor}
+            placeholder={texts.search}
+            trailing={search ? <ClearSearchButton onPress={() => lookFor('')} /> : null}
+          />
+        </View>
+        <Pressable
+          style={pressFade(styles.create)}
+          accessibilityRole="button"
+          onPress={() => router.push({ pathname: texts.createPath, params: { spaceId } })}
+        >
+          <Feather name="plus" size={18} color={colors.accent} />
+          <Text style={styles.createLabel}>{texts.create}</Text>
+        </Pressable>
+      </View>
+      {isLoading ? (
+        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+      ) : (
+        <FlatList
+          style={styles.list}
+          contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
+          data={found.slice(0, shown)}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
+          ItemSeparatorComponent={Separator}
+          ListEmptyComponent={<Text style={styles.empty}>{query ? 'Ничего не нашли' : texts.empty}</Text>}
+          keyboardShouldPersistTaps="handled"
+          onEndReachedThreshold={0.5}
+          onEndReached={() => shown < found.length && setShown(shown + PAGE_SIZE)}
+        />
+      )}
+      <BottomNavScrim />
+    </View>
+  );
 }
+
+const Separator = () => <View style={useStyles().separator} />;
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  toolbar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    width: '100%',
+    maxWidth: 640,
+    alignSelf: 'center',
+    paddingRight: 16,
+    paddingBottom: 8,
+  },
+  search: { flex: 1, minWidth: 0 },
+  create: { flexDirection: 'row', alignItems: 'center', gap: 4, minHeight: 40, paddingTop: 6 },
+  createLabel: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  wheel: { marginTop: 40 },
+  list: { flex: 1 },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
+  separator: { height: 1, marginLeft: 72, backgroundColor: colors.border },
+  empty: {
+    paddingHorizontal: 32,
+    paddingVertical: 48,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 21,
+    textAlign: 'center',
+  },
+}));

@@ -1,6 +1,8 @@
 import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
+import { createAccountStore } from '@/core/account-store';
+import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
@@ -55,7 +57,7 @@ async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
   return Promise.all(shown.map((card) => toOpenGroup(card, spaceId)));
 }
 
-async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
+export async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
   const { id, titleCiphertext, avatarRef, memberCount, isChannel, isOpen, descriptionCiphertext } = card;
   const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
   return {
@@ -84,16 +86,41 @@ export const openGroupPreview = (group: OpenGroup) =>
     },
   });
 
+interface JoiningState {
+  /** One at a time, wherever its button stands. */
+  joiningGroupId: string | null;
+  joinedGroupIds: readonly string[];
+}
+
+/** What the user joins, or has asked to join, in this run. */
+export const useJoiningStore = createAccountStore<JoiningState>(() => ({
+  joiningGroupId: null,
+  joinedGroupIds: [],
+}));
+
 /** True when the chat is open now. */
 export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
-  const toast = useMediaToastStore.getState().show;
+  if (useJoiningStore.getState().joiningGroupId) return false;
+  useJoiningStore.setState({ joiningGroupId: id });
   try {
-    if ((await joinOpenGroup(id)) === 'pending') {
-      toast('Заявка отправлена — дождитесь одобрения администратора');
-      return false;
-    }
-  } catch {
-    toast('Не удалось вступить в группу');
+    return await join(id);
+  } finally {
+    useJoiningStore.setState({ joiningGroupId: null });
+  }
+}
+
+async function join(id: string): Promise<boolean> {
+  const toast = useMediaToastStore.getState().show;
+  let answer: Awaited<ReturnType<typeof joinOpenGroup>>;
+  try {
+    answer = await forThisAccount(joinOpenGroup(id));
+  } catch (error) {
+    if (!(error instanceof LateAnswerError)) toast('Не удалось вступить в группу');
+    return false;
+  }
+  useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
+  if (answer === 'pending') {
+    toast('Заявка отправлена — дождитесь одобрения администратора');
     return false;
   }
   void useConversationListStore.getState().syncFromServer({ full: true });

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { OpenGroup } from '@/features/chat-list/search/open-groups';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { LocalConversationRecord } from '@/storage/types';
+import { listSpaceGroups } from './group-rows';
+
+const chat = (conversationId: string, more: object = {}) =>
+  ({ conversationId, type: 'group', spaceId: 'studio', ...more }) as LocalConversationRecord;
+const open = (id: string, more: object = {}) =>
+  ({ id, title: id, spaceId: 'studio', isChannel: false, ...more }) as OpenGroup;
+
+const sources = {
+  joined: [
+    chat('plans', { myRole: 'OWNER' }),
+    chat('family', { spaceId: null }),
+    chat('secret'),
+    chat('igor', { type: 'direct' }),
+    chat('news', { isChannel: true }),
+    chat('plans'),
+  ],
+  open: [open('plans'), open('secret'), open('lunch'), open('alerts', { isChannel: true })],
+  secretIds: new Set(['secret']),
+};
+
+test.each([
+  ['groups', 'studio', false, ['plans OWNER', 'lunch null']],
+  ['channels', 'studio', true, ['news MEMBER', 'alerts null']],
+  ['groups without a space', LEGACY_SPACE_ID, false, ['family MEMBER']],
+])('%s: each once, own ones first, none of the hidden folder', (_, spaceId, isChannel, expected) => {
+  const groups = listSpaceGroups(spaceId, isChannel, sources);
+  expect(groups.map(({ id, myRole }) => `${id} ${myRole}`)).toEqual(expected);
+});

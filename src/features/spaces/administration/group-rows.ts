@@ -1,0 +1,44 @@
+import type { OpenGroup } from '@/features/chat-list/search/open-groups';
+import type { MemberRole } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { LocalConversationRecord } from '@/storage/types';
+
+/** A group or channel of a space. */
+export interface SpaceGroup extends OpenGroup {
+  /** Null: one is not in it. */
+  myRole: MemberRole | null;
+}
+
+interface Sources {
+  /** The chats of the list, then the archived ones. */
+  joined: LocalConversationRecord[];
+  open: OpenGroup[];
+  /** In the hidden folder. */
+  secretIds: ReadonlySet<string>;
+}
+
+/** First those one belongs to. What stands in several lists is named once. */
+export function listSpaceGroups(spaceId: string, isChannel: boolean, { joined, open, secretIds }: Sources) {
+  const groups = [
+    ...joined.filter(({ type }) => type === 'group').map(toSpaceGroup),
+    ...open.map((group): SpaceGroup => ({ ...group, myRole: null })),
+  ];
+  const byId = new Map<string, SpaceGroup>();
+  for (const group of groups) {
+    const isWanted = group.spaceId === spaceId && group.isChannel === isChannel && !secretIds.has(group.id);
+    if (isWanted && !byId.has(group.id)) byId.set(group.id, group);
+  }
+  return [...byId.values()];
+}
+
+const toSpaceGroup = (chat: LocalConversationRecord): SpaceGroup => ({
+  id: chat.conversationId,
+  title: chat.decryptedTitle || chat.title || 'Группа',
+  avatarRef: chat.avatarRef ?? null,
+  memberCount: chat.memberCount ?? 0,
+  isChannel: chat.isChannel === true,
+  isOpen: true,
+  spaceId: chat.spaceId ?? LEGACY_SPACE_ID,
+  descriptionCiphertext: null,
+  myRole: chat.myRole ?? 'MEMBER',
+});

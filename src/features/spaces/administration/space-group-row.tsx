@@ -1,0 +1,94 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { Pressable, Text, View } from 'react-native';
+import { openGroupPreview } from '@/features/chat-list/search/open-groups';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import { getAvatarColor } from '@/model/people';
+import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ExitButton } from '../visibility/space-row';
+import type { SpaceGroup } from './group-rows';
+import type { useGroupExits } from './use-space-groups';
+
+interface SpaceGroupRowProps {
+  group: SpaceGroup;
+  exits: ReturnType<typeof useGroupExits>;
+}
+
+export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const { id, title, avatarRef, memberCount, myRole, isOpen } = group;
+  const openDetails = () => router.push({ pathname: '/group/details', params: { chatId: id } });
+  const open = () => {
+    if (myRole) void openChatScreen(id);
+    else if (isOpen) openGroupPreview(group);
+    else openDetails();
+  };
+  return (
+    <View style={styles.row}>
+      <Pressable style={pressFill(styles.group, colors.fillSubtle)} accessibilityRole="button" onPress={open}>
+        <Avatar name={title} size={44} color={getAvatarColor(id)} uri={avatarRef} />
+        <View style={styles.texts}>
+          <Text style={styles.title} numberOfLines={1}>
+            {title}
+          </Text>
+          <Text style={styles.count}>
+            {memberCount} {memberCount === 1 ? 'участник' : 'участников'}
+          </Text>
+        </View>
+        {myRole ? null : <Text style={styles.action}>{isOpen ? 'Вступить' : 'Управление'}</Text>}
+      </Pressable>
+      {myRole === 'OWNER' || myRole === 'ADMIN' ? (
+        <Pressable
+          {...hitArea(4)}
+          style={pressFade(styles.button)}
+          accessibilityRole="button"
+          accessibilityLabel="Управление"
+          onPress={openDetails}
+        >
+          <Feather name="edit-2" size={18} color={colors.accent} />
+        </Pressable>
+      ) : null}
+      {myRole && myRole !== 'OWNER' ? (
+        <ExitButton
+          icon="log-out"
+          label="Покинуть"
+          isBusy={exits.leavingId === id}
+          onPress={() => exits.confirmLeave(group)}
+        />
+      ) : null}
+      {myRole === 'OWNER' ? (
+        <ExitButton
+          icon="trash-2"
+          label="Удалить"
+          isBusy={exits.deletingId === id}
+          onPress={() => exits.confirmDelete(group)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', paddingRight: 8 },
+  group: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingVertical: 10,
+    paddingLeft: 16,
+    paddingRight: 8,
+  },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  title: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  count: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  button: { width: 36, height: 44, alignItems: 'center', justifyContent: 'center' },
+}));
