@@ -6,3 +6,6 @@ export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Prom
 export async function holdForThisPage(_name: string): Promise<boolean> {
   return true;
 }
+
+/** Whether no other page of the app was open when this one began. */
+export const isFirstPage = async (): Promise<boolean> => true;

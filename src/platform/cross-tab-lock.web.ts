@@ -26,3 +26,19 @@ function hold(name: string): Promise<boolean> {
       .catch(() => resolve(true));
   });
 }
+
+const OPEN_PAGE = 'kestrup-open-page';
+let first: Promise<boolean> | undefined;
+
+/** Whether no other page of the app was open when this one began. */
+export function isFirstPage(): Promise<boolean> {
+  first ??= joinOpenPages();
+  return first;
+}
+
+async function joinOpenPages(): Promise<boolean> {
+  if (!navigator.locks) return true;
+  const { held = [] } = await navigator.locks.query();
+  navigator.locks.request(OPEN_PAGE, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {}); // ends with the page
+  return !held.some(({ name }) => name === OPEN_PAGE);
+}

@@ -4,7 +4,7 @@ import { openAccountStores } from '@/core/account-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
-import { lockHiddenSpacesOnStart } from '@/features/spaces/space-visibility';
+import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
@@ -12,12 +12,12 @@ import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
-import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
 import { startPushWiring } from './push-wiring';
 import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
+import { useVanishedPlaces } from './use-vanished-places';
 
 /** Paths that may be shown without a session. */
 const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
@@ -43,7 +43,7 @@ type Step = () => void | (() => void);
 /** In this order whenever somebody has signed in; what a step returns ends it with the session. */
 const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
-  hideRevealedSpaces,
+  keepHiddenSpacesAway,
   startAutoDeleteSweep,
   offerShareTargets,
   clearOldFiles,
@@ -66,13 +66,6 @@ function offerShareTargets() {
   };
 }
 
-/** Hidden spaces that were revealed earlier do not stay open. */
-function hideRevealedSpaces() {
-  lockHiddenSpacesOnStart()
-    .then((locked) => (locked ? dropHiddenSpacesLocally() : undefined))
-    .catch(() => {});
-}
-
 /** Everything that runs beside the screens for as long as the app does. */
 export function useStartupSteps() {
   useBootstrap();
@@ -84,6 +77,7 @@ export function useStartupSteps() {
   useProfileGate();
   useSplashRelease();
   useBackHaptics();
+  useVanishedPlaces();
 }
 
 function useBootstrap() {

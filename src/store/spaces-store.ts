@@ -24,7 +24,8 @@ interface SpacesState {
   activeSpaceId: string;
   isLoaded: boolean;
   loadLocalFirst(): Promise<void>;
-  refresh(): Promise<void>;
+  /** Answers whether the list is now the server's. */
+  refresh(): Promise<boolean>;
   createSpace(name: string, avatarRef?: string | null): Promise<Space>;
   /** The user's own name within the space. */
   updateSpaceDisplayName(spaceId: string, displayName: string): Promise<void>;
@@ -95,8 +96,11 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     },
 
     async refresh() {
-      if (useAuthStore.getState().status !== 'authenticated') return;
-      if (isDecoyMode()) return set({ isLoaded: true });
+      if (useAuthStore.getState().status !== 'authenticated') return false;
+      if (isDecoyMode()) {
+        set({ isLoaded: true });
+        return false;
+      }
       try {
         await restoreActiveSpace();
         const asked = ++lastAsked;
@@ -104,16 +108,18 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
         const names = await forThisAccount(
           Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
         );
-        if (asked < lastShown) return; // a later request was answered first
+        if (asked < lastShown) return true; // a later request was answered first
         lastShown = asked;
         const spaceNames: Record<string, string> = Object.fromEntries(names);
         show(spaces, spaceNames);
         await forThisAccount(upsertLocalSpaces(spaces, spaceNames));
         await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
+        return true;
       } catch (error) {
         log('refresh failed', { error });
       }
       if (!get().isLoaded) set({ isLoaded: true });
+      return false;
     },
 
     async createSpace(name, avatarRef) {

@@ -1,7 +1,10 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { refuseDecoy } from '@/core/this-account';
+import { isFirstPage } from '@/platform/cross-tab-lock';
 import { apiClient } from '@/session/api-client';
+import { onChannelEvent } from '@/session/server-events';
+import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 
 const log = createDevLogger('space-visibility');
 
@@ -30,12 +33,29 @@ export async function lockHiddenSpaces(): Promise<boolean> {
   return answer?.locked === true;
 }
 
-/** Hides again what an earlier run of the app revealed; false when it could not be asked for. */
-export async function lockHiddenSpacesOnStart(): Promise<boolean> {
+/** False when it could not be asked for. */
+async function lockHiddenSpacesOnStart(): Promise<boolean> {
   try {
     return await lockHiddenSpaces();
   } catch (error) {
     log('revealed spaces not hidden yet', { error });
     return false;
   }
+}
+
+/**
+ * Hides again what an earlier run of the app revealed, and takes off the device what was hidden on it while it was away.
+ * Without a connection the next one tries again, unless the code word has revealed the spaces anew.
+ */
+export function keepHiddenSpacesAway(): () => void {
+  let isLocked = false;
+  const follow = async () => {
+    // All pages of a browser are one run of the app.
+    const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstPage());
+    isLocked = isDone || (await lockHiddenSpacesOnStart());
+    await dropHiddenSpacesLocally();
+  };
+  const followQuietly = () => void follow().catch((error) => log('hidden spaces not removed', { error })); // until the next connection
+  followQuietly();
+  return onChannelEvent('connected', followQuietly);
 }

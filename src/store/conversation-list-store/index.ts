@@ -2,7 +2,9 @@ import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { createEventHub } from '@/core/event-hub';
 import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
   followInbox,
@@ -15,13 +17,13 @@ import { saveConversationPrefs } from '@/messaging/pending-operations';
 import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/model/types/chats';
 import { onAppStateChange } from '@/platform/app-state';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
+import { dismissNotificationsForConversation } from '@/session/notifications';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import {
   countLocalArchive,
   deleteLocalConversation,
   getLocalConversations,
   listFirstLocalConversations,
-  listLocalArchivedConversations,
   listLocalConversations,
   listLocalSecretConversations,
   relistLocalConversations,
@@ -40,19 +42,15 @@ import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
 import { useAuthStore } from '../auth-store';
+import { useDraftStore } from '../draft-store';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
-import {
-  archiveFigures,
-  secretFigures,
-  shareUnchangedConversations,
-  spaceIdOf,
-  toLocalRecord,
-} from './records';
+import { archiveFigures, secretFigures, shareUnchangedConversations, toLocalRecord } from './records';
 
 export { setConversationPreviewRefresher } from './full-sync';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
@@ -373,40 +371,51 @@ async function countArchive() {
 
 // Spaces that disappear
 
-/** Takes the chats of spaces that are hidden on this device off it. */
+const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
+
+/** Chats have left the device together with their space; whoever shows one of them has to close it. */
+export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
+  vanished.on('chats', listener);
+
+/** Takes the chats of spaces that this device does not show any more off it. */
 export async function dropHiddenSpacesLocally(): Promise<void> {
-  if (isDecoyMode()) return;
-  await useSpacesStore.getState().refresh();
-  const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
-  // An empty list more likely says that it could not be loaded.
-  if (listed.size === 0) return;
-  const hasDropped = await dropChatsOf((spaceId) => !listed.has(spaceId));
-  if (hasDropped) await useConversationListStore.getState().syncFromServer({ full: true });
+  if (await dropVanishedChats()) await useConversationListStore.getState().syncFromServer({ full: true });
 }
 
 /** Follows a change of which spaces this device shows. */
 export async function applySpaceVisibilityLocally() {
   if (isDecoyMode()) return;
-  const before = useSpacesStore.getState().spaces.map(({ id }) => id);
-  await useSpacesStore.getState().refresh();
-  const listed = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
-  const gone = new Set(before.filter((id) => !listed.has(id)));
-  await dropChatsOf((spaceId) => gone.has(spaceId));
+  await dropVanishedChats();
   await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
 }
 
-/** Answers whether there were any. */
-async function dropChatsOf(isGone: (spaceId: string) => boolean): Promise<boolean> {
+/** Answers whether there were any. Only a list that the server has just sent may say so. */
+async function dropVanishedChats(): Promise<boolean> {
+  if (isDecoyMode()) return false;
   const guard = accountGuard();
-  const chats = [...(await listLocalConversations()), ...(await listLocalArchivedConversations())];
-  const doomed = chats.filter((chat) => isGone(spaceIdOf(chat)));
-  for (const chat of doomed) {
-    guard();
-    await deleteMessagesForConversation(chat.conversationId);
-    await deleteLocalConversation(chat.conversationId);
-  }
-  if (doomed.length > 0) await useConversationListStore.getState().refreshFromLocal();
-  return doomed.length > 0;
+  const isListNew = await useSpacesStore.getState().refresh();
+  const spaceIds = useSpacesStore.getState().spaces.map(({ id }) => id);
+  guard();
+  if (!isListNew || spaceIds.length === 0) return false;
+  const { conversationIds, attachmentIds } = await findChatsOutside(spaceIds);
+  guard();
+  if (conversationIds.length === 0) return false;
+
+  const gone = new Set(conversationIds);
+  const { conversations } = useConversationListStore.getState();
+  useConversationListStore.setState({
+    conversations: conversations.filter(({ conversationId }) => !gone.has(conversationId)),
+  });
+  vanished.tell('chats', gone);
+  for (const id of conversationIds) useDraftStore.getState().clearDraft(id);
+
+  await deleteVanishedChats(conversationIds, spaceIds);
+  guard();
+  const { refreshFromLocal, refreshSecretFromLocal } = useConversationListStore.getState();
+  await Promise.all([refreshFromLocal(), refreshSecretFromLocal(), countArchive()]);
+  await deleteDownloads(attachmentIds);
+  await Promise.all(conversationIds.map(dismissNotificationsForConversation));
+  return true;
 }
 
 // For the life of the process

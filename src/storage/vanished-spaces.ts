@@ -1,0 +1,51 @@
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { writeBatch } from './db-queues';
+import { getLocalDb } from './local-db';
+import { notifyLocalMessagesChanged } from './messages';
+import { LISTED } from './rows';
+
+export interface VanishedChats {
+  conversationIds: string[];
+  /** Of files that were loaded from them. */
+  attachmentIds: string[];
+}
+
+/** Chats of every list, the hidden folder's too, whose space is not among these. */
+export async function findChatsOutside(spaceIds: string[]): Promise<VanishedChats> {
+  const db = await getLocalDb();
+  const chats = await db.getAll<{ conversationId: string }>(
+    `SELECT conversationId FROM local_conversations WHERE coalesce(spaceId, ?) NOT IN ${LISTED}`,
+    [LEGACY_SPACE_ID, JSON.stringify(spaceIds)],
+  );
+  const conversationIds = chats.map(({ conversationId }) => conversationId);
+  if (conversationIds.length === 0) return { conversationIds, attachmentIds: [] };
+  const files = await db.getAll<{ attachmentId: string }>(
+    `SELECT attachmentId FROM local_attachment_transfers
+      WHERE attachmentId IS NOT NULL AND conversationId IN ${LISTED}`,
+    [JSON.stringify(conversationIds)],
+  );
+  return { conversationIds, attachmentIds: files.map(({ attachmentId }) => attachmentId) };
+}
+
+/** With everything that was said in them, and with the tags of spaces that are not among these. */
+export async function deleteVanishedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
+  const chats = JSON.stringify(conversationIds);
+  const ofMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${LISTED})`;
+  const ofChats = `conversationId IN ${LISTED}`;
+  await writeBatch([
+    ...[
+      `local_message_views WHERE ${ofMessages}`,
+      `local_message_reactions WHERE ${ofMessages}`,
+      `local_attachment_reactions WHERE ${ofMessages}`,
+      `local_messages WHERE ${ofChats}`,
+      `conversation_sync_state WHERE ${ofChats}`,
+      `pending_outgoing_messages WHERE ${ofChats}`,
+      `local_attachment_transfers WHERE ${ofChats}`,
+      `local_conversation_members WHERE ${ofChats}`,
+      `local_calls WHERE ${ofChats}`,
+      `local_conversations WHERE ${ofChats}`,
+    ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
+    [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${LISTED}`, [JSON.stringify(spaceIds)]],
+  ]);
+  notifyLocalMessagesChanged({ conversationIds });
+}
