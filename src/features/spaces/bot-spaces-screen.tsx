@@ -1,5 +1,76 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams } from 'expo-router';
+import { Fragment, useEffect } from 'react';
+import { ActivityIndicator, ScrollView, Text } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { FieldError } from '@/features/auth/account-field';
+import { useGoBack } from '@/ui/back-button';
+import { Card, CardDivider } from '@/ui/cards';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { type BotSpaceRow, useBotSpaces } from './administration/use-bot-spaces';
 
+const GLOBAL_HINT =
+  'Бот глобальный: его можно найти из любого пространства. Отдельные пространства ниже добавляют его в группы и каналы и позволяют назначать администратором.';
+const BOUND_HINT =
+  'Бот доступен только в выбранных пространствах: из остальных его не найти, ему нельзя написать и нельзя добавить в группу. Включите пространства, где он нужен.';
+const RIGHTS_HINT =
+  'Управлять могут только владельцы и администраторы пространства. Глобальным или ограниченным бота делает его владелец в @KestrupBots → «Пространства».';
+
+/** In which of the spaces that one leads a bot is. */
 export function BotSpacesScreen() {
-  return <UnbuiltScreen area="spaces" title="Пространства бота" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const goBack = useGoBack();
+  const { botId } = useLocalSearchParams<{ botId?: string }>();
+  const { rows, isGlobal, isChanging, error, change } = useBotSpaces(botId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  useEffect(() => {
+    if (!botId) goBack();
+  }, [botId]);
+  if (!botId) return null;
+  return (
+    <ScrollView style={styles.screen} contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}>
+      <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
+      {error ? <FieldError>{error}</FieldError> : null}
+      {rows === null ? (
+        <ActivityIndicator color={colors.accent} />
+      ) : rows.length === 0 ? (
+        <Text style={styles.hint}>У вас нет пространств, где вы владелец или администратор.</Text>
+      ) : (
+        <Card>
+          {rows.map((row, index) => (
+            <Fragment key={row.id}>
+              {index > 0 ? <CardDivider /> : null}
+              <SettingsRow
+                title={row.name}
+                subtitle={aboutSpace(row)}
+                right={
+                  <Toggle
+                    accessibilityLabel={row.name}
+                    value={row.bound}
+                    disabled={row.isLegacy || isChanging}
+                    onValueChange={(bound) => void change(row.id, bound)}
+                  />
+                }
+              />
+            </Fragment>
+          ))}
+        </Card>
+      )}
+    </ScrollView>
+  );
 }
+
+function aboutSpace({ isLegacy, bound }: BotSpaceRow): string | undefined {
+  if (!isLegacy) return undefined;
+  return bound ? 'Глобальный бот: доступен везде' : 'Отключено владельцем бота';
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 16, padding: 16 },
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+}));

@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import { getBotSpaceIds, getSpaces, inviteSpaceMember, removeSpaceMember } from '@/api/spaces-api';
+import { refuseDecoy } from '@/core/this-account';
+import { resolveSpaceDisplayName } from '@/store/spaces-store';
+
+export interface BotSpaceRow {
+  id: string;
+  name: string;
+  isLegacy: boolean;
+  /** The bot is in the space; for the global one: it can be found from everywhere. */
+  bound: boolean;
+}
+
+async function loadBotSpaces(botId: string) {
+  refuseDecoy();
+  const [spaces, { spaceIds, global }] = await Promise.all([getSpaces(), getBotSpaceIds(botId)]);
+  const rows = await Promise.all(
+    spaces
+      .filter(({ isLegacy, myRole }) => isLegacy || myRole !== 'MEMBER')
+      .map(async (space): Promise<BotSpaceRow> => {
+        const { id, isLegacy } = space;
+        const name = isLegacy ? 'Общее пространство' : await resolveSpaceDisplayName(space);
+        return { id, name, isLegacy, bound: isLegacy ? global : spaceIds.includes(id) };
+      }),
+  );
+  return { rows, global };
+}
+
+export function useBotSpaces(botId: string | undefined) {
+  const [rows, setRows] = useState<BotSpaceRow[] | null>(null);
+  const [isGlobal, setGlobal] = useState(true);
+  const [isChanging, setChanging] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!botId) return;
+    let isCurrent = true;
+    loadBotSpaces(botId).then(
+      (found) => {
+        if (!isCurrent) return;
+        setRows(found.rows);
+        setGlobal(found.global);
+      },
+      () => {
+        if (!isCurrent) return;
+        setRows([]);
+        setError('Не удалось загрузить пространства');
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [botId]);
+
+  const change = async (spaceId: string, bound: boolean) => {
+    if (!botId || isChanging) return;
+    setError(null);
+    setChanging(true);
+    try {
+      await (bound ? inviteSpaceMember(spaceId, botId) : removeSpaceMember(spaceId, botId));
+      setRows((before) => before?.map((row) => (row.id === spaceId ? { ...row, bound } : row)) ?? null);
+    } catch {
+      setError(bound ? 'Не удалось добавить бота в пространство' : 'Не удалось убрать бота из пространства');
+    }
+    setChanging(false);
+  };
+  return { rows, isGlobal, isChanging, error, change };
+}

@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api';
+import { refuseDecoy } from '@/core/this-account';
+import { decryptGroupTitle } from '@/crypto/metadata';
+import type { AutoJoinGroup } from '@/model/types/spaces';
+import { useGoBack } from '@/ui/back-button';
+
+export interface DefaultGroupOption extends AutoJoinGroup {
+  displayTitle: string;
+}
+
+async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
+  refuseDecoy();
+  const groups = await listGroupsForAutoJoinPicker(spaceId);
+  return Promise.all(
+    groups.map(async (group) => {
+      const { id, titleCiphertext } = group;
+      const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
+      return { ...group, displayTitle: title || 'Группа' };
+    }),
+  );
+}
+
+export function useDefaultGroups(spaceId: string | undefined) {
+  const goBack = useGoBack();
+  const [options, setOptions] = useState<DefaultGroupOption[] | null>(null);
+  const [isLost, setLost] = useState(false);
+  const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set());
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!spaceId) return;
+    let isCurrent = true;
+    loadOptions(spaceId).then(
+      (found) => {
+        if (!isCurrent) return;
+        setOptions(found);
+        const chosen = found.filter(({ autoJoinOnSpaceMembership }) => autoJoinOnSpaceMembership);
+        setSelectedIds(new Set(chosen.map(({ id }) => id)));
+      },
+      () => isCurrent && setLost(true),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [spaceId]);
+
+  const toggle = (id: string) =>
+    setSelectedIds((before) => {
+      const next = new Set(before);
+      if (!next.delete(id)) next.add(id);
+      return next;
+    });
+  const save = async () => {
+    if (!spaceId || isSaving) return;
+    setSaving(true);
+    setError(null);
+    try {
+      await setAutoJoinGroups(spaceId, [...selectedIds]);
+      goBack();
+    } catch {
+      setError('Не удалось сохранить изменения');
+    }
+    setSaving(false);
+  };
+  return { options, isLost, selectedIds, toggle, isSaving, save, error };
+}
