@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
@@ -10,10 +10,12 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { pressFill } from '@/ui/press-fill';
 import { REORDERABLE_ROW_HEIGHT, ReorderableRow } from '@/ui/reorderable-row';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { CreateSpaceModal } from '../joining/create-space-modal';
 import { PageBar } from './page-bars';
 import { ExitButton, SpaceRow, VisibilityButton } from './space-row';
 import { SpaceVisibilitySheet, type SpaceVisibilityTarget } from './space-visibility-sheet';
@@ -42,6 +44,7 @@ export function SpacesPage() {
     spaceNames[id] ?? (isLegacy ? GLOBAL_SPACE_LABEL : 'Пространство');
 
   const [search, setSearch] = useState('');
+  const [isCreating, setCreating] = useState(false);
   const [target, setTarget] = useState<SpaceVisibilityTarget | null>(null);
   const visibility = useVisibilityOverview();
   const { overview } = visibility;
@@ -105,6 +108,16 @@ export function SpacesPage() {
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
         keyboardShouldPersistTaps="handled"
       >
+        <Pressable
+          style={pressFill(styles.create, colors.fillSubtle)}
+          accessibilityRole="button"
+          onPress={() => setCreating(true)}
+        >
+          <View style={styles.plus}>
+            <Feather name="plus" size={22} color={colors.onAccent} />
+          </View>
+          <Text style={styles.createText}>Создать пространство</Text>
+        </Pressable>
         <ListSearchField
           value={search}
           onChangeText={(text) => setSearch(text.slice(0, LONGEST_SEARCH))}
@@ -166,6 +179,11 @@ export function SpacesPage() {
         />
       ) : null}
       <BottomNavScrim />
+      <CreateSpaceModal
+        visible={isCreating}
+        onClose={() => setCreating(false)}
+        onCreate={useSpacesStore.getState().createSpace}
+      />
       {overview ? (
         <SpaceVisibilitySheet
           target={target}
@@ -206,6 +224,16 @@ const useStyles = makeStyles((colors) => ({
   wheel: { marginTop: 40 },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
+  create: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingHorizontal: 16, paddingVertical: 12 },
+  plus: {
+    width: 42,
+    height: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 21,
+    backgroundColor: colors.accent,
+  },
+  createText: { color: colors.accent, fontSize: 16, fontWeight: '600' },
   fixedRow: { flexDirection: 'row', height: REORDERABLE_ROW_HEIGHT, paddingLeft: HANDLE_WIDTH },
   movableRow: { backgroundColor: colors.background },
   empty: { alignItems: 'center', gap: 8, paddingHorizontal: 32, paddingVertical: 48 },

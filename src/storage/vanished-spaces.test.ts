@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { listLocalConversationIds, upsertLocalConversations } from './conversations';
+import { getMessageById, upsertMessages } from './messages';
+import { chat, message, signInSomebodyNew } from './test-records';
+import { deleteVanishedChats, findChatsOutside } from './vanished-spaces';
+
+test('chats of a hidden space go from every list with their messages, others stay', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversations([
+    chat({ conversationId: 'global', spaceId: null }),
+    chat({ conversationId: 'shown', spaceId: 'shown-space' }),
+    chat({ conversationId: 'listed', spaceId: 'hidden-space' }),
+    chat({ conversationId: 'archived', spaceId: 'hidden-space', archived: true }),
+    chat({ conversationId: 'secret', spaceId: 'hidden-space', secret: true }),
+  ]);
+  await upsertMessages([
+    message(1, { conversationId: 'shown' }),
+    message(2, { conversationId: 'secret', senderId: 'boris' }),
+  ]);
+
+  const spaceIds = [LEGACY_SPACE_ID, 'shown-space'];
+  const { conversationIds } = await findChatsOutside(spaceIds);
+  expect(conversationIds.toSorted()).toEqual(['archived', 'listed', 'secret']);
+  await deleteVanishedChats(conversationIds, spaceIds);
+  expect([...(await listLocalConversationIds())].toSorted()).toEqual(['global', 'shown']);
+  expect(await getMessageById('message-1')).not.toBeNull();
+  expect(await getMessageById('message-2')).toBeNull();
+});
