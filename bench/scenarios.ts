@@ -3,6 +3,7 @@ import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
 import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
+import { contactSearch, dragWallpaper, groupPage, sharedMedia } from './people.ts';
 import { searchInChat } from './search.ts';
 import {
   type Bench,
@@ -343,5 +344,9 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   stickers: movingStickers,
   'many-stickers': manyStickers,
   forward,
+  'group-page': groupPage,
+  'contact-search': contactSearch,
+  wallpaper: dragWallpaper,
+  'shared-media': sharedMedia, // it leaves photos at the end of the long chat
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { composer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
@@ -16,7 +16,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     await say(baseURL, writer.username, reader.username, texts);
     const page = await (await browser.newContext(options)).newPage();
     await signIn(page, reader.email, reader.password);
-    await page.getByRole('button').filter({ hasText: writer.displayName }).click();
+    await chatRow(page, writer.displayName).click();
     const log = page.getByRole('log');
     const inTimeline = (place: number) => log.getByText(`дачу №${place}`);
     await page.getByRole('button', { name: /К последнему сообщению/ }).click();

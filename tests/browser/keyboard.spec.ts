@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
-import { composer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test.use(WIDE);
@@ -22,7 +22,7 @@ test('a chosen chat can be written in at once, and Escape leads back to its row,
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   await say(baseURL, writer.username, reader.username, ['Привет!']);
   await signIn(page, reader.email, reader.password);
-  const chat = page.getByRole('button').filter({ hasText: writer.displayName });
+  const chat = chatRow(page, writer.displayName);
   await chat.click();
   await expect(composer(page)).toBeFocused();
   const message = page.getByRole('article', { name: new RegExp(writer.displayName) });

@@ -54,6 +54,10 @@ export async function openFriends(browser: Browser, { hasTouch = true } = {}) {
   return { igor, marina, friends };
 }
 
+/** In the list of chats: an open chat has the name as well. */
+export const chatRow = (page: Page, name: string) =>
+  page.locator('[id^=chat-row-]').filter({ hasText: name });
+
 /** The field in which messages are written. */
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 

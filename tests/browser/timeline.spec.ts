@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { composer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const numbered = (from: number, to: number) =>
@@ -21,7 +21,7 @@ async function readerOf(
   const page = await (await browser.newContext(options)).newPage();
   await prepare(page);
   await signIn(page, reader.email, reader.password);
-  const chat = page.getByRole('button').filter({ hasText: writer.displayName });
+  const chat = chatRow(page, writer.displayName);
   return { page, chat, write };
 }
 

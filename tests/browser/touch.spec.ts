@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { signIn } from './people.ts';
+import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -10,7 +10,7 @@ async function phoneWithChat(browser: Browser, texts: string[]) {
   await say(baseURL, writer.username, reader.username, texts);
   const page = await browser.newPage({ hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
-  const chat = page.getByRole('button').filter({ hasText: writer.displayName });
+  const chat = chatRow(page, writer.displayName);
   return { page, chat, touch: await finger(page) };
 }
 

@@ -6,23 +6,33 @@ import { act, say } from '../browser/control.ts';
 /** What a message says of its file beside where it lies. */
 export type FileLook = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
 
+type File = [look: FileLook, plainSize: number, read: (start: number, length: number) => Uint8Array];
+
 /** Somebody sends a file to another person, sealed as the app would, piece by piece as `read` gives it. */
-export async function sendSealedFile(
+export async function sendSealedFile(pageUrl: string | undefined, as: string, userId: string, ...file: File) {
+  const { conversation } = await act<{ conversation: { id: string } }>(
+    pageUrl,
+    as,
+    'POST',
+    '/conversations/direct',
+    { userId },
+  );
+  await sendSealedFileTo(pageUrl, as, conversation.id, ...file);
+}
+
+/** The same into a chat that is there. */
+export async function sendSealedFileTo(
   pageUrl: string | undefined,
   as: string,
-  userId: string,
-  look: FileLook,
-  plainSize: number,
-  read: (start: number, length: number) => Uint8Array,
+  chatId: string,
+  ...[look, plainSize, read]: File
 ) {
   const ask = <Answer>(path: string, body: object) => act<Answer>(pageUrl, as, 'POST', path, body);
-  const { conversation } = await ask<{ conversation: { id: string } }>('/conversations/direct', { userId });
   const records = Math.ceil(plainSize / RECORD_BYTES);
   const size = plainSize + records * 44;
-  const { attachmentId } = await ask<{ attachmentId: string }>(
-    `/conversations/${conversation.id}/attachments`,
-    { size },
-  );
+  const { attachmentId } = await ask<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
+    size,
+  });
   const upload = `/attachments/${attachmentId}/stream-upload`;
   const { url } = await act<{ url: string }>(pageUrl, as, 'GET', upload);
 
@@ -38,5 +48,5 @@ export async function sendSealedFile(
   }
   await ask(`/attachments/${attachmentId}/complete`, {});
   const file = { ...look, attachmentId, keyB64: key.toString('base64'), size, plainSize };
-  await say(pageUrl, as, conversation.id, [` ATT1 ${JSON.stringify({ c: '', a: [file] })}`]);
+  await say(pageUrl, as, chatId, [` ATT1 ${JSON.stringify({ c: '', a: [file] })}`]);
 }

@@ -1,0 +1,139 @@
+/** Many people, and everything that was sent among them. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { createAccount } from '../server/core/accounts.ts';
+import { findChat, seatMember } from '../server/families/chats.ts';
+import { sendSealedFileTo } from '../tests/helpers/sealed-files.ts';
+import { type Bench, type Figure, goBack, openChat, reload, slowest, times } from './steps.ts';
+import type { World } from './world.ts';
+
+const RUNS = 5;
+/** Each has a letter that nobody else has, but for the first: they fill the list before the search. */
+const NAMES = ['Anna', 'Jerry', 'Zelda', 'Quinn', 'Walt'];
+const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/zakat.jpg'));
+
+const addPeople = ({ server: { core } }: World, count: number, prefix: string, use: (id: string) => void) =>
+  core.db.transaction(() => {
+    for (let index = 0; index < count; index += 1) {
+      const username = `${prefix}_${index}`;
+      const displayName = `${NAMES[Math.floor((index * NAMES.length) / count)]} ${index}`;
+      use(createAccount(core, { username, displayName, email: `${username}@example.com` }).id);
+    }
+  });
+
+export async function groupPage(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  const { core } = world.server;
+  const chat = findChat(core, world.short.id)!;
+  addPeople(world, 998, 'member', (id) => seatMember(core, chat, id, 'MEMBER'));
+  const look = async () => {
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate(() => window.meter.painted('[role=tab]', 'Участники 1000', 'click')),
+      page.getByRole('heading', { name: world.short.title }).click(),
+    ]);
+    await page.evaluate(() => window.meter.still());
+    await page.goBack();
+    return took;
+  };
+  const first: number[] = [];
+  const again: number[] = [];
+  for (let run = 0; run <= RUNS; run += 1) {
+    await reload(bench);
+    await openChat(page, world.short);
+    const took = await look();
+    if (run > 0) first.push(took); // before that the device does not know the members
+    again.push(await look());
+    await page.evaluate(() => window.meter.still());
+    await goBack(page);
+  }
+  return [
+    { name: 'the page of a group of 1,000 people', values: first, unit: 'ms', target: 100 },
+    { name: 'the same page again', values: again, unit: 'ms', target: 100 },
+  ];
+}
+
+export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]> {
+  const look = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  for (let sent = 0; sent < 30; sent += 1) {
+    await sendSealedFileTo(url, world.writer.username, world.long.id, look, PHOTO.length, (start, length) =>
+      PHOTO.subarray(start, start + length),
+    );
+  }
+  await page.goto(`${url}/chats/${world.long.id}`);
+  await page.evaluate(() => window.meter.photos(1));
+  await page.evaluate(() => window.meter.still());
+
+  const openTab = async (tab: string, selector: string, text: string) => {
+    await page.goto(`${url}/group/details?chatId=${world.long.id}`);
+    await page.getByRole('tab', { name: tab }).waitFor();
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => {
+      window.meter.forgetEvents();
+      window.frameWatch = window.meter.watchFrames();
+    });
+    const [took] = await Promise.all([
+      page.evaluate(([place, shown]) => window.meter.painted(place!, shown!, 'click'), [selector, text]),
+      page.getByRole('tab', { name: tab }).click(),
+    ]);
+    return { took, longest: Math.max(...(await page.evaluate(() => window.frameWatch.stop()))) };
+  };
+  const tiles = await times(RUNS, () => openTab('Медиа', '[aria-label="Фото"]', ''));
+  const music = await times(RUNS, () => openTab('Музыка', 'div', 'Здесь будет музыка'));
+  return [
+    { name: 'photos of 10,000 messages', values: tiles.map(({ took }) => took), unit: 'ms', target: 150 },
+    { name: 'no music among them', values: music.map(({ took }) => took), unit: 'ms', target: 600 },
+    { name: 'longest frame meanwhile', values: music.map(({ longest }) => longest), unit: 'ms', target: 33 },
+  ];
+}
+
+export async function contactSearch({ page, url, world }: Bench): Promise<Figure[]> {
+  addPeople(world, 2000, 'contact', (id) =>
+    world.server.core.db.run(
+      'INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, 0)',
+      world.reader.userId,
+      id,
+    ),
+  );
+  await page.goto(`${url}/contacts`);
+  await page.evaluate(() => window.meter.painted('[role=button]', 'Anna'));
+  const field = page.getByPlaceholder('Поиск контактов');
+  await field.click();
+  const values: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    for (const name of NAMES.slice(1)) {
+      await page.evaluate(() => window.meter.still());
+      await page.evaluate(() => window.meter.forgetEvents());
+      const [took] = await Promise.all([
+        page.evaluate((shown) => window.meter.painted('[role=button]', shown, 'keydown'), name),
+        page.keyboard.press(name[0]!.toLowerCase()),
+      ]);
+      values.push(took);
+      await field.fill('');
+    }
+  }
+  return [{ name: 'a letter in the search of 2,000 contacts', values, unit: 'ms', target: 50 }];
+}
+
+export async function dragWallpaper({ page, url }: Bench): Promise<Figure[]> {
+  await page.goto(`${url}/profile`);
+  await page.getByRole('button', { name: 'QR-код профиля' }).click();
+  await page.getByRole('img', { name: /^QR-код: / }).waitFor();
+  await page.evaluate(() => window.meter.still());
+  const values = await times(RUNS, async () => {
+    await page.mouse.move(60, 300);
+    await page.mouse.down();
+    await page.evaluate(() => {
+      window.frameWatch = window.meter.watchFrames();
+    });
+    for (let step = 1; step <= 200; step += 1) {
+      await page.mouse.move(60 + step, 300 + 80 * Math.sin(step / 20));
+      await page.waitForTimeout(8);
+    }
+    const frames = await page.evaluate(() => window.frameWatch.stop());
+    await page.mouse.up();
+    return slowest(frames);
+  });
+  return [{ name: 'the wallpaper dragged: 99 of 100 frames', values, unit: 'ms', target: 20 }];
+}
