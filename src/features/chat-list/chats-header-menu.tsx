@@ -1,7 +1,10 @@
 import { useRouter } from 'expo-router';
+import { useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
+import { isBuilt } from '@/core/not-built';
 import { isDecoyMode } from '@/core/this-account';
+import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -12,6 +15,7 @@ const BELOW_BUTTON = 58;
 export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const router = useRouter();
   const { top } = useSafeAreaInsets();
+  const [isCreatingSpace, setCreatingSpace] = useState(false);
   const openSaved = async () => {
     onClose();
     try {
@@ -27,11 +31,23 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
     onClose();
     router.push(path);
   };
+  if (isCreatingSpace) {
+    return <CreateSpaceModal visible onClose={onClose} onCreate={useSpacesStore.getState().createSpace} />;
+  }
   return (
     <ActionMenu
       items={[
         { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
         { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
+        ...(isBuilt('spaces')
+          ? [
+              {
+                icon: 'layers',
+                label: 'Создать пространство',
+                onPress: () => setCreatingSpace(true),
+              } as const,
+            ]
+          : []),
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
       ]}
       onClose={onClose}

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { INVITATION_HEIGHT, SpaceJoinRequestCard } from '@/features/spaces/joining/space-join-request-card';
 import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/model/people';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
@@ -7,6 +8,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { isInvitation } from '../actions/open-menu';
 import { messageTextMark } from '../actions/selected-text';
 import { useBubbleMaxWidth } from '../bubble/bubble-width';
 import { RowFrame } from '../bubble/row-frame';
@@ -16,10 +18,22 @@ import { LinkCard } from './link-card';
 import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
-export const noticeView: ContentView = { Body: SystemNotice, height: () => 44, isWholeRow: true };
+export const noticeView: ContentView = {
+  Body: SystemNotice,
+  height: (row) => (isInvitation(row) ? INVITATION_HEIGHT : 44),
+  isWholeRow: true,
+};
 
 function SystemNotice({ row }: ContentProps) {
+  const styles = useStyles();
   const payload = row.systemNoticePayload ?? { type: row.systemNoticeType ?? '' };
+  if (row.systemNoticePayload && isInvitation(row)) {
+    return (
+      <View style={styles.invitation}>
+        <SpaceJoinRequestCard payload={payload} />
+      </View>
+    );
+  }
   return payload.type === 'AUTO_DELETE_CHANGED' ? (
     <NoticePill text={getSystemNoticeText(payload)} />
   ) : (
@@ -90,6 +104,7 @@ function NoticeAvatar({ payload }: { payload: SystemNoticePayload }) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  invitation: { marginHorizontal: 12, marginVertical: 4 },
   pill: {
     alignSelf: 'center',
     maxWidth: '92%',

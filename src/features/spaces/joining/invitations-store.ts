@@ -1,0 +1,43 @@
+import { getSpaceJoinRequest } from '@/api/space-invites-api';
+import { createAccountStore } from '@/core/account-store';
+import type { SpaceJoinRequest } from '@/model/types/spaces';
+import { ApiError } from '@/session/api-client';
+import { nameOfInvitedSpace } from './invited-space';
+
+interface Invitation {
+  request: SpaceJoinRequest;
+  spaceName: string;
+}
+
+interface InvitationsState {
+  /** As last told in this run: a timeline drops its cards and draws them again. Null: the server refused to show it. */
+  byId: Record<string, Invitation | null>;
+  load(requestId: string): Promise<void>;
+  settle(requestId: string, status: SpaceJoinRequest['status']): void;
+}
+
+export const useInvitationsStore = createAccountStore<InvitationsState>((set, get) => {
+  const show = (requestId: string, invitation: Invitation | null) =>
+    set(({ byId }) => ({ byId: { ...byId, [requestId]: invitation } }));
+  return {
+    byId: {},
+
+    async load(requestId) {
+      const before = get().byId[requestId];
+      try {
+        const request = await getSpaceJoinRequest(requestId);
+        const spaceName = await nameOfInvitedSpace(request);
+        // It may have been answered meanwhile.
+        if (get().byId[requestId] === before) show(requestId, { request, spaceName });
+      } catch (error) {
+        if (error instanceof ApiError) show(requestId, null);
+        throw error;
+      }
+    },
+
+    settle(requestId, status) {
+      const invitation = get().byId[requestId];
+      if (invitation) show(requestId, { ...invitation, request: { ...invitation.request, status } });
+    },
+  };
+});

@@ -1,0 +1,21 @@
+import type { SpaceInvitePreview, SpaceJoinRequest } from '@/model/types/spaces';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
+
+type InvitedSpace = Pick<
+  SpaceJoinRequest | SpaceInvitePreview,
+  'spaceId' | 'spaceIsLegacy' | 'spaceNameCiphertext'
+>;
+
+export const nameOfInvitedSpace = (space: InvitedSpace) =>
+  resolveSpaceDisplayName({
+    id: space.spaceId,
+    isLegacy: space.spaceIsLegacy,
+    nameCiphertext: space.spaceNameCiphertext,
+  });
+
+/** The space that was just joined, and the groups that take its members in. */
+export function showJoinedSpace() {
+  void useSpacesStore.getState().refresh();
+  void useConversationListStore.getState().syncFromServer();
+}

@@ -1,0 +1,171 @@
+import { useCallback, useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
+import { formatDateTime } from '@/model/people';
+import type { SystemNoticePayload } from '@/model/types/messages';
+import type { SpaceJoinRequest } from '@/model/types/spaces';
+import { ApiError } from '@/session/api-client';
+import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
+import { useInvitationsStore } from './invitations-store';
+import { showJoinedSpace } from './invited-space';
+
+const OUTCOMES: Partial<Record<SpaceJoinRequest['status'], string>> = {
+  ACCEPTED: 'Вы приняли приглашение',
+  DECLINED: 'Вы отклонили приглашение',
+  EXPIRED: 'Срок приглашения истёк',
+  REVOKED: 'Приглашение отменено',
+};
+
+/** Of a card with its buttons, before it is drawn. */
+export const INVITATION_HEIGHT = 192;
+
+interface SpaceJoinRequestCardProps {
+  payload: Pick<SystemNoticePayload, 'requestId' | 'inviterUsername'>;
+}
+
+/** An invitation into a space, which the invited person answers on it. */
+export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { requestId, inviterUsername } = payload;
+  const { invitation, hasFailed, load } = useInvitation(requestId);
+  if (!invitation) {
+    return (
+      <View style={[styles.card, styles.waiting]}>
+        {hasFailed ? (
+          <>
+            <Text style={styles.text}>Не удалось загрузить приглашение</Text>
+            <Pressable style={pressFade(null)} {...hitArea(10)} accessibilityRole="button" onPress={load}>
+              <Text style={styles.link}>Повторить</Text>
+            </Pressable>
+          </>
+        ) : (
+          <ActivityIndicator color={colors.accent} />
+        )}
+      </View>
+    );
+  }
+  const { request, spaceName } = invitation;
+  const outcome = OUTCOMES[request.status];
+  return (
+    <View style={styles.card}>
+      <View style={styles.head}>
+        <Avatar size={40} name={spaceName} color={colors.notificationIcon} uri={request.spaceAvatarRef} />
+        <View style={styles.titles}>
+          <Text style={styles.caption}>Приглашение в пространство</Text>
+          <Text style={styles.name} numberOfLines={2}>
+            {spaceName}
+          </Text>
+        </View>
+      </View>
+      {inviterUsername ? (
+        <Text style={styles.text}>
+          <Text style={styles.inviter}>{inviterUsername}</Text> приглашает вас присоединиться.
+        </Text>
+      ) : null}
+      {outcome ? <Text style={styles.outcome}>{outcome}</Text> : <Answer request={request} reload={load} />}
+    </View>
+  );
+}
+
+function useInvitation(requestId: string | undefined) {
+  const invitation = useInvitationsStore(({ byId }) => (requestId ? byId[requestId] : undefined));
+  const [hasFailed, setFailed] = useState(false);
+  const load = useCallback(() => {
+    if (!requestId) return;
+    setFailed(false);
+    useInvitationsStore
+      .getState()
+      .load(requestId)
+      .catch(() => setFailed(true));
+  }, [requestId]);
+  useEffect(load, [load]);
+  return { invitation, hasFailed, load };
+}
+
+function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): void }) {
+  const styles = useStyles();
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  const answer = async (send: typeof acceptSpaceJoinRequest, status: 'ACCEPTED' | 'DECLINED') => {
+    setBusy(true);
+    setError(null);
+    try {
+      await send(request.id);
+      useInvitationsStore.getState().settle(request.id, status);
+      if (status === 'ACCEPTED') showJoinedSpace();
+    } catch (reason) {
+      const isFull = isSpaceLimitReachedError(reason);
+      const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
+      setError(isFull ? SPACE_LIMIT_MESSAGE : `Не удалось ${action} — проверьте соединение`);
+      // It may have been withdrawn, or answered on another device.
+      if (reason instanceof ApiError && !isFull) reload();
+    }
+    setBusy(false);
+  };
+
+  return (
+    <>
+      <Text style={styles.until}>Действительно до {formatDateTime(request.expiresAt)}.</Text>
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <View style={styles.buttons}>
+        <WideButton
+          label="Отказаться"
+          quiet
+          disabled={isBusy}
+          style={styles.button}
+          onPress={() => void answer(declineSpaceJoinRequest, 'DECLINED')}
+        />
+        <WideButton
+          label="Подтвердить"
+          busy={isBusy}
+          style={styles.button}
+          onPress={() => void answer(acceptSpaceJoinRequest, 'ACCEPTED')}
+        />
+      </View>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: {
+    alignSelf: 'center',
+    width: '100%',
+    maxWidth: 380,
+    gap: 8,
+    padding: 14,
+    borderRadius: 16,
+    backgroundColor: colors.bubbleOther,
+  },
+  waiting: { minHeight: INVITATION_HEIGHT, alignItems: 'center', justifyContent: 'center' },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  titles: { flex: 1, minWidth: 0 },
+  caption: {
+    color: colors.textSecondary,
+    fontSize: 11,
+    lineHeight: 15,
+    fontWeight: '600',
+    letterSpacing: 0.4,
+    textTransform: 'uppercase',
+  },
+  name: { color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21, fontWeight: '700' },
+  text: { color: colors.bubbleOtherText, fontSize: 14, lineHeight: 19 },
+  inviter: { fontWeight: '700' },
+  link: { color: colors.accent, fontSize: 14, lineHeight: 19, fontWeight: '600' },
+  outcome: { color: colors.textSecondary, fontSize: 14, lineHeight: 19, fontStyle: 'italic' },
+  until: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  error: { color: colors.danger, fontSize: 13, lineHeight: 18 },
+  buttons: { flexDirection: 'row', gap: 8, marginTop: 4 },
+  button: { flex: 1, minHeight: 40, borderRadius: 12 },
+}));
