@@ -1,5 +1,216 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { Stack } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, SectionList, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { botCandidates, memberCandidates } from '@/features/groups/member-candidates';
+import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { getDisplayName } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ListSearchField } from '@/ui/list-search-field';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
+import { WideButton } from '@/ui/wide-button';
+import { useSpaceInvites } from './joining/use-space-invites';
+import { useSuggestedBots } from './joining/use-suggested-bots';
 
+type Invites = ReturnType<typeof useSpaceInvites>;
+
+const FEW_BOTS = 5;
+
+/** Invites people into a space, or adds a bot. */
 export function SpaceAddMemberScreen() {
-  return <UnbuiltScreen area="spaces" title="Добавить участника" />;
+  const styles = useStyles();
+  const invites = useSpaceInvites();
+  const { managed, wantsBots, refused, isSending } = invites;
+  const title = wantsBots ? 'Добавить бота' : 'Добавить участника';
+  return (
+    <DetailPopupFrame title={title}>
+      <Stack.Screen options={{ title }} />
+      <View style={styles.screen}>
+        {managed ? (
+          <Candidates invites={invites} memberIds={managed.memberIds} />
+        ) : (
+          <ActivityIndicator style={styles.waiting} />
+        )}
+        {refused ? (
+          <ConfirmDialog
+            title={`${getDisplayName(refused)} запретил(а) добавлять себя в пространства`}
+            message="Отправьте ссылку на вступление — человек присоединится сам, как только перейдёт по ней."
+            cancelLabel="Отменить"
+            confirmLabel={isSending ? 'Отправка…' : 'Отправить'}
+            onCancel={invites.dropRefused}
+            onConfirm={() => void invites.sendLink()}
+          />
+        ) : null}
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
+  const contacts = useContactsStore((state) => state.contacts);
+  const chats = useConversationListStore((state) => state.conversations);
+  const search = useDebouncedUserSearch(query);
+  const suggested = useSuggestedBots(wantsBots);
+  const isMember = (id: string) => memberIds.has(id);
+  const known = wantsBots
+    ? botCandidates(chats, isMember, query)
+    : memberCandidates([], contacts, isMember, query);
+  const knownIds = new Set(known.map(({ id }) => id));
+  const isSuggesting = wantsBots && query.trim() === '';
+  const others = (isSuggesting ? suggested.bots : search.results).filter(
+    ({ id, isBot }) => Boolean(isBot) === wantsBots && !isMember(id) && !knownIds.has(id),
+  );
+  const isLoading = isSuggesting ? suggested.isLoading : search.status === 'loading';
+  const loadMore = () => isSuggesting && void suggested.loadMore();
+  return { known, others, isSuggesting, isLoading, hasFailed: search.status === 'error', loadMore };
+}
+
+function Candidates({ invites, memberIds }: { invites: Invites; memberIds: ReadonlySet<string> }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const aliases = useContactsStore((state) => state.contactsById);
+  const [query, setQuery] = useState('');
+  const [showsAll, setShowsAll] = useState(false);
+  const { wantsBots, invitedIds, invitingId, isInvitingAll, inviteOne } = invites;
+  const found = useCandidates(wantsBots, memberIds, query);
+  const uninvited = wantsBots ? [] : found.known.filter(({ id }) => !invitedIds.has(id));
+  const canFold = wantsBots && found.known.length > FEW_BOTS;
+  const sections = [
+    {
+      title: 'Ваши боты',
+      canFold,
+      data: canFold && !showsAll ? found.known.slice(0, FEW_BOTS) : found.known,
+    },
+    {
+      title: found.isSuggesting ? 'Вам может быть интересно' : 'Глобальный поиск',
+      canFold: false,
+      data: found.others,
+    },
+  ].filter(({ data }) => data.length > 0);
+  return (
+    <SectionList
+      sections={sections}
+      keyExtractor={({ id }) => id}
+      keyboardShouldPersistTaps="handled"
+      stickySectionHeadersEnabled={false}
+      contentContainerStyle={{ paddingBottom: bottom + 16 }}
+      onEndReached={found.loadMore}
+      onEndReachedThreshold={0.5}
+      ListHeaderComponent={
+        <>
+          <ListSearchField
+            value={query}
+            onChangeText={setQuery}
+            placeholder={wantsBots ? 'Найти бота по имени или username' : 'Имя, username или телефон'}
+          />
+          {invites.error ? (
+            <Text style={styles.error} accessibilityRole="alert">
+              {invites.error}
+            </Text>
+          ) : null}
+          {uninvited.length > 0 ? (
+            <WideButton
+              label={`Пригласить всех (${uninvited.length})`}
+              busy={isInvitingAll}
+              style={styles.all}
+              onPress={() => void invites.inviteAll(uninvited)}
+            />
+          ) : null}
+        </>
+      }
+      ListEmptyComponent={
+        found.isLoading ? (
+          <ActivityIndicator style={styles.waiting} />
+        ) : (
+          <Text style={styles.empty}>
+            {found.hasFailed
+              ? 'Не удалось выполнить поиск. Проверьте подключение.'
+              : wantsBots
+                ? 'Ботов не нашли'
+                : 'Никого не нашли по этому запросу'}
+          </Text>
+        )
+      }
+      renderSectionHeader={({ section }) =>
+        wantsBots ? (
+          <View style={styles.heading}>
+            <Text style={styles.headingText}>{section.title}</Text>
+            {section.canFold ? (
+              <Pressable
+                style={pressFade(null)}
+                accessibilityRole="button"
+                onPress={() => setShowsAll(!showsAll)}
+              >
+                <Text style={styles.inviteText}>{showsAll ? 'Свернуть' : 'Показать больше'}</Text>
+              </Pressable>
+            ) : null}
+          </View>
+        ) : null
+      }
+      renderItem={({ item }: { item: UserSummary }) => (
+        <UserListItem
+          user={item}
+          contactAlias={aliases[item.id]?.displayAlias}
+          disabled={isInvitingAll || invitingId === item.id || invitedIds.has(item.id)}
+          onPress={() => void inviteOne(item)}
+          trailing={
+            wantsBots ? null : (
+              <InviteLabel busy={invitingId === item.id} isInvited={invitedIds.has(item.id)} />
+            )
+          }
+        />
+      )}
+    />
+  );
+}
+
+/** The whole row is the button. */
+function InviteLabel({ busy, isInvited }: { busy: boolean; isInvited: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  if (isInvited) return <Text style={styles.invited}>Приглашение отправлено</Text>;
+  if (busy) return <ActivityIndicator size="small" color={colors.accent} />;
+  return (
+    <View style={styles.invite}>
+      <Text style={styles.inviteText}>Пригласить</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  waiting: { marginTop: 40 },
+  error: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  all: { marginHorizontal: 16, marginBottom: 8 },
+  empty: {
+    paddingHorizontal: 32,
+    paddingVertical: 40,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 21,
+    textAlign: 'center',
+  },
+  heading: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
+  headingText: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  invited: { color: colors.textSecondary, fontSize: 13 },
+  invite: {
+    minHeight: 32,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 16,
+    backgroundColor: colors.fillSubtle,
+  },
+  inviteText: { color: colors.accent, fontSize: 13, fontWeight: '600' },
+}));
