@@ -9,6 +9,7 @@ import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
+import { isWithheldSpace, removeRevealedSpaces } from './revealed-spaces';
 
 const log = createDevLogger('spaces-store');
 
@@ -85,6 +86,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     async loadLocalFirst() {
       if (isDecoyMode()) return set({ isLoaded: true });
       try {
+        await forThisAccount(removeRevealedSpaces());
         const [stored] = await forThisAccount(Promise.all([listLocalSpaces(), restoreActiveSpace()]));
         if (stored.length === 0) return;
         const names = stored.flatMap(({ id, decryptedName }) => (decryptedName ? [[id, decryptedName]] : []));
@@ -104,7 +106,8 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       try {
         await restoreActiveSpace();
         const asked = ++lastAsked;
-        const spaces = await forThisAccount(getSpaces());
+        const answer = await forThisAccount(getSpaces());
+        const spaces = answer.filter(({ id }) => !isWithheldSpace(id));
         const names = await forThisAccount(
           Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
         );

@@ -1,15 +1,16 @@
-import { perWorld } from '@/core/account-store';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
 import { apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
+import { forgetRevealedSpaces } from '@/store/revealed-spaces';
 
 const log = createDevLogger('space-visibility');
 
 /** Never stored: spaces that the code word has revealed are hidden again with the next start. */
-const run = perWorld(() => ({ isRevealed: false }));
+const run = perAccount(() => ({ isRevealed: false }));
 
 export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 
@@ -19,6 +20,7 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   const memory = run();
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, { auth: true });
   memory.isRevealed = true;
+  await forgetRevealedSpaces();
 }
 
 /** True when the server has hidden them. */
@@ -30,7 +32,9 @@ export async function lockHiddenSpaces(): Promise<boolean> {
     undefined,
     { auth: true },
   );
-  return answer?.locked === true;
+  const isLocked = answer?.locked === true;
+  if (isLocked) await forgetRevealedSpaces();
+  return isLocked;
 }
 
 /** False when it could not be asked for. */

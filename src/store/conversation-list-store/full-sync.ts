@@ -32,9 +32,10 @@ import {
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';
-import { toLocalRecord } from './records';
+import { spaceIdOf, toLocalRecord } from './records';
 
 const PREVIEW_WORKERS = 4;
 /** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
@@ -77,7 +78,11 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   guard();
   const waiting = new Map([...waitingBefore, ...(await readWaitingPrefs(await getLocalDb()))]);
   const { listed, archive, secret } = asWished(
-    { listed: [...main.conversations, ...systemStreams], archive: archived, secret: hidden },
+    {
+      listed: shown([...main.conversations, ...systemStreams]),
+      archive: shown(archived),
+      secret: hidden && shown(hidden),
+    },
     waiting,
   );
 
@@ -95,6 +100,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   if (baseline !== null) void runInboxSync('foreground');
   return openDescriptions([...listed, ...archive], guard);
 }
+
+const shown = (chats: ConversationDetail[]) => chats.filter((chat) => !isWithheldSpace(spaceIdOf(chat)));
 
 interface ServerLists {
   listed: ConversationDetail[];

@@ -4,6 +4,7 @@ import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createEventHub } from '@/core/event-hub';
 import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { onChatKeysChanged } from '@/crypto/chat-keys';
 import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
@@ -45,12 +46,20 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
 import { useAuthStore } from '../auth-store';
 import { useDraftStore } from '../draft-store';
+import { isWithheldSpace, removeRevealedSpaces } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
+import { openLateTitle } from './late-titles';
 import { watchDevice } from './list-age';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
-import { archiveFigures, secretFigures, shareUnchangedConversations, toLocalRecord } from './records';
+import {
+  archiveFigures,
+  secretFigures,
+  shareUnchangedConversations,
+  spaceIdOf,
+  toLocalRecord,
+} from './records';
 
 export { setConversationPreviewRefresher } from './full-sync';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
@@ -183,6 +192,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function loadFromDevice() {
     if (isDecoyMode()) return showDecoy();
     try {
+      await forThisAccount(removeRevealedSpaces());
       // Its row stands above the chats and would push them down.
       const archive = countArchive().catch(() => {});
       if (!isWhole) {
@@ -436,6 +446,7 @@ setUnknownConversationsLoader(async (conversationIds) => {
   const load = async (id: string) => {
     try {
       const detail = await getConversation(id);
+      if (isWithheldSpace(spaceIdOf(detail))) return [];
       const known = useConversationListStore
         .getState()
         .conversations.find(({ conversationId }) => conversationId === id);
@@ -466,6 +477,13 @@ onConversationCleared(async ({ conversationId }) => {
     log('cleared chat not removed', { error }); // the next full sync removes it
   }
   refreshQuietly([conversationId]);
+});
+
+onChatKeysChanged((conversationId) => {
+  forThisAccount(openLateTitle(conversationId)).then(
+    (isOpen) => isOpen && refreshQuietly([conversationId]),
+    (error) => log('title not opened', { error }), // the next full sync tries again
+  );
 });
 
 onSpaceVisibilityChanged(() => {

@@ -7,7 +7,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 
 type Chat = LocalConversationRecord;
 
-export const spaceIdOf = ({ spaceId }: Pick<Chat, 'spaceId'>): string => spaceId ?? LEGACY_SPACE_ID;
+export const spaceIdOf = ({ spaceId }: { spaceId?: string | null }): string => spaceId ?? LEGACY_SPACE_ID;
 
 interface ServerChat {
   detail: ConversationDetail;

@@ -1,0 +1,43 @@
+import { perAccount } from '@/core/account-store';
+import { isFirstPage } from '@/platform/cross-tab-lock';
+import { deleteFeedCache, loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
+import { deleteLocalSpacesNotIn, listLocalSpaces } from '@/storage/spaces';
+import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
+
+/**
+ * Spaces that the code word has revealed are shown until the app ends. The server hides them again when it is asked to;
+ * until then, and without a connection too, the device remembers which they were.
+ */
+
+const KEY = 'revealedSpaces';
+
+const run = perAccount(() => ({ removal: null as Promise<void> | null, withheld: new Set<string>() }));
+
+export const rememberRevealedSpaces = (spaceIds: string[]): Promise<void> =>
+  saveFeedCache(KEY, JSON.stringify(spaceIds));
+
+/** The server hides them itself from now on. */
+export async function forgetRevealedSpaces(): Promise<void> {
+  run().withheld.clear();
+  await deleteFeedCache(KEY);
+}
+
+/** Not to be shown, although the server may still list them. */
+export const isWithheldSpace = (spaceId: string): boolean => run().withheld.has(spaceId);
+
+/** Before the first list of a run is drawn. */
+export function removeRevealedSpaces(): Promise<void> {
+  const memory = run();
+  memory.removal ??= remove(memory.withheld);
+  return memory.removal;
+}
+
+async function remove(withheld: Set<string>): Promise<void> {
+  const stored = await loadFeedCache(KEY);
+  if (!stored || !(await isFirstPage())) return;
+  for (const id of JSON.parse(stored) as string[]) withheld.add(id);
+  const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
+  const { conversationIds } = await findChatsOutside(kept);
+  await deleteVanishedChats(conversationIds, kept);
+  await deleteLocalSpacesNotIn(kept);
+}
