@@ -37,6 +37,7 @@ async function remove(withheld: Set<string>): Promise<void> {
   if (!stored || !(await isFirstPage())) return;
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);
   const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
+  if (kept.length === 0) return; // without a list of spaces every chat would seem to be outside
   const { conversationIds } = await findChatsOutside(kept);
   await deleteVanishedChats(conversationIds, kept);
   await deleteLocalSpacesNotIn(kept);
