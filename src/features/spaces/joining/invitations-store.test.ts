@@ -1,0 +1,31 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '@/session/api-client';
+import { useInvitationsStore } from './invitations-store';
+
+const ask = vi.hoisted(() => vi.fn());
+vi.mock('@/api/space-invites-api', () => ({ getSpaceJoinRequest: ask }));
+vi.mock('./invited-space', () => ({ nameOfInvitedSpace: async () => 'Велоклуб' }));
+
+const statusShown = () => useInvitationsStore.getState().byId.r?.request.status;
+const { load, settle } = useInvitationsStore.getState();
+
+beforeEach(async () => {
+  ask.mockResolvedValue({ id: 'r', status: 'PENDING' });
+  await load('r');
+});
+
+test('an answer given while the card loads again stays', async () => {
+  const loading = load('r');
+  settle('r', 'ACCEPTED');
+  await loading;
+  expect(statusShown()).toBe('ACCEPTED');
+});
+
+test.each([
+  ['without a connection the card stays', new TypeError('offline'), 'PENDING'],
+  ['what the server refuses to show is gone', new ApiError(404), undefined],
+])('%s', async (_, failure, status) => {
+  ask.mockRejectedValue(failure);
+  await expect(load('r')).rejects.toBe(failure);
+  expect(statusShown()).toBe(status);
+});
