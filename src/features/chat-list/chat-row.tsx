@@ -38,8 +38,8 @@ import { useTopicsLine } from './topics-line';
 const LONG_PRESS_MS = 350;
 const ROW_PADDING = 9;
 const NAME_LINE_HEIGHT = 21;
-const PREVIEW_LINES = 2;
-const PREVIEW_LINE_HEIGHT = 19;
+export const PREVIEW_LINES = 2;
+export const PREVIEW_LINE_HEIGHT = 19;
 export const SEPARATOR_HEIGHT = 1;
 
 /** The same for every chat, whatever it has to say. Some people have the system enlarge its texts. */

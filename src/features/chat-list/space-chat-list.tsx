@@ -15,6 +15,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
 import { chatName } from './chat-texts';
+import { DiscoverPlace } from './discover/discover-place';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
 import { ListNotice } from './list-notice';
 
@@ -70,6 +71,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
         </View>
       }
       ListEmptyComponent={<EmptyList />}
+      ListFooterComponent={<DiscoverPlace spaceId={spaceId} />}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
       initialNumToRender={12}

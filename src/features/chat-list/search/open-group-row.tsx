@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
 import { Avatar } from '@/ui/avatar';
@@ -6,7 +5,7 @@ import { pressFade, pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { joinGroup, type OpenGroup, openGroupPreview } from './open-groups';
+import { joinGroup, type OpenGroup, openGroupPreview, useJoiningStore } from './open-groups';
 
 interface OpenGroupRowProps {
   group: OpenGroup;
@@ -16,12 +15,9 @@ interface OpenGroupRowProps {
 export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [joining, setJoining] = useState(false);
+  const joiningId = useJoiningStore((state) => state.joiningGroupId);
   const join = async () => {
-    setJoining(true);
-    const isOpen = await joinGroup(group);
-    setJoining(false);
-    if (isOpen) onJoined();
+    if (await joinGroup(group)) onJoined();
   };
   return (
     <Pressable
@@ -53,11 +49,11 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
       </View>
       <Pressable
         style={pressFade(styles.button)}
-        disabled={joining}
+        disabled={joiningId !== null}
         onPress={() => void join()}
         accessibilityRole="button"
       >
-        {joining ? (
+        {joiningId === group.id ? (
           <ActivityIndicator size="small" color="#FFFFFF" />
         ) : (
           <Text style={styles.buttonText}>{group.isChannel ? 'Подписаться' : 'Вступить'}</Text>

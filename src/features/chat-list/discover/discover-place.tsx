@@ -1,0 +1,16 @@
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useThemeStore } from '@/store/theme-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+const Discover = fetchedLater(() => import('./discover').then((file) => file.Discover));
+
+/** Below the chats of the active space. Nothing of it is fetched before the chats are there. */
+export function DiscoverPlace({ spaceId }: { spaceId: string }) {
+  const isActive = useSpacesStore((state) => state.activeSpaceId === spaceId);
+  const isWanted = useThemeStore((state) => state.discoverEnabled);
+  const hasChats = useConversationListStore((state) => state.isComplete);
+  const isOffline = useAppLockStore((state) => state.decoyMode);
+  return isActive && isWanted && hasChats && !isOffline ? <Discover spaceId={spaceId} /> : null;
+}

@@ -1,0 +1,148 @@
+import type { ReactNode } from 'react';
+import { ActivityIndicator, PixelRatio, Pressable, Text, View } from 'react-native';
+import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
+import { getAvatarColor, resolveAvatarUri } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { Avatar, type AvatarProps, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { SkeletonBar } from '@/ui/skeleton-bar';
+import { SpaceMark } from '@/ui/space-mark';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { PREVIEW_LINE_HEIGHT, PREVIEW_LINES } from '../chat-row';
+import { openDirectChat } from '../open-chat-from-list';
+import { joinGroup, type OpenGroup, openGroupPreview, useJoiningStore } from '../search/open-groups';
+import type { DiscoverItem } from './discover-store';
+
+export const DiscoverRow = ({ item }: { item: DiscoverItem }) =>
+  item.kind === 'bot' ? <BotRow bot={item.bot} /> : <GroupRow group={item.group} />;
+
+function BotRow({ bot }: { bot: UserSummary }) {
+  const open = () => void openDirectChat(bot);
+  const name = bot.displayName || bot.username || 'Бот';
+  return (
+    <Row
+      avatar={{ name, color: getAvatarColor(bot.id), uri: resolveAvatarUri(bot), botBadge: true }}
+      spaceId={null}
+      detail={bot.bio || 'Бот'}
+      button="Открыть"
+      onPress={open}
+      onPressButton={open}
+    />
+  );
+}
+
+function GroupRow({ group }: { group: OpenGroup }) {
+  const joiningId = useJoiningStore((state) => state.joiningGroupId);
+  const { id, title, avatarRef, isChannel, memberCount, spaceId } = group;
+  return (
+    <Row
+      avatar={{
+        name: title,
+        color: getAvatarColor(id),
+        uri: avatarRef,
+        groupBadge: !isChannel,
+        channelBadge: isChannel,
+      }}
+      spaceId={spaceId}
+      detail={isChannel ? formatSubscriberCount(memberCount) : formatMemberCount(memberCount)}
+      button={isChannel ? 'Подписаться' : 'Вступить'}
+      isBusy={joiningId === id}
+      disabled={joiningId !== null}
+      onPress={() => openGroupPreview(group)}
+      onPressButton={() => void joinGroup(group)}
+    />
+  );
+}
+
+interface RowProps {
+  avatar: AvatarProps;
+  spaceId: string | null;
+  detail: string;
+  button: ReactNode;
+  isBusy?: boolean;
+  disabled?: boolean;
+  onPress(): void;
+  onPressButton(): void;
+}
+
+function Row({ avatar, spaceId, detail, button, isBusy, disabled, onPress, onPressButton }: RowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFill(styles.row, colors.fillSubtle)}
+      disabled={disabled}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={avatar.name}
+    >
+      <View>
+        <Avatar {...avatar} size={CHAT_LIST_AVATAR_SIZE} />
+        <SpaceMark spaceId={spaceId} />
+      </View>
+      <View style={styles.texts}>
+        <Text style={styles.title} numberOfLines={1}>
+          {avatar.name}
+        </Text>
+        <Text style={[styles.detail, { minHeight: detailHeight() }]} numberOfLines={PREVIEW_LINES}>
+          {detail}
+        </Text>
+      </View>
+      <Pressable
+        style={pressFade(styles.button)}
+        disabled={disabled}
+        onPress={onPressButton}
+        accessibilityRole="button"
+      >
+        {isBusy ? (
+          <ActivityIndicator size="small" color="#FFFFFF" />
+        ) : (
+          <Text style={styles.buttonText}>{button}</Text>
+        )}
+      </Pressable>
+    </Pressable>
+  );
+}
+
+const detailHeight = () => Math.ceil(PREVIEW_LINES * PREVIEW_LINE_HEIGHT * PixelRatio.getFontScale());
+
+/** Until something can be offered. */
+export function DiscoverSkeletonRow() {
+  const styles = useStyles();
+  return (
+    <View style={styles.row}>
+      <SkeletonBar width={CHAT_LIST_AVATAR_SIZE} height={CHAT_LIST_AVATAR_SIZE} />
+      <View style={styles.texts}>
+        <SkeletonBar width="55%" height={15} />
+        <SkeletonBar width="35%" height={12} style={styles.secondBar} />
+      </View>
+      <SkeletonBar width={72} height={24} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingLeft: 11,
+    paddingRight: 14,
+    paddingVertical: 9,
+  },
+  texts: { flex: 1, minWidth: 0 },
+  title: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  detail: { color: colors.textSecondary, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
+  secondBar: { marginTop: 8 },
+  button: {
+    minWidth: 92,
+    minHeight: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: 16,
+    backgroundColor: colors.accent,
+  },
+  buttonText: { color: '#FFFFFF', fontSize: 13, lineHeight: 18, fontWeight: '600' },
+}));

@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { useDiscoverStore } from './discover-store';
+
+const entries = new Map<string, string>();
+const botIds = Array.from({ length: 12 }, (_, index) => `bot-${index}`);
+const askedFor = vi.fn<(path: string) => void>();
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('@/platform/secure-store', async (original) => ({
+  ...(await original<object>()),
+  getItemSync: (name: string) => entries.get(name) ?? null,
+  setItem: async (name: string, text: string) => void entries.set(name, text),
+}));
+
+const asked = () => askedFor.mock.calls.filter(([path]) => path.includes('bots')).length;
+const shownIds = () => useDiscoverStore.getState().items.map(({ id }) => id);
+const load = () => useDiscoverStore.getState().load();
+const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
+
+function restart() {
+  setActiveAccountScope(null);
+  setActiveAccountScope('anna');
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  entries.clear();
+  askedFor.mockClear();
+  vi.stubGlobal('fetch', async (url: string) => {
+    askedFor(url);
+    if (url.includes('open-groups')) return new Response('', { status: 500 });
+    return Response.json({ users: botIds.map((id) => ({ id, displayName: id })), hasMore: false });
+  });
+  restart();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  setActiveAccountScope(null);
+});
+
+test('keeps its order for half an hour, then begins with what was not offered yet', async () => {
+  await load();
+  const first = shownIds();
+  expect(first.toSorted()).toEqual(botIds.toSorted());
+  wait(29);
+  await load();
+  expect(shownIds()).toEqual(first);
+  wait(1);
+  await load();
+  expect(shownIds().slice(0, 6).toSorted()).toEqual(first.slice(6).toSorted());
+  expect(asked()).toBe(2);
+});
+
+test('stays hidden for four hours, also after a new start', async () => {
+  await load();
+  useDiscoverStore.getState().hide();
+  useDiscoverStore.getState().finishHiding();
+  restart();
+  wait(239);
+  await load();
+  expect(useDiscoverStore.getState()).toMatchObject({ isHidden: true, items: [] });
+  wait(1);
+  await load();
+  expect(useDiscoverStore.getState().isHidden).toBe(false);
+  expect(shownIds()).toHaveLength(botIds.length);
+  restart();
+  expect(useDiscoverStore.getState().isHidden).toBe(false);
+});

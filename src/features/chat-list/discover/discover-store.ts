@@ -1,0 +1,133 @@
+import { listOpenGroups } from '@/api/conversations-api';
+import { getSuggestedBots } from '@/api/users-api';
+import { createAccountStore } from '@/core/account-store';
+import { readChatCard } from '@/model/readers/chats';
+import { listOr } from '@/model/readers/reader';
+import type { ConversationCard } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { SecureVaultKeys } from '@/session/secure-vault';
+import { useSpacesStore } from '@/store/spaces-store';
+import { readThemePref, writeThemePref } from '@/store/theme-store';
+import { type OpenGroup, toOpenGroup } from '../search/open-groups';
+import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
+
+const FRESH_MS = 30 * 60_000;
+const HIDDEN_MS = 4 * 60 * 60_000;
+const BOTS_MAX = 30;
+/** So many of each load count as offered: they stand last in the next one. */
+const OFFERED_AT_ONCE = 6;
+const ROWS_AT_ONCE = 5;
+
+export type DiscoverItem =
+  { kind: 'group'; id: string; group: OpenGroup } | { kind: 'bot'; id: string; bot: UserSummary };
+
+interface DiscoverState {
+  items: DiscoverItem[];
+  isLoaded: boolean;
+  /** Of the active space, unless that is the global one. */
+  spaceGroups: { spaceId: string; groups: OpenGroup[] } | null;
+  visibleCount: number;
+  isHidden: boolean;
+  load(): Promise<void>;
+  loadSpaceGroups(spaceId: string): Promise<void>;
+  showMore(): void;
+  /** For some hours. What is on the screen stays until `finishHiding`, so that it can fold away. */
+  hide(): void;
+  finishHiding(): void;
+}
+
+function readHiddenUntil(): number {
+  const time = Number(readThemePref(SecureVaultKeys.discoverFooterHiddenUntil));
+  return Number.isFinite(time) && time > 0 ? time : 0;
+}
+
+function writeHiddenUntil(time: number) {
+  writeThemePref(SecureVaultKeys.discoverTeaserHiddenUntil, String(time));
+  writeThemePref(SecureVaultKeys.discoverFooterHiddenUntil, String(time));
+}
+
+function shuffled<Item>(items: readonly Item[]): Item[] {
+  const rest = [...items];
+  const result: Item[] = [];
+  while (rest.length > 0) result.push(...rest.splice(Math.floor(Math.random() * rest.length), 1));
+  return result;
+}
+
+const toOpenGroups = (cards: ConversationCard[], spaceId: string) =>
+  Promise.all(cards.map((card) => toOpenGroup(card, spaceId)));
+
+async function loadGroups(): Promise<DiscoverItem[]> {
+  const groups = await toOpenGroups(await listOpenGroups(LEGACY_SPACE_ID), LEGACY_SPACE_ID);
+  return groups.filter(({ isOpen }) => isOpen).map((group) => ({ kind: 'group', id: group.id, group }));
+}
+
+const loadBots = async (): Promise<DiscoverItem[]> =>
+  (await getSuggestedBots(BOTS_MAX)).map((bot) => ({ kind: 'bot', id: bot.id, bot }));
+
+/** Groups, channels and bots that the user may like. */
+export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {
+  let hiddenUntil = readHiddenUntil();
+  let loadedAt = 0;
+  let isLoading = false;
+  const offeredIds = new Set<string>();
+
+  /** What was not offered yet comes first. */
+  const inOrder = (items: DiscoverItem[]): DiscoverItem[] => {
+    if (items.every(({ id }) => offeredIds.has(id))) offeredIds.clear();
+    const mixed = shuffled(items);
+    const ordered = [
+      ...mixed.filter(({ id }) => !offeredIds.has(id)),
+      ...mixed.filter(({ id }) => offeredIds.has(id)),
+    ];
+    for (const { id } of ordered.slice(0, OFFERED_AT_ONCE)) offeredIds.add(id);
+    return ordered;
+  };
+
+  return {
+    items: [],
+    isLoaded: false,
+    spaceGroups: null,
+    visibleCount: ROWS_AT_ONCE,
+    isHidden: Date.now() < hiddenUntil,
+
+    async load() {
+      if (isLoading || Date.now() < hiddenUntil) return;
+      if (hiddenUntil > 0) {
+        hiddenUntil = 0;
+        writeHiddenUntil(0);
+        set({ isHidden: false, items: [], isLoaded: false });
+      }
+      if (get().items.length > 0 && Date.now() - loadedAt < FRESH_MS) return;
+      isLoading = true;
+      // Who does not answer has nothing to offer for now.
+      const lists = await Promise.all([loadGroups().catch(() => []), loadBots().catch(() => [])]);
+      isLoading = false;
+      loadedAt = Date.now();
+      set({ items: inOrder(lists.flat()), isLoaded: true, visibleCount: ROWS_AT_ONCE });
+    },
+
+    async loadSpaceGroups(spaceId) {
+      if (spaceId === LEGACY_SPACE_ID || get().isHidden) return; // the groups for everybody are among the items
+      const key = `openGroups:${spaceId}`;
+      const show = async (cards: ConversationCard[]) => {
+        const groups = await toOpenGroups(cards, spaceId);
+        if (useSpacesStore.getState().activeSpaceId === spaceId) set({ spaceGroups: { spaceId, groups } });
+      };
+      if (get().spaceGroups?.spaceId !== spaceId) {
+        const known = listOr(null, readChatCard)(await readSpaceData(key));
+        if (known) await show(known);
+      }
+      await show(await refreshSpaceData(key, () => listOpenGroups(spaceId)));
+    },
+
+    showMore: () => set(({ visibleCount }) => ({ visibleCount: visibleCount + ROWS_AT_ONCE })),
+
+    hide() {
+      hiddenUntil = Date.now() + HIDDEN_MS;
+      writeHiddenUntil(hiddenUntil);
+    },
+
+    finishHiding: () => set({ isHidden: true }),
+  };
+});

@@ -1,0 +1,118 @@
+import { useFocusEffect } from 'expo-router';
+import { type ReactNode, useCallback, useMemo, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useJoiningStore } from '../search/open-groups';
+import { CollapseOnHide } from './collapse-on-hide';
+import { DiscoverRow, DiscoverSkeletonRow } from './discover-row';
+import { type DiscoverItem, useDiscoverStore } from './discover-store';
+
+/** Offers groups, channels and bots: first those of the space, then those for everybody. */
+export function Discover({ spaceId }: { spaceId: string }) {
+  const styles = useStyles();
+  const isHidden = useDiscoverStore((state) => state.isHidden);
+  const visibleCount = useDiscoverStore((state) => state.visibleCount);
+  const { items, isLoading } = useOffers(spaceId);
+  const [collapsing, setCollapsing] = useState(false);
+  const { hide, finishHiding, showMore } = useDiscoverStore.getState();
+  if (isHidden) return null;
+
+  const startHiding = () => {
+    hide();
+    setCollapsing(true);
+  };
+  const content = items.length > 0 && (
+    <CollapseOnHide collapsing={collapsing} onCollapsed={finishHiding}>
+      <Card onHide={startHiding}>
+        {items.slice(0, visibleCount).map((item) => (
+          <DiscoverRow key={item.id} item={item} />
+        ))}
+        {items.length > visibleCount ? (
+          <Pressable style={pressFade(styles.more)} onPress={showMore} accessibilityRole="button">
+            <Text style={styles.link}>Показать ещё</Text>
+          </Pressable>
+        ) : null}
+      </Card>
+    </CollapseOnHide>
+  );
+  const skeleton = (
+    <Card>
+      <DiscoverSkeletonRow />
+      <DiscoverSkeletonRow />
+    </Card>
+  );
+  return <DiscoverSlot loading={isLoading} skeleton={skeleton} content={content} />;
+}
+
+interface DiscoverSlotProps {
+  loading: boolean;
+  skeleton: ReactNode;
+  content: ReactNode;
+}
+
+const DiscoverSlot = ({ loading, skeleton, content }: DiscoverSlotProps) =>
+  content || (loading ? skeleton : null);
+
+function useOffers(spaceId: string) {
+  const items = useDiscoverStore((state) => state.items);
+  const isLoaded = useDiscoverStore((state) => state.isLoaded);
+  const held = useDiscoverStore((state) => state.spaceGroups);
+  const joinedIds = useJoiningStore((state) => state.joinedGroupIds);
+  const [failedSpaceId, setFailedSpaceId] = useState<string | null>(null);
+  useFocusEffect(
+    useCallback(() => {
+      const { load, loadSpaceGroups } = useDiscoverStore.getState();
+      void load();
+      loadSpaceGroups(spaceId).then(
+        () => setFailedSpaceId(null),
+        () => setFailedSpaceId(spaceId), // what is known of it stays
+      );
+    }, [spaceId]),
+  );
+  const spaceGroups = held?.spaceId === spaceId ? held.groups : null;
+  const offers = useMemo(() => {
+    const own = (spaceGroups ?? []).filter(({ id }) => !joinedIds.includes(id));
+    const byId = new Map<string, DiscoverItem>();
+    for (const group of own) byId.set(group.id, { kind: 'group', id: group.id, group });
+    for (const item of items) if (!byId.has(item.id)) byId.set(item.id, item);
+    return [...byId.values()];
+  }, [items, spaceGroups, joinedIds]);
+  const awaitsGroups = spaceId !== LEGACY_SPACE_ID && !spaceGroups && failedSpaceId !== spaceId;
+  return { items: offers, isLoading: !isLoaded || awaitsGroups };
+}
+
+function Card({ onHide, children }: { onHide?: () => void; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.card}>
+      <View style={styles.head}>
+        <Text style={styles.caption} numberOfLines={1}>
+          Вам может быть интересно
+        </Text>
+        {onHide ? (
+          <Pressable style={pressFade(styles.hide)} onPress={onHide} accessibilityRole="button">
+            <Text style={styles.link}>Скрыть</Text>
+          </Pressable>
+        ) : null}
+      </View>
+      {children}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: {
+    marginTop: 12,
+    paddingBottom: 6,
+    borderLeftWidth: 3,
+    borderLeftColor: colors.accent,
+    backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 11, paddingRight: 14 },
+  caption: { flex: 1, color: colors.text, fontSize: 14, lineHeight: 19, fontWeight: '700' },
+  hide: { minHeight: 44, justifyContent: 'center' },
+  more: { minHeight: 44, alignItems: 'center', justifyContent: 'center' },
+  link: { color: colors.accent, fontSize: 14, lineHeight: 19, fontWeight: '600' },
+}));
