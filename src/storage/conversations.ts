@@ -250,6 +250,8 @@ export const setUnreadMention = (id: string, mentioned: boolean) =>
   update(id, { hasUnreadMention: flag(mentioned) });
 export const setUnreadReaction = (id: string, reacted: boolean) =>
   update(id, { hasUnreadReaction: flag(reacted) });
+export const setLocalConversationTitle = (id: string, title: string, version: number) =>
+  update(id, { decryptedTitle: title, decryptedTitleVersion: version });
 export const setLocalConversationTopics = (id: string, enabled: boolean, layout: TopicsLayout) =>
   update(id, { topicsMode: enabled ? layout : '' });
 export const setLocalConversationDiscussionsEnabled = (id: string, enabled: boolean) =>

@@ -66,9 +66,9 @@ export function Timeline(wishes: TimelineProps) {
   const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
   const isOutdated = useIsOutdated(props.target !== undefined);
 
-  const isSearchingTopic = useFirstOfTopic(timeline, topics.isByTopic && rows.length === 0);
+  const isSearching = useFirstRows(timeline, rows.length === 0);
 
-  const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearchingTopic) && rows.length === 0);
+  const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
   if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
@@ -95,17 +95,17 @@ const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: Topics) =>
 const placeOf = (chatId: string, { isByTopic, view }: Topics) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
-/** A topic may have been silent for long: its messages are looked for until there are some, or no more history. */
-function useFirstOfTopic(timeline: ConversationTimeline | undefined, isMissing: boolean): boolean {
+/** A topic may have been silent for long: only where the history has been read to its start is nothing there. */
+function useFirstRows(timeline: ConversationTimeline | undefined, isMissing: boolean): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const hasMore = Boolean(timeline?.hasMoreOlder);
-  const mustLoad = isMissing && hasMore && !timeline?.isLoadingInitial && !timeline?.isLoadingOlder;
+  const isSearching = isMissing && isOnline && Boolean(timeline?.hasMoreOlder);
+  const mustLoad = isSearching && timeline?.isLoadingInitial === false;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is asked for when one has come
   useEffect(() => {
     if (mustLoad) void useMessageStore.getState().loadOlderHistory(view.context());
-  }, [mustLoad, isOnline, timeline?.rows]);
-  return isMissing && hasMore;
+  }, [mustLoad, timeline?.rows]);
+  return isSearching;
 }
 
 type MessageTimelineProps = TimelineProps & {
