@@ -47,7 +47,7 @@ test('a place picked on the map arrives with its picture, and opens', async ({ b
 test('who does not tell where he is picks a place on the map all the same', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await openPicker(igor);
-  await igor.getByRole('button', { name: 'ОК' }).click();
+  await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await expect(igor.getByText('Местоположение неизвестно')).toBeVisible();
   await igor.getByRole('button', { name: 'Отправить выбранную геопозицию' }).click();
   await expect(place(marina)).toContainText('55.75');

@@ -11,7 +11,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { PREVIEW_LINE_HEIGHT, PREVIEW_LINES } from '../chat-row';
 import { openDirectChat } from '../open-chat-from-list';
-import { joinGroup, type OpenGroup, openGroupPreview, useJoiningStore } from '../search/open-groups';
+import { joinGroup, openGroupPreview } from '../search/join-group';
+import { type OpenGroup, useJoiningStore } from '../search/open-groups';
 import type { DiscoverItem } from './discover-store';
 
 export const DiscoverRow = ({ item }: { item: DiscoverItem }) =>

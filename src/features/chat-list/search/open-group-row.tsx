@@ -5,7 +5,8 @@ import { pressFade, pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { joinGroup, type OpenGroup, openGroupPreview, useJoiningStore } from './open-groups';
+import { joinGroup, openGroupPreview } from './join-group';
+import { type OpenGroup, useJoiningStore } from './open-groups';
 
 interface OpenGroupRowProps {
   group: OpenGroup;

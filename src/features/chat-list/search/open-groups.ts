@@ -1,15 +1,10 @@
-import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
+import { listOpenGroups } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
 /** A group or channel that people of its space may join. */
@@ -72,20 +67,6 @@ export async function toOpenGroup(card: ConversationCard, spaceId: string): Prom
   };
 }
 
-/** What it is, before one belongs to it. */
-export const openGroupPreview = (group: OpenGroup) =>
-  router.push({
-    pathname: '/group/join',
-    params: {
-      chatId: group.id,
-      title: group.title,
-      avatarRef: group.avatarRef ?? '',
-      memberCount: String(group.memberCount),
-      isChannel: group.isChannel ? '1' : '0',
-      descriptionCiphertext: group.descriptionCiphertext ?? '',
-    },
-  });
-
 interface JoiningState {
   /** One at a time, wherever its button stands. */
   joiningGroupId: string | null;
@@ -97,33 +78,3 @@ export const useJoiningStore = createAccountStore<JoiningState>(() => ({
   joiningGroupId: null,
   joinedGroupIds: [],
 }));
-
-/** True when the chat is open now. */
-export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
-  if (useJoiningStore.getState().joiningGroupId) return false;
-  useJoiningStore.setState({ joiningGroupId: id });
-  try {
-    return await join(id);
-  } finally {
-    useJoiningStore.setState({ joiningGroupId: null });
-  }
-}
-
-async function join(id: string): Promise<boolean> {
-  const toast = useMediaToastStore.getState().show;
-  let answer: Awaited<ReturnType<typeof joinOpenGroup>>;
-  try {
-    answer = await forThisAccount(joinOpenGroup(id));
-  } catch (error) {
-    if (!(error instanceof LateAnswerError)) toast('Не удалось вступить в группу');
-    return false;
-  }
-  useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
-  if (answer === 'pending') {
-    toast('Заявка отправлена — дождитесь одобрения администратора');
-    return false;
-  }
-  void useConversationListStore.getState().syncFromServer({ full: true });
-  await openChatScreen(id);
-  return true;
-}

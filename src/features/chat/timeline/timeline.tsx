@@ -66,7 +66,7 @@ export function Timeline(wishes: TimelineProps) {
   const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
   const isOutdated = useIsOutdated(props.target !== undefined);
 
-  const isSearching = useFirstRows(timeline, rows.length === 0);
+  const isSearching = useFirstRows(timeline, rows.length === 0, topics.isByTopic);
 
   const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
   if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
@@ -96,11 +96,16 @@ const placeOf = (chatId: string, { isByTopic, view }: Topics) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
 /** A topic may have been silent for long: only where the history has been read to its start is nothing there. */
-function useFirstRows(timeline: ConversationTimeline | undefined, isMissing: boolean): boolean {
+function useFirstRows(
+  timeline: ConversationTimeline | undefined,
+  isMissing: boolean,
+  isByTopic: boolean,
+): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
   const isSearching = isMissing && isOnline && Boolean(timeline?.hasMoreOlder);
-  const mustLoad = isSearching && timeline?.isLoadingInitial === false;
+  // The newest messages of a chat come with its opening.
+  const mustLoad = isSearching && isByTopic && !timeline?.isLoadingInitial && !timeline?.unreadAnchorPending;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is asked for when one has come
   useEffect(() => {
     if (mustLoad) void useMessageStore.getState().loadOlderHistory(view.context());

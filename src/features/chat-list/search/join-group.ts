@@ -1,0 +1,51 @@
+import { router } from 'expo-router';
+import { joinOpenGroup } from '@/api/conversations-api';
+import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { type OpenGroup, useJoiningStore } from './open-groups';
+
+/** What it is, before one belongs to it. */
+export const openGroupPreview = (group: OpenGroup) =>
+  router.push({
+    pathname: '/group/join',
+    params: {
+      chatId: group.id,
+      title: group.title,
+      avatarRef: group.avatarRef ?? '',
+      memberCount: String(group.memberCount),
+      isChannel: group.isChannel ? '1' : '0',
+      descriptionCiphertext: group.descriptionCiphertext ?? '',
+    },
+  });
+
+/** True when the chat is open now. */
+export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
+  if (useJoiningStore.getState().joiningGroupId) return false;
+  useJoiningStore.setState({ joiningGroupId: id });
+  try {
+    return await join(id);
+  } finally {
+    useJoiningStore.setState({ joiningGroupId: null });
+  }
+}
+
+async function join(id: string): Promise<boolean> {
+  const toast = useMediaToastStore.getState().show;
+  let answer: Awaited<ReturnType<typeof joinOpenGroup>>;
+  try {
+    answer = await forThisAccount(joinOpenGroup(id));
+  } catch (error) {
+    if (!(error instanceof LateAnswerError)) toast('Не удалось вступить в группу');
+    return false;
+  }
+  useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
+  if (answer === 'pending') {
+    toast('Заявка отправлена — дождитесь одобрения администратора');
+    return false;
+  }
+  void useConversationListStore.getState().syncFromServer({ full: true });
+  await openChatScreen(id);
+  return true;
+}
