@@ -64,3 +64,10 @@ export function appAlert(
 /** The same for something that failed, with what the error says. */
 export const alertOfFailure = (title: string, error: unknown) =>
   appAlert(title, error instanceof Error ? error.message : String(error));
+
+/** Asks before something that cannot be taken back. */
+export const askBefore = (title: string, message: string | undefined, label: string, act: () => unknown) =>
+  appAlert(title, message, [
+    { text: 'Отмена', style: 'cancel' },
+    { text: label, style: 'destructive', onPress: () => void act() },
+  ]);

@@ -29,7 +29,9 @@ test('one question comes after the other, and a note goes on while the lens chan
   await user.press(screen.getByLabelText('Сменить камеру'));
   await waitFor(() => expect(asked).toContain('look back'));
   await user.press(screen.getByLabelText('Отправить'));
-  await waitFor(() => expect(onRecorded).toHaveBeenCalledWith('file:///cache/video.mp4', 0));
+  await waitFor(() =>
+    expect(onRecorded).toHaveBeenCalledWith({ uri: 'file:///cache/video.mp4', mime: 'video/mp4' }, 0),
+  );
   expect(asked).toEqual([
     'camera?',
     'camera: yes',

@@ -3,16 +3,14 @@ import { useState } from 'react';
 import { ActivityIndicator, FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { getDisplayName } from '@/model/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { WideButton } from '@/ui/wide-button';
+import { InviteLabel, LinkInstead } from './adding-parts';
 import { botCandidates, memberCandidates } from './member-candidates';
 import { useNewMembers } from './use-new-members';
 
@@ -28,16 +26,7 @@ export function AddMemberScreen() {
       <Stack.Screen options={{ title }} />
       <View style={styles.screen}>
         {adding.group ? <Candidates adding={adding} /> : <ActivityIndicator style={styles.waiting} />}
-        {adding.refused ? (
-          <ConfirmDialog
-            title={`${getDisplayName(adding.refused)} запретил(а) добавлять себя в группы`}
-            message="Отправьте ссылку на вступление — человек присоединится сам, как только перейдёт по ней."
-            cancelLabel="Отменить"
-            confirmLabel={adding.isSending ? 'Отправка…' : 'Отправить'}
-            onCancel={adding.dropRefused}
-            onConfirm={() => void adding.sendLink()}
-          />
-        ) : null}
+        <LinkInstead adding={adding} where="в группы" />
       </View>
     </DetailPopupFrame>
   );
@@ -131,18 +120,6 @@ function Candidates({ adding }: { adding: NewMembers }) {
   );
 }
 
-/** The whole row is the button. */
-function InviteLabel({ busy }: { busy: boolean }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  if (busy) return <ActivityIndicator size="small" color={colors.accent} />;
-  return (
-    <View style={styles.invite}>
-      <Text style={styles.inviteText}>Пригласить</Text>
-    </View>
-  );
-}
-
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
@@ -156,12 +133,4 @@ const useStyles = makeStyles((colors) => ({
     lineHeight: 21,
     textAlign: 'center',
   },
-  invite: {
-    minHeight: 32,
-    justifyContent: 'center',
-    paddingHorizontal: 12,
-    borderRadius: 16,
-    backgroundColor: colors.fillSubtle,
-  },
-  inviteText: { color: colors.accent, fontSize: 13, fontWeight: '600' },
 }));

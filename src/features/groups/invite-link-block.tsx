@@ -1,23 +1,30 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import type { InviteLink } from '@/api/group-invites-api';
 import { shareText } from '@/platform/links';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-interface InviteLinkBlockProps {
-  /** The address of the link in force. Functions of a module, or kept by their owner: another one loads anew. */
-  load(): Promise<string>;
+/** How the links of groups, or of spaces, are asked for. The same object each time. */
+export interface InviteLinks {
+  get(id: string): Promise<InviteLink>;
   /** A new link, with which the old one ends. */
-  reset(): Promise<string>;
+  reset(id: string): Promise<InviteLink>;
+  urlOf(token: string): string;
+}
+
+interface InviteLinkBlockProps {
+  links: InviteLinks;
+  id: string;
   onShowQr(link: string): void;
 }
 
 /** The link that lets people into a group or space, with what can be done with it. */
-export function InviteLinkBlock({ load, reset, onShowQr }: InviteLinkBlockProps) {
+export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [link, setLink] = useState<string | null>(null);
@@ -28,32 +35,30 @@ export function InviteLinkBlock({ load, reset, onShowQr }: InviteLinkBlockProps)
     let isCurrent = true;
     setLink(null);
     setFailed(false);
-    load().then(
-      (loaded) => isCurrent && setLink(loaded),
+    links.get(id).then(
+      ({ token }) => isCurrent && setLink(links.urlOf(token)),
       () => isCurrent && setFailed(true),
     );
     return () => {
       isCurrent = false;
     };
-  }, [load]);
+  }, [links, id]);
 
   const renew = async () => {
     setResetting(true);
     try {
-      setLink(await reset());
+      setLink(links.urlOf((await links.reset(id)).token));
     } catch {
       setFailed(true);
     }
     setResetting(false);
   };
   const askToRenew = () =>
-    appAlert(
+    askBefore(
       'Обновить ссылку-приглашение?',
       'Старая ссылка перестанет работать — все, у кого она есть, больше не смогут ей воспользоваться.',
-      [
-        { text: 'Отмена', style: 'cancel' },
-        { text: 'Обновить', style: 'destructive', onPress: () => void renew() },
-      ],
+      'Обновить',
+      renew,
     );
   return (
     <View style={styles.block}>

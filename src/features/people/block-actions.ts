@@ -1,5 +1,5 @@
 import { setBotBlocked } from '@/api/bot-platform-api';
-import { appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 
@@ -15,10 +15,7 @@ export function confirmBlockUser(user: BlockedPerson, name: string) {
   const [title, message] = user.isBot
     ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]
     : [`Заблокировать ${name}`, `Запретить ${name} писать Вам сообщения и звонить?`];
-  appAlert(title, message, [
-    { text: 'Отмена', style: 'cancel' },
-    { text: 'Заблокировать', style: 'destructive', onPress: () => void blockUser(user, name) },
-  ]);
+  askBefore(title, message, 'Заблокировать', () => blockUser(user, name));
 }
 
 /** The block itself holds without it. */

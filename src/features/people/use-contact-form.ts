@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 import { getDisplayName } from '@/model/people';
 import type { Contact } from '@/model/types/people';
-import { appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useGoBack } from '@/ui/back-button';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
@@ -68,9 +68,11 @@ export function useContactForm(contact: Contact) {
     pickPhoto: () => changePhoto(async () => (await pickAvatarDataUri()) ?? undefined),
     removePhoto: () => changePhoto(async () => null),
     askToRemove: () =>
-      appAlert('Удалить контакт?', `${getDisplayName(contact)} будет удалён(а) из ваших контактов.`, [
-        { text: 'Отмена', style: 'cancel' },
-        { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
-      ]),
+      askBefore(
+        'Удалить контакт?',
+        `${getDisplayName(contact)} будет удалён(а) из ваших контактов.`,
+        'Удалить',
+        remove,
+      ),
   };
 }

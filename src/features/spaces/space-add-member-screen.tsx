@@ -2,18 +2,16 @@ import { Stack } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { InviteLabel, LinkInstead } from '@/features/groups/adding-parts';
 import { botCandidates, memberCandidates } from '@/features/groups/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { getDisplayName } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { WideButton } from '@/ui/wide-button';
 import { useSpaceInvites } from './joining/use-space-invites';
@@ -27,7 +25,7 @@ const FEW_BOTS = 5;
 export function SpaceAddMemberScreen() {
   const styles = useStyles();
   const invites = useSpaceInvites();
-  const { managed, wantsBots, refused, isSending } = invites;
+  const { managed, wantsBots } = invites;
   const title = wantsBots ? 'Добавить бота' : 'Добавить участника';
   return (
     <DetailPopupFrame title={title}>
@@ -38,16 +36,7 @@ export function SpaceAddMemberScreen() {
         ) : (
           <ActivityIndicator style={styles.waiting} />
         )}
-        {refused ? (
-          <ConfirmDialog
-            title={`${getDisplayName(refused)} запретил(а) добавлять себя в пространства`}
-            message="Отправьте ссылку на вступление — человек присоединится сам, как только перейдёт по ней."
-            cancelLabel="Отменить"
-            confirmLabel={isSending ? 'Отправка…' : 'Отправить'}
-            onCancel={invites.dropRefused}
-            onConfirm={() => void invites.sendLink()}
-          />
-        ) : null}
+        <LinkInstead adding={invites} where="в пространства" />
       </View>
     </DetailPopupFrame>
   );
@@ -78,9 +67,9 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
   const aliases = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const [showsAll, setShowsAll] = useState(false);
-  const { wantsBots, invitedIds, invitingId, isInvitingAll, inviteOne } = invites;
+  const { wantsBots, addedIds, addingId, isAddingAll, addOne } = invites;
   const found = useCandidates(wantsBots, memberIds, query);
-  const uninvited = wantsBots ? [] : found.known.filter(({ id }) => !invitedIds.has(id));
+  const uninvited = wantsBots ? [] : found.known.filter(({ id }) => !addedIds.has(id));
   const canFold = wantsBots && found.known.length > FEW_BOTS;
   const sections = [
     {
@@ -118,9 +107,9 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
           {uninvited.length > 0 ? (
             <WideButton
               label={`Пригласить всех (${uninvited.length})`}
-              busy={isInvitingAll}
+              busy={isAddingAll}
               style={styles.all}
-              onPress={() => void invites.inviteAll(uninvited)}
+              onPress={() => void invites.addAll(uninvited)}
             />
           ) : null}
         </>
@@ -148,7 +137,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
                 accessibilityRole="button"
                 onPress={() => setShowsAll(!showsAll)}
               >
-                <Text style={styles.inviteText}>{showsAll ? 'Свернуть' : 'Показать больше'}</Text>
+                <Text style={styles.link}>{showsAll ? 'Свернуть' : 'Показать больше'}</Text>
               </Pressable>
             ) : null}
           </View>
@@ -158,29 +147,18 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
         <UserListItem
           user={item}
           contactAlias={aliases[item.id]?.displayAlias}
-          disabled={isInvitingAll || invitingId === item.id || invitedIds.has(item.id)}
-          onPress={() => void inviteOne(item)}
+          disabled={isAddingAll || addingId === item.id || addedIds.has(item.id)}
+          onPress={() => void addOne(item)}
           trailing={
-            wantsBots ? null : (
-              <InviteLabel busy={invitingId === item.id} isInvited={invitedIds.has(item.id)} />
+            wantsBots ? null : addedIds.has(item.id) ? (
+              <Text style={styles.invited}>Приглашение отправлено</Text>
+            ) : (
+              <InviteLabel busy={addingId === item.id} />
             )
           }
         />
       )}
     />
-  );
-}
-
-/** The whole row is the button. */
-function InviteLabel({ busy, isInvited }: { busy: boolean; isInvited: boolean }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  if (isInvited) return <Text style={styles.invited}>Приглашение отправлено</Text>;
-  if (busy) return <ActivityIndicator size="small" color={colors.accent} />;
-  return (
-    <View style={styles.invite}>
-      <Text style={styles.inviteText}>Пригласить</Text>
-    </View>
   );
 }
 
@@ -205,12 +183,5 @@ const useStyles = makeStyles((colors) => ({
   },
   headingText: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
   invited: { color: colors.textSecondary, fontSize: 13 },
-  invite: {
-    minHeight: 32,
-    justifyContent: 'center',
-    paddingHorizontal: 12,
-    borderRadius: 16,
-    backgroundColor: colors.fillSubtle,
-  },
-  inviteText: { color: colors.accent, fontSize: 13, fontWeight: '600' },
+  link: { color: colors.accent, fontSize: 13, fontWeight: '600' },
 }));

@@ -94,9 +94,9 @@ export function openVideoNote(view: ChatView, autoStart = false) {
     sheet: (
       <VideoNoteRecorder
         autoStart={autoStart}
-        onRecorded={(uri, durationSeconds) => {
+        onRecorded={(video, durationSeconds) => {
           close();
-          void handleSendVideoNote(view, { uri, durationSeconds });
+          void handleSendVideoNote(view, { ...video, durationSeconds });
         }}
         onCancel={close}
       />

@@ -13,6 +13,7 @@ import { serializeMarkup } from '@/model/markup';
 import type { PickedMedia, PictureFile } from '@/model/types/media';
 import type { GifResult } from '@/model/types/stickers';
 import type { MessageRow } from '@/model/types/timeline';
+import type { RecordedVideo } from '@/platform/camera-types';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
@@ -136,14 +137,14 @@ function sendVoice(view: ChatView, { uri, ...sound }: VoiceMessage, replyToMessa
 
 export function handleSendVideoNote(
   view: ChatView,
-  { uri, durationSeconds }: { uri: string; durationSeconds: number },
+  { uri, mime, durationSeconds }: RecordedVideo & { durationSeconds: number },
 ): Promise<void> {
   const replyToMessageId = takeReply(view);
   return sendOrTell(view, 'Не удалось отправить видеосообщение', async () => {
     const note: OutgoingAttachment = {
       localUri: uri,
-      name: `video-note-${Date.now()}.mp4`,
-      mime: 'video/mp4',
+      name: `video-note-${Date.now()}.${mime.split('/')[1]}`,
+      mime,
       kind: 'video_note',
       width: 1,
       height: 1,

@@ -3,7 +3,7 @@ import { deleteGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import { ownUserId } from '@/core/this-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
-import { appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 
@@ -31,10 +31,8 @@ function askToDelete(chatId: string, { id, title }: GroupTopic) {
       appAlert('Не получилось удалить тему');
     }
   };
-  appAlert(`Удалить тему «${title}»?`, 'Сообщения не удалятся — они будут видны в General.', [
-    { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
-  ]);
+  const message = 'Сообщения не удалятся — они будут видны в General.';
+  askBefore(`Удалить тему «${title}»?`, message, 'Удалить', remove);
 }
 
 interface TopicItemLabels {

@@ -8,14 +8,20 @@ import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
 import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { usePresenceStore } from '@/store/presence-store';
 import { Card, CardDivider } from '@/ui/cards';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { formatMemberCount, formatSubscriberCount } from '../count-texts';
-import { InviteLinkBlock } from '../invite-link-block';
+import { formatSubscriberCount } from '../count-texts';
+import { InviteLinkBlock, type InviteLinks } from '../invite-link-block';
+import { useMemberCountLine } from '../use-member-count-line';
 import { isManager } from './member-list-rules';
 import type { Group } from './use-group';
+
+const LINKS: InviteLinks = {
+  get: getGroupInviteLink,
+  reset: resetGroupInviteLink,
+  urlOf: buildGroupInviteLinkUrl,
+};
 
 interface GroupHeadProps {
   group: Group;
@@ -79,7 +85,7 @@ export function GroupHead(props: GroupHeadProps) {
           <ChannelCard detail={detail} members={group.members ?? []} />
         ) : (
           <Card>
-            <GroupInviteLink key={id} chatId={id} onShowQr={onShowQr} />
+            <InviteLinkBlock key={id} links={LINKS} id={id} onShowQr={onShowQr} />
           </Card>
         )
       ) : null}
@@ -88,31 +94,9 @@ export function GroupHead(props: GroupHeadProps) {
 }
 
 function useCountLine({ isChannel, memberCount }: ConversationDetail, members: ConversationMember[] | null) {
-  const online = usePresenceStore(({ statusByUserId }) =>
-    isChannel
-      ? 0
-      : (members ?? []).filter(({ userId, user }) => (statusByUserId[userId] ?? user).isOnline).length,
-  );
+  const people = useMemberCountLine(isChannel ? null : members, memberCount);
   // Who only reads a channel is told its leaders.
-  if (isChannel) return formatSubscriberCount(memberCount ?? members?.length ?? 0);
-  const count = formatMemberCount(members?.length ?? memberCount ?? 0);
-  return online > 0 ? `${count}, ${online} в сети` : count;
-}
-
-interface GroupInviteLinkProps {
-  chatId: string;
-  onShowQr(link: string): void;
-}
-
-function GroupInviteLink({ chatId, onShowQr }: GroupInviteLinkProps) {
-  const urlOf = async (ask: typeof getGroupInviteLink) => buildGroupInviteLinkUrl((await ask(chatId)).token);
-  return (
-    <InviteLinkBlock
-      load={() => urlOf(getGroupInviteLink)}
-      reset={() => urlOf(resetGroupInviteLink)}
-      onShowQr={onShowQr}
-    />
-  );
+  return isChannel ? formatSubscriberCount(memberCount ?? members?.length ?? 0) : people;
 }
 
 function ChannelCard({ detail, members }: { detail: ConversationDetail; members: ConversationMember[] }) {

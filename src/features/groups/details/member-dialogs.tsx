@@ -2,7 +2,7 @@ import { changeConversationMemberRole, setConversationMemberTag } from '@/api/co
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { closingItems } from '@/ui/closing-items';
@@ -74,10 +74,9 @@ function MemberMenu({ detail, actions, member, setTarget }: MemberMenuProps) {
   const manages = isManager(detail);
   const askToRemove = () => {
     const from = detail.isChannel ? 'канала' : 'группы';
-    appAlert(`Удалить пользователя из ${from}?`, `${label} будет удалён(а) из ${from}.`, [
-      { text: 'Отмена', style: 'cancel' },
-      { text: 'Удалить', style: 'destructive', onPress: () => void actions.remove(member.userId) },
-    ]);
+    askBefore(`Удалить пользователя из ${from}?`, `${label} будет удалён(а) из ${from}.`, 'Удалить', () =>
+      actions.remove(member.userId),
+    );
   };
   const items: (ActionMenuItem | false)[] = [
     { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.write(member) },

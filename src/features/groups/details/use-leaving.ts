@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { ownUserId } from '@/core/this-account';
 import type { ConversationDetail } from '@/model/types/chats';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { getConversationErrorMessage } from '../conversation-errors';
@@ -44,15 +44,10 @@ export function useLeaving(
       () => (isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу'),
     );
 
-  const ask = (title: string, message: string, label: string, act: () => Promise<void>) =>
-    appAlert(title, message, [
-      { text: 'Отмена', style: 'cancel' },
-      { text: label, style: 'destructive', onPress: () => void act() },
-    ]);
   return {
     isBusy,
     confirmLeave: () =>
-      ask(
+      askBefore(
         isChannel ? 'Выйти из канала?' : 'Выйти из группы?',
         myRole === 'OWNER'
           ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
@@ -63,7 +58,7 @@ export function useLeaving(
         leave,
       ),
     confirmDelete: () =>
-      ask(
+      askBefore(
         isChannel ? 'Удалить канал?' : 'Удалить группу?',
         isChannel
           ? 'Канал и все его посты будут удалены безвозвратно для всех подписчиков.'

@@ -6,7 +6,7 @@ import { saveFileToDeviceGallery, saveFileToDeviceStorage } from '@/features/med
 import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachments';
 import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
 import type { SharedMediaEntry } from '@/model/types/groups';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
@@ -56,10 +56,7 @@ export function deleteSharedItems(entries: SharedMediaEntry[]) {
     clear();
     if (failure) tell(failure);
   };
-  appAlert(deletionTitle(messages.length), deletionMessage(who), [
-    { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
-  ]);
+  askBefore(deletionTitle(messages.length), deletionMessage(who), 'Удалить', remove);
 }
 
 export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<void> {

@@ -4,7 +4,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { VIDEO_NOTE_MAX_DURATION_SECONDS } from '@/model/contents/attachments';
 import { Camera } from '@/platform/camera';
-import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from '@/platform/camera-types';
+import {
+  type CameraHandle,
+  type CameraState,
+  CLOSED_CAMERA,
+  type Lens,
+  type RecordedVideo,
+} from '@/platform/camera-types';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ProgressRing } from '../progress-ring';
@@ -18,7 +24,7 @@ const LIMITS = { seconds: VIDEO_NOTE_MAX_DURATION_SECONDS, bytes: 12 * 1024 * 10
 const NEARLY_FULL = 0.85;
 
 export interface VideoNoteRecorderProps {
-  onRecorded(uri: string, durationSeconds: number): void;
+  onRecorded(video: RecordedVideo, durationSeconds: number): void;
   onCancel(): void;
   /** Begins by itself as soon as the camera is ready. */
   autoStart?: boolean;
@@ -39,10 +45,7 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   const isReady = state.isReady && state.canHear === true && !state.isRefused;
 
   const start = () =>
-    void recording.start(
-      async () => camera.current?.startVideo(LIMITS) ?? null,
-      ({ uri }, durationSeconds) => onRecorded(uri, durationSeconds),
-    );
+    void recording.start(async () => camera.current?.startVideo(LIMITS) ?? null, onRecorded);
   const startItself = useEffectEvent(start);
   useEffect(() => {
     if (autoStart && isReady) startItself();

@@ -6,7 +6,7 @@ import { type OpenGroup, toOpenGroup } from '@/features/chat-list/search/open-gr
 import { getConversationErrorMessage } from '@/features/groups/conversation-errors';
 import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
@@ -93,18 +93,13 @@ export function useGroupExits(reload: () => Promise<void>) {
     setDeletingId(null);
   };
 
-  const ask = (title: string, message: string, label: string, act: () => Promise<void>) =>
-    appAlert(title, message, [
-      { text: 'Отмена', style: 'cancel' },
-      { text: label, style: 'destructive', onPress: () => void act() },
-    ]);
   return {
     leavingId,
     deletingId,
     confirmLeave: (group: SpaceGroup) =>
-      ask('Покинуть группу?', `Вы выйдете из группы «${group.title}».`, 'Покинуть', () => leave(group)),
+      askBefore('Покинуть группу?', `Вы выйдете из группы «${group.title}».`, 'Покинуть', () => leave(group)),
     confirmDelete: (group: SpaceGroup) =>
-      ask(
+      askBefore(
         'Удалить группу?',
         `Группа «${group.title}» и вся её история сообщений будут удалены безвозвратно для всех участников.`,
         'Удалить',

@@ -3,7 +3,7 @@ import { MemberTagSheet } from '@/features/groups/member-tag-sheet';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { Space, SpaceMember } from '@/model/types/spaces';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { closingItems } from '@/ui/closing-items';
@@ -65,13 +65,11 @@ export function SpaceMemberDialogs({ space, actions, target, setTarget }: SpaceM
 /** Asks first. */
 export function confirmSpaceRemoval(member: SpaceMember, actions: SpaceActions) {
   const alias = useContactsStore.getState().contactsById[member.userId]?.displayAlias;
-  appAlert(
+  askBefore(
     'Удалить пользователя из пространства?',
     `${formatContactLabel(member.user, alias)} будет удалён(а) из пространства.`,
-    [
-      { text: 'Отмена', style: 'cancel' },
-      { text: 'Удалить', style: 'destructive', onPress: () => void actions.remove(member.userId) },
-    ],
+    'Удалить',
+    () => actions.remove(member.userId),
   );
 }
 

@@ -4,12 +4,10 @@ import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink, resetSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceAvatarFull } from '@/api/spaces-api';
-import { formatMemberCount } from '@/features/groups/count-texts';
-import { InviteLinkBlock } from '@/features/groups/invite-link-block';
+import { InviteLinkBlock, type InviteLinks } from '@/features/groups/invite-link-block';
+import { useMemberCountLine } from '@/features/groups/use-member-count-line';
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
-import type { SpaceMember } from '@/model/types/spaces';
-import { usePresenceStore } from '@/store/presence-store';
 import { useGoBack } from '@/ui/back-button';
 import { Card, CardDivider } from '@/ui/cards';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
@@ -24,6 +22,12 @@ import { useSpaceGroupCounts } from './use-space-group-counts';
 
 /** The menu appears also when nobody tells where its button stands. */
 const MEASURE_LIMIT_MS = 150;
+
+const LINKS: InviteLinks = {
+  get: getSpaceInviteLink,
+  reset: resetSpaceInviteLink,
+  urlOf: buildSpaceInviteLinkUrl,
+};
 
 interface SpaceOverviewProps {
   page: SpacePage;
@@ -41,7 +45,7 @@ export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
   const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBack() });
-  const subtitle = useCountLine(members);
+  const subtitle = useMemberCountLine(members);
   const params = { spaceId: space.id };
   const leave = () => {
     actions.setError(null);
@@ -99,7 +103,7 @@ export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
         ) : null}
         {isSpaceManager(space) ? (
           <Card>
-            <SpaceInviteLink key={space.id} spaceId={space.id} onShowQr={onShowQr} />
+            <InviteLinkBlock key={space.id} links={LINKS} id={space.id} onShowQr={onShowQr} />
           </Card>
         ) : null}
         <SpaceRows page={page} />
@@ -121,31 +125,6 @@ function measureBelow(button: Measured, frame: Measured, tell: (top?: number) =>
   setTimeout(tellOnce, MEASURE_LIMIT_MS);
   button.current?.measureInWindow((_x, top, _width, height) =>
     frame.current?.measureInWindow((_frameX, frameTop) => tellOnce(top - frameTop + height + 6)),
-  );
-}
-
-function useCountLine(members: SpaceMember[]) {
-  const online = usePresenceStore(
-    ({ statusByUserId }) =>
-      members.filter(({ userId, user }) => (statusByUserId[userId] ?? user).isOnline).length,
-  );
-  const count = formatMemberCount(members.length);
-  return online > 0 ? `${count}, ${online} в сети` : count;
-}
-
-interface SpaceInviteLinkProps {
-  spaceId: string;
-  onShowQr(link: string): void;
-}
-
-function SpaceInviteLink({ spaceId, onShowQr }: SpaceInviteLinkProps) {
-  const urlOf = async (ask: typeof getSpaceInviteLink) => buildSpaceInviteLinkUrl((await ask(spaceId)).token);
-  return (
-    <InviteLinkBlock
-      load={() => urlOf(getSpaceInviteLink)}
-      reset={() => urlOf(resetSpaceInviteLink)}
-      onShowQr={onShowQr}
-    />
   );
 }
 

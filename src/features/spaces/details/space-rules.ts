@@ -27,20 +27,20 @@ export function countSpaceGroups(spaceId: string, chats: CountedChat[]) {
   return { groups: isChannelById.size - channels, channels };
 }
 
-export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; title: string; hint: string }[] = [
+export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string }[] = [
   {
     key: 'manage_members',
-    title: 'Участники пространства',
+    label: 'Участники пространства',
     hint: 'Удалять участников из пространства. Приглашать бот не может — вступление решают люди',
   },
   {
     key: 'manage_groups',
-    title: 'Группы пространства',
+    label: 'Группы пространства',
     hint: 'Управлять любой группой: состав, админы, название, разделы. Бот сам входит в группу администратором',
   },
   {
     key: 'message_members',
-    title: 'Писать участникам',
+    label: 'Писать участникам',
     hint: 'Первым писать людям пространства в личные сообщения',
   },
 ];

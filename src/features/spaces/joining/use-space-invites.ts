@@ -3,14 +3,11 @@ import { useEffect, useState } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
 import { isDecoyMode } from '@/core/this-account';
-import { isInviteRestrictedError, sendInviteLinkMessage } from '@/features/groups/invite-restrictions';
-import type { UserSummary } from '@/model/types/people';
+import { useAdding } from '@/features/groups/use-adding';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 import { useGoBack } from '@/ui/back-button';
 import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from '../space-limits';
-
-const NOT_SENT = 'Не удалось отправить приглашение';
 
 /** The space into which people or bots are invited. Whoever may not invite any is led away. */
 function useManagedSpace(spaceId: string | undefined) {
@@ -45,71 +42,24 @@ export function useSpaceInvites() {
   const wantsBots = bots === '1';
   const goBack = useGoBack();
   const managed = useManagedSpace(spaceId);
-  const [invitedIds, setInvitedIds] = useState<ReadonlySet<string>>(new Set());
-  const [invitingId, setInvitingId] = useState<string | null>(null);
-  const [isInvitingAll, setInvitingAll] = useState(false);
-  const [refused, setRefused] = useState<UserSummary | null>(null);
-  const [isSending, setSending] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-
-  /** What kept somebody out, if anything did. */
-  const invite = async ({ id }: UserSummary): Promise<unknown> => {
-    try {
-      if (isDecoyMode()) throw new Error('The decoy account is offline');
-      await inviteSpaceMember(spaceId!, id);
-    } catch (reason) {
-      return reason;
-    }
-    setInvitedIds((ids) => new Set(ids).add(id));
-  };
-  const inviteOne = async (user: UserSummary) => {
-    if (!spaceId || invitingId || invitedIds.has(user.id)) return;
-    setError(null);
-    setInvitingId(user.id);
-    const reason = await invite(user);
-    setInvitingId(null);
-    if (isInviteRestrictedError(reason, 'space')) setRefused(user);
-    else if (isSpaceLimitReachedForInviteeError(reason)) setError(SPACE_LIMIT_FOR_INVITEE_MESSAGE);
-    else if (reason) setError(NOT_SENT);
-    else if (wantsBots) goBack();
-  };
-  const inviteAll = async (users: UserSummary[]) => {
-    if (!spaceId || isInvitingAll) return;
-    setError(null);
-    setInvitingAll(true);
-    let refusals = 0;
-    for (const user of users) {
-      const reason = await invite(user);
-      if (isInviteRestrictedError(reason, 'space') || isSpaceLimitReachedForInviteeError(reason)) {
-        refusals += 1;
-      } else if (reason) {
-        setError(NOT_SENT);
-        break;
-      }
-    }
-    if (refusals > 0) setError(`Не приглашено: ${refusals} (запретили приглашения или лимит пространств)`);
-    setInvitingAll(false);
-  };
-  const sendLink = async () => {
-    if (!refused || !managed || isSending) return;
-    setSending(true);
-    setError(null);
-    try {
-      const { space } = managed;
+  const inviting = useAdding({
+    into: 'space',
+    add: (userId) => inviteSpaceMember(spaceId!, userId),
+    explain: (reason) =>
+      isSpaceLimitReachedForInviteeError(reason)
+        ? SPACE_LIMIT_FOR_INVITEE_MESSAGE
+        : 'Не удалось отправить приглашение',
+    keepsOut: isSpaceLimitReachedForInviteeError,
+    countText: (count) => `Не приглашено: ${count} (запретили приглашения или лимит пространств)`,
+    async writeInvitation() {
+      const { space } = managed!;
       const [{ token }, name] = await Promise.all([
         getSpaceInviteLink(space.id),
         resolveSpaceDisplayName(space),
       ]);
-      const text = `Приглашение для вступления в пространство «${name}»`;
-      await sendInviteLinkMessage(refused.id, `${text}\n${buildSpaceInviteLinkUrl(token)}`);
-      setRefused(null);
-    } catch {
-      setError('Не удалось отправить ссылку — попробуйте ещё раз');
-    }
-    setSending(false);
-  };
-  return {
-    ...{ managed, wantsBots, invitedIds, invitingId, isInvitingAll, refused, isSending, error },
-    ...{ inviteOne, inviteAll, sendLink, dropRefused: () => isSending || setRefused(null) },
-  };
+      return `Приглашение для вступления в пространство «${name}»\n${buildSpaceInviteLinkUrl(token)}`;
+    },
+    onAdded: () => wantsBots && goBack(),
+  });
+  return { managed, wantsBots, ...inviting };
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
 import { ownUserId } from '@/core/this-account';
 import type { Space } from '@/model/types/spaces';
-import { appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 
 interface SpaceExitsOptions {
@@ -47,16 +47,11 @@ export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions
     setDeletingId(null);
   }
 
-  const ask = (title: string, message: string, label: string, act: () => Promise<void>) =>
-    appAlert(title, message, [
-      { text: 'Отмена', style: 'cancel' },
-      { text: label, style: 'destructive', onPress: () => void act() },
-    ]);
   return {
     leavingId,
     deletingId,
     confirmLeave: (space: Space) =>
-      ask(
+      askBefore(
         'Выйти из пространства?',
         space.myRole === 'OWNER'
           ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
@@ -65,7 +60,7 @@ export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions
         () => leave(space),
       ),
     confirmDelete: (space: Space) =>
-      ask(
+      askBefore(
         'Удалить пространство?',
         'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
         'Удалить',

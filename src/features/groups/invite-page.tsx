@@ -1,0 +1,187 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { type ReactNode, useEffect, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { stashPendingInvite } from '@/features/chat-list/pending-invite';
+import { useAuthStore } from '@/store/auth-store';
+import { Avatar } from '@/ui/avatar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { NO_CONNECTION } from './conversation-errors';
+
+interface InvitePageProps<Invite> {
+  kind: 'group' | 'space';
+  /** Both functions stay the same. */
+  load(token: string): Promise<Invite>;
+  /** Says that the link leads nowhere, and not that nobody could tell. */
+  isInvalid(error: unknown): boolean;
+  children(token: string, invite: Invite): ReactNode;
+}
+
+/** Where an invite link leads, also for who has yet to sign in. */
+export function InvitePage<Invite extends { revokedAt?: string | null }>(props: InvitePageProps<Invite>) {
+  const styles = useStyles();
+  const { token } = useLocalSearchParams<{ token?: string }>();
+  const session = useAuthStore((state) => state.status);
+  return (
+    <View style={styles.screen}>
+      {!token ? (
+        <Text style={styles.error}>Ссылка повреждена</Text>
+      ) : session === 'bootstrapping' ? (
+        <ActivityIndicator />
+      ) : session === 'unauthenticated' ? (
+        <SignInFirst kind={props.kind} token={token} />
+      ) : (
+        <Invitation key={token} token={token} {...props} />
+      )}
+    </View>
+  );
+}
+
+function SignInFirst(invite: { kind: 'group' | 'space'; token: string }) {
+  const router = useRouter();
+  const signIn = () => {
+    stashPendingInvite(invite);
+    router.push('/login');
+  };
+  return <InviteEnd text="Войдите в аккаунт, чтобы принять приглашение" label="Войти" onPress={signIn} />;
+}
+
+function Invitation<Invite extends { revokedAt?: string | null }>({
+  token,
+  load,
+  isInvalid,
+  children,
+}: InvitePageProps<Invite> & { token: string }) {
+  const styles = useStyles();
+  const [tries, setTries] = useState(0);
+  const [invite, setInvite] = useState<Invite | null>(null);
+  const [failure, setFailure] = useState<'invalid' | 'offline' | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new try asks again
+  useEffect(() => {
+    let isCurrent = true;
+    setFailure(null);
+    load(token).then(
+      (found) => isCurrent && setInvite(found),
+      (error) => isCurrent && setFailure(isInvalid(error) ? 'invalid' : 'offline'),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [token, load, isInvalid, tries]);
+
+  if (failure === 'invalid') return <Text style={styles.error}>Ссылка недействительна или отозвана</Text>;
+  if (failure) {
+    return (
+      <>
+        <Text style={styles.error}>{NO_CONNECTION}</Text>
+        <WideButton label="Повторить" style={styles.button} onPress={() => setTries(tries + 1)} />
+      </>
+    );
+  }
+  if (!invite) return <ActivityIndicator />;
+  if (invite.revokedAt) return <Text style={styles.error}>Эта ссылка была отозвана</Text>;
+  return children(token, invite);
+}
+
+interface InviteCardProps {
+  name: string;
+  avatarUri?: string | null;
+  kind: string;
+  count?: string;
+  children: ReactNode;
+}
+
+export function InviteCard({ name, avatarUri, kind, count, children }: InviteCardProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.card}>
+      <Avatar size={56} name={name} color={colors.notificationIcon} uri={avatarUri} />
+      <Text style={styles.kind}>{kind}</Text>
+      <Text style={styles.name}>{name}</Text>
+      {count ? <Text style={styles.count}>{count}</Text> : null}
+      {children}
+    </View>
+  );
+}
+
+interface InviteEndProps {
+  text: string;
+  label: string;
+  onPress(): void;
+}
+
+/** There is nothing left to decide. */
+export function InviteEnd({ text, label, onPress }: InviteEndProps) {
+  const styles = useStyles();
+  return (
+    <>
+      <Text style={styles.text}>{text}</Text>
+      <WideButton label={label} style={styles.button} onPress={onPress} />
+    </>
+  );
+}
+
+interface InviteChoiceProps {
+  error: string | null;
+  acceptLabel: string;
+  isBusy: boolean;
+  onAccept(): Promise<void>;
+  onDecline(): void;
+}
+
+export function InviteChoice({ error, acceptLabel, isBusy, onAccept, onDecline }: InviteChoiceProps) {
+  const styles = useStyles();
+  return (
+    <>
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <View style={styles.choice}>
+        <WideButton label="Отказаться" quiet disabled={isBusy} style={styles.half} onPress={onDecline} />
+        <WideButton label={acceptLabel} busy={isBusy} style={styles.half} onPress={() => void onAccept()} />
+      </View>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 24,
+    backgroundColor: colors.background,
+  },
+  card: {
+    width: '100%',
+    maxWidth: 400,
+    alignItems: 'center',
+    gap: 8,
+    padding: 24,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  kind: {
+    marginTop: 6,
+    color: colors.textSecondary,
+    fontSize: 12,
+    lineHeight: 16,
+    fontWeight: '600',
+    letterSpacing: 0.6,
+    textTransform: 'uppercase',
+  },
+  name: { color: colors.text, fontSize: 20, lineHeight: 26, fontWeight: '700', textAlign: 'center' },
+  count: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  text: { marginTop: 8, color: colors.text, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  error: { color: colors.danger, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  button: { alignSelf: 'center', minWidth: 200, paddingHorizontal: 24, marginTop: 8 },
+  choice: { alignSelf: 'stretch', flexDirection: 'row', gap: 10, marginTop: 12 },
+  half: { flex: 1 },
+}));

@@ -1,0 +1,81 @@
+import { useState } from 'react';
+import { refuseDecoy } from '@/core/this-account';
+import type { UserSummary } from '@/model/types/people';
+import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
+
+interface AddingOptions {
+  into: 'group' | 'space';
+  add(userId: string): Promise<void>;
+  explain(reason: unknown): string;
+  /** Beside those who let nobody add them: with many people they are counted, and the others go on. */
+  keepsOut?(reason: unknown): boolean;
+  countText(keptOut: number): string;
+  /** What somebody is sent who lets nobody add him: a text with the link. */
+  writeInvitation(): Promise<string>;
+  onAdded?(): void;
+}
+
+/** Adds people to something, one by one or all at once. */
+export function useAdding(options: AddingOptions) {
+  const { into, explain, keepsOut, countText, writeInvitation, onAdded } = options;
+  const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set());
+  const [addingId, setAddingId] = useState<string | null>(null);
+  const [isAddingAll, setAddingAll] = useState(false);
+  const [refused, setRefused] = useState<UserSummary | null>(null);
+  const [isSending, setSending] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  /** What kept somebody out, if anything did. */
+  const add = async ({ id }: UserSummary): Promise<unknown> => {
+    try {
+      refuseDecoy();
+      await options.add(id);
+    } catch (reason) {
+      return reason;
+    }
+    setAddedIds((ids) => new Set(ids).add(id));
+  };
+  const addOne = async (user: UserSummary) => {
+    if (addingId || addedIds.has(user.id)) return;
+    setError(null);
+    setAddingId(user.id);
+    const reason = await add(user);
+    setAddingId(null);
+    if (isInviteRestrictedError(reason, into)) setRefused(user);
+    else if (reason) setError(explain(reason));
+    else onAdded?.();
+  };
+  const addAll = async (users: UserSummary[]) => {
+    if (isAddingAll) return;
+    setError(null);
+    setAddingAll(true);
+    let keptOut = 0;
+    let failure: string | null = null;
+    for (const user of users) {
+      const reason = await add(user);
+      if (isInviteRestrictedError(reason, into) || keepsOut?.(reason)) keptOut += 1;
+      else if (reason) {
+        failure = explain(reason);
+        break;
+      }
+    }
+    setAddingAll(false);
+    setError([failure, keptOut > 0 ? countText(keptOut) : null].filter(Boolean).join('\n') || null);
+  };
+  const sendLink = async () => {
+    if (!refused || isSending) return;
+    setSending(true);
+    setError(null);
+    try {
+      await sendInviteLinkMessage(refused.id, await writeInvitation());
+      setRefused(null);
+    } catch {
+      setError('Не удалось отправить ссылку — попробуйте ещё раз');
+    }
+    setSending(false);
+  };
+  return {
+    ...{ addedIds, addingId, isAddingAll, refused, isSending, error },
+    ...{ addOne, addAll, sendLink, dropRefused: () => isSending || setRefused(null) },
+  };
+}
