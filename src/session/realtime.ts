@@ -304,7 +304,7 @@ export function emitCallSilent(event: string, payload: object) {
 }
 
 export function notifyTypingStart(conversationId: string) {
-  if (!socket) return;
+  if (!socket?.connected) return; // the next letter tells it
   const now = Date.now();
   if (now - (typingSentAt.get(conversationId) ?? 0) < TYPING_INTERVAL_MS) return;
   typingSentAt.set(conversationId, now);

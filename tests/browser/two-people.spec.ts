@@ -6,7 +6,11 @@ import { test } from './test.ts';
 test('two people see each other typing, writing and reading', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
   await composer(marina).pressSequentially('Ты на связи?');
-  await expect(igor.getByText('печатает').first()).toBeVisible();
+  // Who types before both have a connection is seen as soon as he goes on.
+  await expect(async () => {
+    await composer(marina).press('?');
+    await expect(igor.getByText('печатает').first()).toBeVisible({ timeout: 3000 });
+  }).toPass();
   await marina.keyboard.press('Enter');
   await expect(igor.getByRole('log').getByText('Ты на связи?')).toBeVisible();
 
