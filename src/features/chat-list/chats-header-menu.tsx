@@ -2,7 +2,6 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
-import { isBuilt } from '@/core/not-built';
 import { isDecoyMode } from '@/core/this-account';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -39,15 +38,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
       items={[
         { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
         { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
-        ...(isBuilt('spaces')
-          ? [
-              {
-                icon: 'layers',
-                label: 'Создать пространство',
-                onPress: () => setCreatingSpace(true),
-              } as const,
-            ]
-          : []),
+        { icon: 'layers', label: 'Создать пространство', onPress: () => setCreatingSpace(true) },
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
       ]}
       onClose={onClose}

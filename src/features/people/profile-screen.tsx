@@ -62,7 +62,6 @@ const SETTINGS: SettingsEntry[] = [
     color: '#8E6CEF',
     title: 'Пространства',
     subtitle: 'Создание, участники, порядок',
-    isShown: isBuilt('spaces'),
   },
   {
     page: 'security',
