@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps, ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -14,13 +14,18 @@ export interface SettingsRowProps {
   count?: number;
   /** Leads to another page. */
   chevron?: boolean;
+  /** One of several choices, and whether it is the one in force. */
+  chosen?: boolean;
+  /** What the row does is under way: it turns, and takes no press. */
+  busy?: boolean;
+  disabled?: boolean;
   /** A switch or a spinner at the end of the row. */
   right?: ReactNode;
   onPress?(): void;
 }
 
 /** A line of a card of settings. */
-export function SettingsRow({ onPress, ...props }: SettingsRowProps) {
+export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
   const styles = useStyles();
   const row = [styles.row, props.icon && styles.withIcon];
   // A disabled button around it would make a switch read as disabled too.
@@ -33,7 +38,9 @@ export function SettingsRow({ onPress, ...props }: SettingsRowProps) {
   }
   return (
     <Pressable
-      accessibilityRole="button"
+      accessibilityRole={props.chosen === undefined ? 'button' : 'radio'}
+      aria-checked={props.chosen}
+      disabled={disabled || props.busy}
       style={({ pressed }) => [row, pressed && styles.pressed]}
       onPress={onPress}
     >
@@ -50,8 +57,10 @@ function RowContent({
   subtitle,
   count,
   chevron,
+  chosen,
+  busy,
   right,
-}: Omit<SettingsRowProps, 'onPress'>) {
+}: Omit<SettingsRowProps, 'onPress' | 'disabled'>) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -73,6 +82,8 @@ function RowContent({
       </View>
       {count === undefined ? null : <Text style={styles.count}>{count.toLocaleString('ru-RU')}</Text>}
       {right}
+      {busy ? <ActivityIndicator size="small" color={colors.textSecondary} /> : null}
+      {chosen ? <Feather name="check" size={20} color={colors.accent} /> : null}
       {chevron ? <Feather name="chevron-right" size={20} color={colors.textSecondary} /> : null}
     </>
   );

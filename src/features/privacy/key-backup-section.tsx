@@ -7,8 +7,8 @@ import {
 } from '@/crypto/account-key';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
+import { SectionLabel } from '@/ui/section-label';
 import { SettingsRow } from '@/ui/settings-row';
-import { SectionLabel } from './section-label';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** Left out while the server does not say that it keeps such backups. */

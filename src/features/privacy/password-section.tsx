@@ -3,9 +3,9 @@ import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { getAuthErrorMessage } from '@/features/auth/account-errors';
 import { useAuthStore } from '@/store/auth-store';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
-import { SectionLabel } from './section-label';
 
 const EMPTY: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
 

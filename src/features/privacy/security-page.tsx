@@ -2,11 +2,11 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { PhoneScreenHeader } from '@/ui/screen-header';
+import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AppLockSection } from './app-lock-section';
 import { KeyBackupSection } from './key-backup-section';
 import { PasswordSection } from './password-section';
-import { SectionLabel } from './section-label';
 
 export function SecurityPage() {
   const styles = useStyles();

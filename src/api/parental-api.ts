@@ -1,0 +1,147 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readApproval, readChild, readChildSettings, readParentalStatus } from '@/model/readers/parental';
+import { readAll, readOne } from '@/model/readers/reader';
+import type {
+  ChildRegistration,
+  ChildSettings,
+  ParentalApproval,
+  ParentalChild,
+  ParentalStatus,
+} from '@/model/types/parental';
+import { ApiError, apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+
+/** The server enforces every rule of parental control; this only reads and changes them. */
+
+const AUTH = { auth: true };
+
+/** Null for an account that parental control does not know. */
+export async function getParentalMe(): Promise<ParentalStatus | null> {
+  refuseDecoy();
+  try {
+    return readOne(await apiClient.get('/parental/me', AUTH), readParentalStatus);
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
+}
+
+export async function listChildren(): Promise<{ children: ParentalChild[]; linkExistingEnabled: boolean }> {
+  refuseDecoy();
+  const answer = await apiClient.get<{ children: unknown; linkExistingEnabled?: unknown }>(
+    '/parental/children',
+    AUTH,
+  );
+  return {
+    children: readAll(answer.children, readChild),
+    linkExistingEnabled: answer.linkExistingEnabled === true,
+  };
+}
+
+export async function getChild(childId: string): Promise<ParentalChild> {
+  refuseDecoy();
+  const { child } = await apiClient.get<{ child: unknown }>(apiPath`/parental/children/${childId}`, AUTH);
+  return readOne(child, readChild);
+}
+
+/** Address and phone number have been confirmed before. */
+export async function registerChild(registration: ChildRegistration): Promise<ParentalChild> {
+  refuseDecoy();
+  const { child } = await apiClient.post<{ child: unknown }>(
+    '/parental/children/register',
+    registration,
+    AUTH,
+  );
+  return readOne(child, readChild);
+}
+
+export async function requestLinkCode(email: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.post('/parental/children/link/request-code', { email }, AUTH);
+}
+
+export async function linkExistingChild(email: string, code: string): Promise<ParentalChild> {
+  refuseDecoy();
+  const { child } = await apiClient.post<{ child: unknown }>(
+    '/parental/children/link',
+    { email, code },
+    AUTH,
+  );
+  return readOne(child, readChild);
+}
+
+export async function updateChildSettings(
+  childId: string,
+  changes: Partial<ChildSettings>,
+): Promise<ChildSettings> {
+  refuseDecoy();
+  const path = apiPath`/parental/children/${childId}/settings`;
+  const { settings } = await apiClient.patch<{ settings: unknown }>(path, changes, AUTH);
+  return readOne(settings, readChildSettings);
+}
+
+/** Decided ones, too. */
+export async function listApprovals(childId: string): Promise<ParentalApproval[]> {
+  refuseDecoy();
+  const path = apiPath`/parental/children/${childId}/approvals`;
+  const { approvals } = await apiClient.get<{ approvals: unknown }>(path, AUTH);
+  return readAll(approvals, readApproval);
+}
+
+export async function decideApproval(requestId: string, approve: boolean): Promise<void> {
+  refuseDecoy();
+  const path = approve
+    ? apiPath`/parental/approvals/${requestId}/approve`
+    : apiPath`/parental/approvals/${requestId}/decline`;
+  await apiClient.post(path, {}, AUTH);
+}
+
+/** `userId` is the person who was approved. */
+export async function revokeApproval(childId: string, userId: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.delete(apiPath`/parental/children/${childId}/approvals/${userId}`, AUTH);
+}
+
+export async function addGuardians(childId: string, userIds: string[]): Promise<void> {
+  refuseDecoy();
+  await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, AUTH);
+}
+
+export async function removeGuardian(childId: string, userId: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.delete(apiPath`/parental/children/${childId}/guardians/${userId}`, AUTH);
+}
+
+/** Ends parental control, for all parents of the child. */
+export async function unlinkChild(childId: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.delete(apiPath`/parental/children/${childId}`, AUTH);
+}
+
+/** Fragments of the server's answer, in lower case. The first that occurs counts. */
+const ERROR_TEXTS = [
+  ['email_taken', 'Этот email уже зарегистрирован'],
+  ['nickname_taken', 'Этот никнейм уже занят — выберите другой'],
+  ['phone_taken', 'Этот номер телефона уже используется'],
+  ['phone_not_verified', 'Подтвердите номер телефона звонком'],
+  ['email_not_verified', 'Подтвердите почту кодом из письма'],
+  ['child_too_old', 'Родительский контроль — только для детей младше 18 лет'],
+  ['already_under_control', 'Этот аккаунт уже под родительским контролем'],
+  ['child_is_guardian', 'Этот аккаунт сам управляет родительским контролем'],
+  ['cannot_link_self', 'Нельзя привязать свой аккаунт'],
+  ['user_not_found', 'Аккаунт с таким email не найден'],
+  ['birthday_required', 'Укажите дату рождения'],
+  ['invalid birthday', 'Проверьте дату рождения'],
+  ['invalid verification code', 'Неверный код — проверьте цифры из письма'],
+  ['expired', 'Код истёк — отправьте новый'],
+  ['too many attempts', 'Слишком много попыток — отправьте новый код'],
+  ['email_code_cooldown', 'Письмо уже отправлено — подождите минуту'],
+  ['username', 'Никнейм: 6–32 символа, латиница, цифры, _ -'],
+] as const;
+
+export function getParentalErrorMessage(error: unknown, fallback: string): string {
+  if (!(error instanceof ApiError)) return fallback;
+  const { errorCode = '', message = '' } = error.body ?? {};
+  const told = `${errorCode} ${JSON.stringify(message)}`.toLowerCase();
+  return ERROR_TEXTS.find(([fragment]) => told.includes(fragment))?.[1] ?? fallback;
+}
