@@ -6,7 +6,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 
 export interface SettingsRowProps {
   icon?: ComponentProps<typeof Feather>['name'];
-  iconBackground?: string;
+  /** Null: a plain icon, without a coloured tile. */
+  iconBackground?: string | null;
   title: string;
   titleColor?: string;
   subtitle?: string;
@@ -65,7 +66,9 @@ function RowContent({
   const { colors } = useTheme();
   return (
     <>
-      {icon ? (
+      {icon && iconBackground === null ? (
+        <Feather name={icon} size={20} color={colors.textSecondary} />
+      ) : icon ? (
         <View style={[styles.icon, { backgroundColor: iconBackground ?? colors.accent }]}>
           <Feather name={icon} size={17} color="#FFFFFF" />
         </View>

@@ -1,0 +1,93 @@
+import { type ComponentRef, useRef } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
+import { PopIn } from './pop-in';
+import { SettingsRow } from './settings-row';
+import { makeStyles } from './theme/make-styles';
+
+interface ChoiceSheetProps<Value extends string> {
+  title: string;
+  /** Below the title. */
+  explanation?: string;
+  choices: readonly { value: Value; label: string; hint?: string }[];
+  chosen?: Value;
+  onChoose(value: Value): void;
+  onClose(): void;
+}
+
+/** One of a few, chosen at the foot of the page that it covers. Its owner draws it while it is open. */
+export function ChoiceSheet<Value extends string>(props: ChoiceSheetProps<Value>) {
+  const { title, explanation, choices, chosen, onChoose, onClose } = props;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useBackPress(true, onClose);
+  useLayerFocus(layer);
+  useLayerKeys(layer);
+  return (
+    <View ref={layer} style={styles.layer} aria-modal tabIndex={-1}>
+      <Pressable
+        style={styles.backdrop}
+        accessibilityLabel="Закрыть"
+        accessible={false}
+        tabIndex={-1}
+        onPress={onClose}
+      />
+      <PopIn style={styles.sheet}>
+        <View role="dialog" aria-label={title} style={styles.content}>
+          <Text style={styles.title}>{title}</Text>
+          {explanation ? <Text style={styles.explanation}>{explanation}</Text> : null}
+          <ScrollView contentContainerStyle={{ paddingBottom: bottom + 12 }}>
+            {choices.map(({ value, label, hint }) => (
+              <SettingsRow
+                key={value}
+                title={label}
+                subtitle={hint}
+                chosen={value === chosen}
+                onPress={() => onChoose(value)}
+              />
+            ))}
+          </ScrollView>
+        </View>
+      </PopIn>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 40,
+    justifyContent: 'flex-end',
+    backgroundColor: 'rgba(0,0,0,0.5)',
+    outlineWidth: 0,
+  },
+  backdrop: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  sheet: {
+    width: '100%',
+    maxWidth: 640,
+    maxHeight: '85%',
+    alignSelf: 'center',
+    overflow: 'hidden',
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  content: { flexShrink: 1 },
+  title: {
+    paddingHorizontal: 16,
+    paddingTop: 18,
+    color: colors.textSecondary,
+    fontSize: 13,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+  explanation: {
+    paddingHorizontal: 16,
+    paddingTop: 6,
+    color: colors.textSecondary,
+    fontSize: 14,
+    lineHeight: 19,
+  },
+}));

@@ -1,0 +1,65 @@
+import { Children, type ReactNode } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BottomNavScrim } from './bottom-sheet';
+import { Card, CardDivider } from './cards';
+import { PhoneScreenHeader } from './screen-header';
+import { SectionLabel } from './section-label';
+import { makeStyles } from './theme/make-styles';
+
+interface SettingsPageProps {
+  title: string;
+  /** Dialogs and sheets that cover the page. */
+  above?: ReactNode;
+  /** Sections. */
+  children: ReactNode;
+}
+
+export function SettingsPage({ title, above, children }: SettingsPageProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={styles.page}>
+      <PhoneScreenHeader title={title} />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        automaticallyAdjustKeyboardInsets
+        contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+      >
+        {children}
+      </ScrollView>
+      <BottomNavScrim />
+      {above}
+    </View>
+  );
+}
+
+interface SettingsSectionProps {
+  label?: string;
+  /** Below the card. */
+  hint?: string;
+  /** Rows. What is not to be drawn is null here, not a row that draws nothing. */
+  children: ReactNode;
+}
+
+export function SettingsSection({ label, hint, children }: SettingsSectionProps) {
+  const styles = useStyles();
+  return (
+    <View>
+      {label ? <SectionLabel>{label}</SectionLabel> : null}
+      <Card>
+        {Children.toArray(children).flatMap((row, index) =>
+          // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing but its place
+          index > 0 ? [<CardDivider key={index} />, row] : [row],
+        )}
+      </Card>
+      {hint ? <Text style={styles.hint}>{hint}</Text> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 24, padding: 16 },
+  hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+}));
