@@ -4,7 +4,6 @@
  */
 export type NotBuilt =
   | 'privacy'
-  | 'family'
   | 'settings' // appearance, storage, notifications
   | 'feed'
   | 'bots' // assistants and mini apps, too

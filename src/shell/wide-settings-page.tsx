@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { AccountScreen } from '@/features/auth/account-screen';
 import { SecretariesScreen } from '@/features/bots/secretaries-screen';
-import { ParentalScreen } from '@/features/privacy/parental-screen';
+import { ParentalScreen } from '@/features/privacy/parental/parental-screen';
 import { PrivacyScreen } from '@/features/privacy/privacy-screen';
 import { SecurityScreen } from '@/features/privacy/security-screen';
 import { AppearanceScreen } from '@/features/settings/appearance-screen';

@@ -20,7 +20,7 @@ const PARTICIPANT = namesBy(CHAT_FIELDS, 'participant').map((column) => {
   return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as InPerson<ParticipantColumn> };
 });
 
-const TOLD = [...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'), 'spaceId'] as const;
+const TOLD = [...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'), 'spaceId', 'topicsMode'] as const;
 
 /** What only the device knows is empty. */
 export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {
@@ -35,8 +35,14 @@ export function conversationRecordFromDetail(detail: ConversationDetail): LocalC
     createdAt: updatedAt,
     updatedAt,
     lastSyncAt: now,
+    topicsMode: topicsModeOf(detail),
   };
   return fill(EMPTY_CHAT, told, TOLD);
+}
+
+export function topicsModeOf({ topicsEnabled, topicsLayout }: ConversationDetail): string | null {
+  if (topicsEnabled === undefined) return null;
+  return topicsEnabled ? (topicsLayout ?? 'tabs') : '';
 }
 
 export function conversationDetailFromRecord(
@@ -68,7 +74,8 @@ export function conversationDetailFromRecord(
   };
 }
 
-function participantOf(record: LocalConversationRecord): UserSummary {
+/** The other person of a direct chat, as the list of chats knows him. */
+export function participantOf(record: LocalConversationRecord): UserSummary {
   const person = Object.fromEntries(PARTICIPANT.map(({ column, name }) => [name, record[column]]));
   return {
     ...(person as unknown as UserSummary),

@@ -2,8 +2,9 @@ import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 /** Above the card it names. */
-export function SectionLabel({ children }: { children: string }) {
-  return <Text style={useStyles().label}>{children}</Text>;
+export function SectionLabel({ accent, children }: { accent?: boolean; children: string }) {
+  const styles = useStyles();
+  return <Text style={[styles.label, accent && styles.accent]}>{children}</Text>;
 }
 
 const useStyles = makeStyles((colors) => ({
@@ -15,4 +16,5 @@ const useStyles = makeStyles((colors) => ({
     fontWeight: '600',
     textTransform: 'uppercase',
   },
+  accent: { color: colors.accent },
 }));

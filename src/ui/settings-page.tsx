@@ -1,4 +1,4 @@
-import { Children, type ReactNode } from 'react';
+import { Children, type ComponentRef, type ReactNode, type Ref } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from './bottom-sheet';
@@ -13,15 +13,17 @@ interface SettingsPageProps {
   above?: ReactNode;
   /** Sections. */
   children: ReactNode;
+  ref?: Ref<ComponentRef<typeof ScrollView>>;
 }
 
-export function SettingsPage({ title, above, children }: SettingsPageProps) {
+export function SettingsPage({ title, above, children, ref }: SettingsPageProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.page}>
       <PhoneScreenHeader title={title} />
       <ScrollView
+        ref={ref}
         keyboardShouldPersistTaps="handled"
         automaticallyAdjustKeyboardInsets
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
@@ -36,17 +38,18 @@ export function SettingsPage({ title, above, children }: SettingsPageProps) {
 
 interface SettingsSectionProps {
   label?: string;
+  accentLabel?: boolean;
   /** Below the card. */
   hint?: string;
   /** Rows. What is not to be drawn is null here, not a row that draws nothing. */
   children: ReactNode;
 }
 
-export function SettingsSection({ label, hint, children }: SettingsSectionProps) {
+export function SettingsSection({ label, accentLabel, hint, children }: SettingsSectionProps) {
   const styles = useStyles();
   return (
     <View>
-      {label ? <SectionLabel>{label}</SectionLabel> : null}
+      {label ? <SectionLabel accent={accentLabel}>{label}</SectionLabel> : null}
       <Card>
         {Children.toArray(children).flatMap((row, index) =>
           // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing but its place

@@ -8,6 +8,8 @@ export interface SettingsRowProps {
   icon?: ComponentProps<typeof Feather>['name'];
   /** Null: a plain icon, without a coloured tile. */
   iconBackground?: string | null;
+  /** A picture in place of the icon. */
+  leading?: ReactNode;
   title: string;
   titleColor?: string;
   subtitle?: string;
@@ -51,6 +53,7 @@ export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
 }
 
 function RowContent({
+  leading,
   icon,
   iconBackground,
   title,
@@ -64,8 +67,11 @@ function RowContent({
 }: Omit<SettingsRowProps, 'onPress' | 'disabled'>) {
   const styles = useStyles();
   const { colors } = useTheme();
+  // Entries of a menu stand in line; the texts of a switch are there to be read.
+  const lines = icon && iconBackground !== null ? 1 : 0;
   return (
     <>
+      {leading}
       {icon && iconBackground === null ? (
         <Feather name={icon} size={20} color={colors.textSecondary} />
       ) : icon ? (
@@ -74,11 +80,11 @@ function RowContent({
         </View>
       ) : null}
       <View style={styles.texts}>
-        <Text style={[styles.title, titleColor ? { color: titleColor } : null]} numberOfLines={icon ? 1 : 0}>
+        <Text style={[styles.title, titleColor ? { color: titleColor } : null]} numberOfLines={lines}>
           {title}
         </Text>
         {subtitle ? (
-          <Text style={styles.subtitle} numberOfLines={icon ? 1 : 0}>
+          <Text style={styles.subtitle} numberOfLines={lines}>
             {subtitle}
           </Text>
         ) : null}

@@ -1,6 +1,6 @@
-import { type ComponentProps, type ComponentRef, useRef, useState } from 'react';
+import { type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
-import { formatPhoneInput, phoneDigits } from '@/model/phone';
+import { phoneDigits } from '@/model/phone';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getAuthErrorMessage } from './account-errors';
@@ -9,71 +9,15 @@ import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
 import { openInfoPage } from './info-pages';
 import { PhoneCallVerification } from './phone-call-verification';
-import { formatBirthdayInput, ruDateToIso, stripInvalidPersonNameChars } from './profile-rules';
+import { ruDateToIso } from './profile-rules';
+import { REGISTRATION_FIELDS } from './registration-fields';
 import {
-  BIO_MAX,
   checkRegistration,
   EMPTY_REGISTRATION,
   type RegistrationErrors,
   type RegistrationValues,
 } from './registration-rules';
 import { startAfresh } from './start-afresh';
-
-type FieldSettings = ComponentProps<typeof AuthTextField> & {
-  /** What the field makes of typed text. */
-  clean?(text: string, before: string): string;
-};
-
-const FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
-  phone: {
-    icon: 'phone',
-    placeholder: 'Телефон',
-    keyboardType: 'phone-pad',
-    autoComplete: 'tel',
-    clean: formatPhoneInput,
-  },
-  username: {
-    icon: 'at-sign',
-    placeholder: 'Никнейм (уникальный)',
-    autoCapitalize: 'none',
-    autoCorrect: false,
-    autoComplete: 'username-new',
-  },
-  firstName: {
-    icon: 'user',
-    placeholder: 'Имя',
-    autoCapitalize: 'words',
-    autoComplete: 'given-name',
-    clean: stripInvalidPersonNameChars,
-  },
-  lastName: {
-    icon: 'user',
-    placeholder: 'Фамилия (необязательно)',
-    autoCapitalize: 'words',
-    autoComplete: 'family-name',
-    clean: stripInvalidPersonNameChars,
-  },
-  birthday: {
-    icon: 'calendar',
-    placeholder: 'Дата рождения, например 01.04.2000',
-    keyboardType: 'number-pad',
-    clean: formatBirthdayInput,
-  },
-  bio: {
-    icon: 'file-text',
-    placeholder: 'О себе (необязательно)',
-    multiline: true,
-    numberOfLines: 3,
-    maxLength: BIO_MAX,
-  },
-  password: { icon: 'lock', placeholder: 'Пароль', secureToggle: true, autoComplete: 'new-password' },
-  passwordConfirmation: {
-    icon: 'lock',
-    placeholder: 'Повторите пароль',
-    secureToggle: true,
-    autoComplete: 'new-password',
-  },
-};
 
 export function RegistrationForm({ email }: { email: string }) {
   const styles = useStyles();
@@ -87,7 +31,7 @@ export function RegistrationForm({ email }: { email: string }) {
   const phoneConfirmed = confirmedDigits !== null && confirmedDigits === phoneDigits(values.phone);
 
   const change = (name: keyof RegistrationValues, text: string) => {
-    const next = { ...values, [name]: FIELDS[name].clean?.(text, values[name]) ?? text };
+    const next = { ...values, [name]: REGISTRATION_FIELDS[name].clean?.(text, values[name]) ?? text };
     setValues(next);
     setErrors({ ...errors, [name]: checkRegistration(next)[name] });
   };
@@ -129,7 +73,7 @@ export function RegistrationForm({ email }: { email: string }) {
   const fields = (...names: (keyof RegistrationValues)[]) => (
     <AuthFieldCard>
       {names.map((name, index) => {
-        const { clean: _clean, ...settings } = FIELDS[name];
+        const { clean: _clean, ...settings } = REGISTRATION_FIELDS[name];
         return (
           <AuthTextField
             key={name}

@@ -1,14 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import type { ContactCard } from '@/model/contents/contact';
 import { canUsePhoneBook } from '@/platform/address-book';
 import { useContactsStore } from '@/store/contacts-store';
-import { SheetModal } from '@/ui/bottom-sheet';
-import { hitArea } from '@/ui/hit-area';
 import { ListSearchField } from '@/ui/list-search-field';
+import { PickerSheet } from '@/ui/picker-sheet';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -28,7 +27,6 @@ interface ContactPickerSheetProps {
 export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPickerSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState('');
   const contacts = useContactsStore((state) => state.contacts);
@@ -36,65 +34,40 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
   const rows = contactRows(contacts, mode, query);
   const isForBot = mode === 'bot';
   return (
-    <SheetModal visible onRequestClose={onClose}>
-      <Pressable
-        style={styles.outside}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть"
-        tabIndex={-1}
-        onPress={onClose}
+    <PickerSheet visible title={isForBot ? 'Приложить контакт' : 'Контакт'} onClose={onClose}>
+      {isForBot ? (
+        <Text style={styles.note}>
+          {botName || 'Бот'} получит имя и номер телефона выбранного контакта. Здесь только контакты с
+          подтверждённым номером.
+        </Text>
+      ) : null}
+      <ListSearchField value={query} onChangeText={setQuery} placeholder="Поиск" raised />
+      <FlatList
+        style={styles.list}
+        contentContainerStyle={{ paddingBottom: bottom + 12 }}
+        data={rows}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        ListHeaderComponent={
+          !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
+        }
+        ListEmptyComponent={
+          isLoading ? (
+            <ActivityIndicator style={styles.wheel} color={colors.accent} />
+          ) : (
+            <Text style={styles.empty}>{emptyText(mode, query)}</Text>
+          )
+        }
+        renderItem={({ item }) => (
+          <UserListItem
+            user={item}
+            contactAlias={item.displayAlias}
+            subtitle={item.phone || (item.username ? `@${item.username}` : null)}
+            onPress={() => onPick(profileContactCard(item, item.displayAlias))}
+          />
+        )}
       />
-      <View
-        style={[styles.sheet, { minHeight: height * 0.6, maxHeight: height * 0.85 }]}
-        accessibilityViewIsModal
-      >
-        <View style={styles.header}>
-          <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
-            {isForBot ? 'Приложить контакт' : 'Контакт'}
-          </Text>
-          <Pressable
-            {...hitArea(10)}
-            accessibilityRole="button"
-            accessibilityLabel="Закрыть"
-            onPress={onClose}
-          >
-            <Feather name="x" size={22} color={colors.textSecondary} />
-          </Pressable>
-        </View>
-        {isForBot ? (
-          <Text style={styles.note}>
-            {botName || 'Бот'} получит имя и номер телефона выбранного контакта. Здесь только контакты с
-            подтверждённым номером.
-          </Text>
-        ) : null}
-        <ListSearchField value={query} onChangeText={setQuery} placeholder="Поиск" raised />
-        <FlatList
-          style={styles.list}
-          contentContainerStyle={{ paddingBottom: bottom + 12 }}
-          data={rows}
-          keyExtractor={({ id }) => id}
-          keyboardShouldPersistTaps="handled"
-          ListHeaderComponent={
-            !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
-          }
-          ListEmptyComponent={
-            isLoading ? (
-              <ActivityIndicator style={styles.wheel} color={colors.accent} />
-            ) : (
-              <Text style={styles.empty}>{emptyText(mode, query)}</Text>
-            )
-          }
-          renderItem={({ item }) => (
-            <UserListItem
-              user={item}
-              contactAlias={item.displayAlias}
-              subtitle={item.phone || (item.username ? `@${item.username}` : null)}
-              onPress={() => onPick(profileContactCard(item, item.displayAlias))}
-            />
-          )}
-        />
-      </View>
-    </SheetModal>
+    </PickerSheet>
   );
 }
 
@@ -144,18 +117,6 @@ function PhoneBookRow({ onPick }: Pick<ContactPickerSheetProps, 'onPick'>) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { flex: 1 },
-  sheet: {
-    width: '100%',
-    maxWidth: 640,
-    alignSelf: 'center',
-    paddingTop: 8,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surface,
-  },
-  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 20, paddingVertical: 8 },
-  title: { flex: 1, color: colors.text, fontSize: 17, fontWeight: '600' },
   note: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   list: { flex: 1, marginTop: 8 },
   wheel: { marginTop: 32 },

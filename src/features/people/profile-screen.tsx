@@ -23,6 +23,7 @@ import { IssuesSheet } from './issues-sheet';
 import { OwnAvatar } from './own-avatar';
 import { handleLabel, ShareQr } from './qr/share-qr';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
+import { useParentalStatus } from './use-parental-status';
 
 interface SettingsEntry {
   page: WidePageId;
@@ -32,6 +33,14 @@ interface SettingsEntry {
   subtitle: string;
   isShown?: boolean;
 }
+
+const PARENTAL: SettingsEntry = {
+  page: 'parental',
+  icon: 'shield',
+  color: '#3FA66B',
+  title: 'Родительский контроль',
+  subtitle: 'Дети, ограничения, запросы',
+};
 
 const SETTINGS: SettingsEntry[] = [
   {
@@ -86,6 +95,7 @@ const SETTINGS: SettingsEntry[] = [
     subtitle: 'Бот-ассистент отвечает в чатах за Вас',
     isShown: isBuilt('bots'),
   },
+  PARENTAL,
   {
     page: 'appearance',
     icon: 'sliders',
@@ -103,6 +113,7 @@ export function ProfileScreen() {
   const user = useAuthStore((state) => state.user);
   const openPage = useOpenPage();
   const [showsQr, setShowsQr] = useState(false);
+  const { isChild, isKnown } = useParentalStatus();
   if (!user) {
     return (
       <View style={styles.screen}>
@@ -136,10 +147,16 @@ export function ProfileScreen() {
           <Text style={styles.contact}>
             {user.email ?? ''}, @{user.username ?? ''}
           </Text>
+          {isChild ? (
+            <View style={styles.badge}>
+              <Feather name="shield" size={14} color={colors.accent} />
+              <Text style={styles.badgeText}>Под родительским контролем</Text>
+            </View>
+          ) : null}
         </View>
         <ImportantCard openPage={openPage} />
         <Card>
-          {SETTINGS.filter(({ isShown = true }) => isShown).map(
+          {SETTINGS.filter((entry) => (entry === PARENTAL ? isKnown : (entry.isShown ?? true))).map(
             ({ page, icon, color, title, subtitle }, index) => (
               <View key={page}>
                 {index > 0 ? <CardDivider /> : null}
@@ -148,7 +165,7 @@ export function ProfileScreen() {
                   icon={icon}
                   iconBackground={color}
                   title={title}
-                  subtitle={subtitle}
+                  subtitle={page === 'parental' && isChild ? 'Ваши родители и ограничения' : subtitle}
                   onPress={() => openPage(page)}
                 />
               </View>
@@ -259,6 +276,8 @@ const useStyles = makeStyles((colors) => ({
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 14, padding: 16, paddingBottom: 40 },
   person: { alignItems: 'center', gap: 6, paddingVertical: 8 },
   name: { marginTop: 6, color: colors.text, fontSize: 20, fontWeight: '700', textAlign: 'center' },
+  badge: { flexDirection: 'row', alignItems: 'center', gap: 6, marginTop: 2 },
+  badgeText: { color: colors.accent, fontSize: 13, fontWeight: '600' },
   contact: { color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
   section: { marginTop: 6, marginLeft: 4, color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
   signOut: {

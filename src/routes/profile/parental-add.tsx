@@ -1,1 +1,1 @@
-export { ParentalAddScreen as default } from '@/features/privacy/parental-add-screen';
+export { ParentalAddScreen as default } from '@/features/privacy/parental/parental-add-screen';

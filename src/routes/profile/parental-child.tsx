@@ -1,1 +1,1 @@
-export { ParentalChildScreen as default } from '@/features/privacy/parental-child-screen';
+export { ParentalChildScreen as default } from '@/features/privacy/parental/parental-child-screen';

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { ParentalApprovalActions } from '@/features/privacy/parental/parental-approval-actions';
 import { INVITATION_HEIGHT, SpaceJoinRequestCard } from '@/features/spaces/joining/space-join-request-card';
 import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/model/people';
 import type { SystemNoticePayload } from '@/model/types/messages';
@@ -74,6 +75,9 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
             />
           </View>
           <LinkCard text={text} ownSide={false} onlyProfiles />
+          {payload.type === 'PARENTAL_APPROVAL_REQUEST' ? (
+            <ParentalApprovalActions payload={payload} />
+          ) : null}
           <Text style={styles.time}>{formatClockTime(row.createdAt)}</Text>
         </View>
       </View>

@@ -1,0 +1,62 @@
+import type { ComponentProps } from 'react';
+import { formatPhoneInput } from '@/model/phone';
+import type { AuthTextField } from './form-pieces';
+import { formatBirthdayInput, stripInvalidPersonNameChars } from './profile-rules';
+import { BIO_MAX, type RegistrationValues } from './registration-rules';
+
+type FieldSettings = ComponentProps<typeof AuthTextField> & {
+  /** What the field makes of typed text. */
+  clean?(text: string, before: string): string;
+};
+
+/** How somebody is asked for what his account needs. */
+export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
+  phone: {
+    icon: 'phone',
+    placeholder: 'Телефон',
+    keyboardType: 'phone-pad',
+    autoComplete: 'tel',
+    clean: formatPhoneInput,
+  },
+  username: {
+    icon: 'at-sign',
+    placeholder: 'Никнейм (уникальный)',
+    autoCapitalize: 'none',
+    autoCorrect: false,
+    autoComplete: 'username-new',
+  },
+  firstName: {
+    icon: 'user',
+    placeholder: 'Имя',
+    autoCapitalize: 'words',
+    autoComplete: 'given-name',
+    clean: stripInvalidPersonNameChars,
+  },
+  lastName: {
+    icon: 'user',
+    placeholder: 'Фамилия (необязательно)',
+    autoCapitalize: 'words',
+    autoComplete: 'family-name',
+    clean: stripInvalidPersonNameChars,
+  },
+  birthday: {
+    icon: 'calendar',
+    placeholder: 'Дата рождения, например 01.04.2000',
+    keyboardType: 'number-pad',
+    clean: formatBirthdayInput,
+  },
+  bio: {
+    icon: 'file-text',
+    placeholder: 'О себе (необязательно)',
+    multiline: true,
+    numberOfLines: 3,
+    maxLength: BIO_MAX,
+  },
+  password: { icon: 'lock', placeholder: 'Пароль', secureToggle: true, autoComplete: 'new-password' },
+  passwordConfirmation: {
+    icon: 'lock',
+    placeholder: 'Повторите пароль',
+    secureToggle: true,
+    autoComplete: 'new-password',
+  },
+};

@@ -1,0 +1,167 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useMemo, useState } from 'react';
+import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { normalizeSearchQuery } from '@/features/people/search-query';
+import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { resolveContactName } from '@/model/people';
+import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
+import type { UserSummary } from '@/model/types/people';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { ListSearchField } from '@/ui/list-search-field';
+import { PickerSheet } from '@/ui/picker-sheet';
+import { SectionLabel } from '@/ui/section-label';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
+import { WideButton } from '@/ui/wide-button';
+import { knownPeople, matchingPeople } from './picker-people';
+
+interface MiniAppUserPickerProps {
+  /** The sheet is open while there is one. */
+  request: MiniAppUsersRequest | null;
+  /** Null: closed without an answer. */
+  onDone(users: MiniAppSharedUser[] | null): void;
+}
+
+/** Lets the user choose whom to tell a mini app of, or whom to share something with. */
+export function MiniAppUserPicker({ request, onDone }: MiniAppUserPickerProps) {
+  // The last one is drawn while the sheet slides out. Each begins afresh.
+  const [{ shown, number }, setShown] = useState({ shown: request, number: 0 });
+  if (request && request !== shown) setShown({ shown: request, number: number + 1 });
+  return (
+    <PickerSheet
+      visible={request !== null}
+      title={shown?.title || 'Выбрать пользователей'}
+      onClose={() => onDone(null)}
+    >
+      {shown ? <People key={number} request={shown} onDone={onDone} /> : null}
+    </PickerSheet>
+  );
+}
+
+interface PeopleProps {
+  request: MiniAppUsersRequest;
+  onDone(users: MiniAppSharedUser[]): void;
+}
+
+function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
+  const ownId = useAuthStore((state) => state.user?.id);
+  const chats = useConversationListStore((state) => state.conversations);
+  const contacts = useContactsStore((state) => state.contacts);
+  const contactsById = useContactsStore((state) => state.contactsById);
+  const excluded = useMemo(
+    () => new Set([...(excludeUserIds ?? []), ...(ownId ? [ownId] : [])]),
+    [excludeUserIds, ownId],
+  );
+  const known = useMemo(() => knownPeople({ chats, contacts }, excluded), [chats, contacts, excluded]);
+  const search = useDebouncedUserSearch(query);
+  const aliasOf = (userId: string) => contactsById[userId]?.displayAlias;
+  return {
+    people: matchingPeople(query, known, search.results, aliasOf, excluded),
+    isSearching: search.status === 'loading',
+    aliasOf,
+  };
+}
+
+function People({ request, onDone }: PeopleProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [query, setQuery] = useState('');
+  const [picked, setPicked] = useState<UserSummary[]>([]);
+  const { people, isSearching, aliasOf } = usePeople(request, query);
+  const hasQuery = normalizeSearchQuery(query) !== '';
+  const isPicked = (user: UserSummary) => picked.some(({ id }) => id === user.id);
+  const isFull = picked.length >= request.maxQuantity;
+
+  const toggle = (user: UserSummary) => {
+    if (isPicked(user)) setPicked(picked.filter(({ id }) => id !== user.id));
+    else if (!isFull) setPicked([...picked, user]);
+  };
+  const finish = () =>
+    onDone(
+      picked.map((user) => ({
+        id: user.id,
+        ...(user.username ? { username: user.username } : null),
+        display_name: resolveContactName(user, aliasOf(user.id)),
+      })),
+    );
+  const label = request.buttonText || 'Выбрать пользователей';
+  return (
+    <>
+      <ListSearchField value={query} onChangeText={setQuery} placeholder="Поиск" raised />
+      <FlatList
+        style={styles.list}
+        data={people}
+        extraData={picked}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        ListHeaderComponent={
+          !hasQuery && people.length > 0 ? (
+            <View style={styles.header}>
+              <SectionLabel>Частые контакты</SectionLabel>
+            </View>
+          ) : undefined
+        }
+        ListEmptyComponent={<Nobody isSearching={isSearching} hasQuery={hasQuery} />}
+        renderItem={({ item }) => (
+          <UserListItem
+            showPresence
+            user={item}
+            contactAlias={aliasOf(item.id)}
+            disabled={isFull && !isPicked(item)}
+            trailing={<Mark isOn={isPicked(item)} />}
+            onPress={() => toggle(item)}
+          />
+        )}
+      />
+      <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
+        <WideButton
+          label={picked.length > 0 ? `${label} (${picked.length})` : label}
+          disabled={picked.length === 0}
+          onPress={finish}
+        />
+      </View>
+    </>
+  );
+}
+
+function Nobody({ isSearching, hasQuery }: { isSearching: boolean; hasQuery: boolean }) {
+  const styles = useStyles();
+  if (isSearching) return <ActivityIndicator style={styles.waiting} />;
+  return (
+    <Text style={styles.nobody}>
+      {hasQuery ? 'Никого не нашли' : 'Найдите людей через поиск по имени или @нику'}
+    </Text>
+  );
+}
+
+function Mark({ isOn }: { isOn: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={[styles.mark, isOn && styles.markOn]}>
+      {isOn ? <Feather name="check" size={14} color={colors.onAccent} /> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  list: { flex: 1, marginTop: 8 },
+  header: { paddingHorizontal: 12, paddingTop: 8 },
+  waiting: { marginTop: 32 },
+  nobody: { padding: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  bar: { paddingHorizontal: 16, paddingTop: 10 },
+  mark: {
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.border,
+    borderRadius: 12,
+  },
+  markOn: { borderColor: colors.accent, backgroundColor: colors.accent },
+}));

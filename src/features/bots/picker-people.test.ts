@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { Contact } from '@/model/types/people';
+import type { LocalConversationRecord } from '@/storage/types';
+import { knownPeople, matchingPeople } from './picker-people';
+
+const chat = (participantId: string, others: Partial<LocalConversationRecord> = {}) =>
+  ({
+    type: 'direct',
+    participantId,
+    participantUsername: participantId,
+    ...others,
+  }) as LocalConversationRecord;
+const person = (id: string, others: Partial<Contact> = {}) => ({ id, username: id, ...others }) as Contact;
+
+const chats = [
+  chat('vera'),
+  chat('weather_bot', { participantIsBot: true }),
+  chat('vera'),
+  chat('', { type: 'group' }),
+  chat('me'),
+];
+const contacts = [person('oleg'), person('vera'), person('mama'), person('helper_bot', { isBot: true })];
+const excluded = new Set(['me', 'oleg']);
+const aliases: Record<string, string> = { mama: 'Мамочка' };
+const ids = (people: { id: string }[]) => people.map(({ id }) => id);
+
+test('people of chats come first, each once, without bots and those who are left out', () => {
+  expect(ids(knownPeople({ chats, contacts }, excluded))).toEqual(['vera', 'mama']);
+});
+
+test.each([
+  ['', ['vera', 'mama']],
+  [' @ ', ['vera', 'mama']],
+  ['МАМОЧ', ['mama', 'marina']],
+  ['@ver', ['vera', 'marina']],
+])('%o offers %o', (query, offered) => {
+  const known = knownPeople({ chats, contacts }, excluded);
+  const found = [person('oleg'), person('marina'), person('bot', { isBot: true })];
+  expect(ids(matchingPeople(query, known, found, (id) => aliases[id], excluded))).toEqual(offered);
+});

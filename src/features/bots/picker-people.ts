@@ -1,0 +1,45 @@
+import { normalizeSearchQuery } from '@/features/people/search-query';
+import { resolveContactName } from '@/model/people';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { participantOf } from '@/storage/conversation-detail';
+import type { LocalConversationRecord } from '@/storage/types';
+
+interface Known {
+  chats: readonly LocalConversationRecord[];
+  contacts: readonly Contact[];
+}
+
+/** People whom the user writes to, then his contacts, each once and without those of `excluded`. */
+export function knownPeople({ chats, contacts }: Known, excluded: ReadonlySet<string>): UserSummary[] {
+  const people = new Map<string, UserSummary>();
+  for (const chat of chats) {
+    if (chat.type !== 'direct' || !chat.participantId) continue;
+    if (!people.has(chat.participantId)) people.set(chat.participantId, participantOf(chat));
+  }
+  for (const contact of contacts) if (!people.has(contact.id)) people.set(contact.id, contact);
+  return [...people.values()].filter(isOffered(excluded));
+}
+
+const isOffered =
+  (excluded: ReadonlySet<string>) =>
+  ({ id, isBot }: UserSummary) =>
+    !isBot && !excluded.has(id);
+
+/** The known people who fit the text, then those that the directory found. */
+export function matchingPeople(
+  text: string,
+  known: UserSummary[],
+  found: UserSummary[],
+  aliasOf: (userId: string) => string | null | undefined,
+  excluded: ReadonlySet<string>,
+): UserSummary[] {
+  const query = normalizeSearchQuery(text).toLowerCase();
+  if (!query) return known;
+  const matches = known.filter((user) =>
+    [resolveContactName(user, aliasOf(user.id)), user.username].some((name) =>
+      name?.toLowerCase().includes(query),
+    ),
+  );
+  const listed = new Set(matches.map(({ id }) => id));
+  return [...matches, ...found.filter(isOffered(excluded)).filter(({ id }) => !listed.has(id))];
+}

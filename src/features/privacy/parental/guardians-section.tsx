@@ -1,0 +1,71 @@
+import { ownUserId } from '@/core/this-account';
+import { getAvatarColor, getDisplayName } from '@/model/people';
+import type { Guardian } from '@/model/types/parental';
+import { Avatar } from '@/ui/avatar';
+import { SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { SmallButton } from './small-button';
+import { TextRow } from './text-row';
+import type { ChildPage } from './use-child';
+
+/** Everybody who looks after the child. */
+export function GuardiansSection({ page, onShare }: { page: ChildPage; onShare(): void }) {
+  const { child } = page;
+  const isBusy = page.busy.has('guardians');
+  return (
+    <SettingsSection
+      accentLabel
+      label="Родители"
+      hint="Второй родитель увидит ребёнка у себя в «Родительском контроле», сможет менять настройки и одобрять запросы."
+    >
+      {child ? (
+        child.guardians.map((guardian) => (
+          <GuardianRow
+            key={guardian.id}
+            guardian={guardian}
+            isOwned={child.myRole === 'OWNER'}
+            isBusy={isBusy}
+            onDrop={() => void page.dropGuardian(guardian.id)}
+          />
+        ))
+      ) : (
+        <TextRow />
+      )}
+      {child ? (
+        <SettingsRow
+          icon="share-2"
+          iconBackground={null}
+          title="Поделиться с другим родителем"
+          disabled={isBusy}
+          onPress={onShare}
+        />
+      ) : null}
+    </SettingsSection>
+  );
+}
+
+interface GuardianRowProps {
+  guardian: Guardian;
+  /** The child belongs to the user, who may remove the others. */
+  isOwned: boolean;
+  isBusy: boolean;
+  onDrop(): void;
+}
+
+function GuardianRow({ guardian, isOwned, isBusy, onDrop }: GuardianRowProps) {
+  const { id, role, avatarUrl } = guardian;
+  const name = getDisplayName(guardian);
+  const isOwn = id === ownUserId();
+  return (
+    <SettingsRow
+      leading={<Avatar size={36} name={name} color={getAvatarColor(id)} uri={avatarUrl} />}
+      title={isOwn ? `${name} (вы)` : name}
+      subtitle={role === 'OWNER' ? 'Владелец' : 'Доступ открыт'}
+      right={
+        role === 'CO_GUARDIAN' && (isOwned || isOwn) ? (
+          <SmallButton danger label={isOwn ? 'Выйти' : 'Убрать'} disabled={isBusy} onPress={onDrop} />
+        ) : null
+      }
+    />
+  );
+}

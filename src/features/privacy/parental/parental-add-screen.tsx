@@ -1,0 +1,46 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { type ComponentRef, useEffect, useRef } from 'react';
+import type { ScrollView } from 'react-native';
+import { AuthErrorBanner } from '@/features/auth/form-pieces';
+import type { ParentalChild } from '@/model/types/parental';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { SettingsPage } from '@/ui/settings-page';
+import { ChildEmailSection } from './child-email-section';
+import { ChildRegistrationSections } from './child-registration-sections';
+import { useChildEmail } from './use-child-email';
+import { useChildRegistration } from './use-child-registration';
+import { useFormRequest } from './use-form-request';
+
+/** Registers an account for a child, or links the one it has. */
+export function ParentalAddScreen() {
+  const router = useRouter();
+  const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  const request = useFormRequest();
+  const openChild = (toast: string) => (child: ParentalChild) => {
+    useMediaToastStore.getState().show(toast);
+    router.replace({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
+  };
+  const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
+  const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
+  const registration = useChildRegistration(request, email.confirmed, onRegistered);
+
+  // The button may stand at the end of a long page, the banner at its top.
+  useEffect(() => {
+    if (request.banner) page.current?.scrollTo({ y: 0 });
+  }, [request.banner]);
+
+  return (
+    <SettingsPage ref={page} title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'}>
+      <AuthErrorBanner message={request.banner} />
+      <ChildEmailSection field={email} busy={request.busy} isLinking={isLinking} />
+      {isLinking ? null : (
+        <ChildRegistrationSections
+          form={registration}
+          isEmailConfirmed={email.confirmed !== null}
+          busy={request.busy}
+        />
+      )}
+    </SettingsPage>
+  );
+}

@@ -1,0 +1,61 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { decideApproval, getParentalErrorMessage } from '@/api/parental-api';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { SmallButton } from './small-button';
+
+interface ParentalApprovalActionsProps {
+  /** Of the notice; anything may stand there. */
+  payload: { requestId?: unknown; actorUserId?: unknown };
+}
+
+const filled = (value: unknown) => (typeof value === 'string' && value ? value : null);
+
+/** Answers the request that a notice tells of. */
+export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProps) {
+  const styles = useStyles();
+  const router = useRouter();
+  const [state, setState] = useState<'open' | 'busy' | 'approved' | 'declined'>('open');
+  const requestId = filled(payload.requestId);
+  const userId = filled(payload.actorUserId);
+  if (!requestId) return null;
+
+  const decide = async (approve: boolean) => {
+    setState('busy');
+    try {
+      await decideApproval(requestId, approve);
+      setState(approve ? 'approved' : 'declined');
+    } catch (reason) {
+      setState('open');
+      const text = getParentalErrorMessage(reason, 'Не удалось сохранить решение');
+      useMediaToastStore.getState().show(text);
+    }
+  };
+  return (
+    <View style={styles.row}>
+      {userId ? (
+        <SmallButton
+          label="Профиль"
+          onPress={() => router.push({ pathname: '/profile/[userId]', params: { userId } })}
+        />
+      ) : null}
+      {state === 'busy' ? (
+        <ActivityIndicator size="small" />
+      ) : state === 'open' ? (
+        <>
+          <SmallButton label="Одобрить" onPress={() => void decide(true)} />
+          <SmallButton danger label="Отклонить" onPress={() => void decide(false)} />
+        </>
+      ) : (
+        <Text style={styles.decision}>{state === 'approved' ? 'Одобрено' : 'Отклонено'}</Text>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, marginTop: 8 },
+  decision: { color: colors.textSecondary, fontSize: 14 },
+}));

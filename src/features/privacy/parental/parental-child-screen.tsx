@@ -1,0 +1,179 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { MiniAppUserPicker } from '@/features/bots/mini-app-user-picker';
+import { getAvatarColor, getDisplayName } from '@/model/people';
+import type { MiniAppUsersRequest } from '@/model/types/bots';
+import type { MessagesMode } from '@/model/types/parental';
+import { Avatar } from '@/ui/avatar';
+import { useBackPress } from '@/ui/back-press';
+import { ChoiceSheet } from '@/ui/choice-sheet';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { SettingsPage, SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { SkeletonBar } from '@/ui/skeleton-bar';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { ApprovalSections } from './approval-sections';
+import { GuardiansSection } from './guardians-section';
+import { MESSAGES_MODE_HINT, MESSAGES_MODE_LABEL } from './messages-modes';
+import { useParentalStyles } from './parental-styles';
+import { TextRow } from './text-row';
+import { type ChildPage, useChild } from './use-child';
+
+const MODES: MessagesMode[] = ['APPROVAL', 'STRICT', 'CONTACTS_ONLY', 'EVERYONE'];
+const MODE_CHOICES = MODES.map((value) => ({
+  value,
+  label: MESSAGES_MODE_LABEL[value],
+  hint: MESSAGES_MODE_HINT[value],
+}));
+
+type OpenLayer = 'modes' | 'ending' | null;
+
+/** Where a parent decides about one child. */
+export function ParentalChildScreen() {
+  const { childId } = useLocalSearchParams<{ childId: string }>();
+  return <ChildDetails key={childId} childId={childId} />;
+}
+
+function ChildDetails({ childId }: { childId: string }) {
+  const styles = useParentalStyles();
+  const { colors } = useTheme();
+  const page = useChild(childId);
+  const [layer, setLayer] = useState<OpenLayer>(null);
+  const [sharing, setSharing] = useState<MiniAppUsersRequest | null>(null);
+  const { child } = page;
+  const close = () => setLayer(null);
+  return (
+    <>
+      <SettingsPage
+        title={child ? getDisplayName(child.user) : 'Ребёнок'}
+        above={<Layers page={page} layer={layer} onClose={close} />}
+      >
+        {page.error ? <Text style={styles.error}>{page.error}</Text> : null}
+        <Person page={page} />
+        <Communication page={page} onChooseMode={() => setLayer('modes')} />
+        <GlobalSpace page={page} />
+        <ApprovalSections page={page} />
+        <GuardiansSection
+          page={page}
+          onShare={() => child && setSharing(sharingRequest(childId, child.guardians))}
+        />
+        {child?.myRole === 'OWNER' ? (
+          <SettingsSection hint="В 18 лет контроль снимается автоматически.">
+            <SettingsRow
+              title="Снять родительский контроль"
+              titleColor={colors.danger}
+              onPress={() => setLayer('ending')}
+            />
+          </SettingsSection>
+        ) : null}
+      </SettingsPage>
+      <MiniAppUserPicker
+        request={sharing}
+        onDone={(users) => {
+          setSharing(null);
+          if (users?.length) void page.share(users.map(({ id }) => id));
+        }}
+      />
+    </>
+  );
+}
+
+const sharingRequest = (childId: string, guardians: { id: string }[]): MiniAppUsersRequest => ({
+  maxQuantity: 3,
+  title: 'Поделиться родительским контролем',
+  buttonText: 'Поделиться',
+  excludeUserIds: [childId, ...guardians.map(({ id }) => id)],
+});
+
+function Layers({ page, layer, onClose }: { page: ChildPage; layer: OpenLayer; onClose(): void }) {
+  useBackPress(layer === 'ending', onClose);
+  if (layer === 'modes' && page.settings) {
+    return (
+      <ChoiceSheet
+        title="Кто может писать"
+        choices={MODE_CHOICES}
+        chosen={page.settings.messagesMode}
+        onChoose={(mode) => {
+          onClose();
+          void page.change('messagesMode', mode);
+        }}
+        onClose={onClose}
+      />
+    );
+  }
+  if (layer !== 'ending') return null;
+  return (
+    <ConfirmDialog
+      destructive
+      title="Снять родительский контроль?"
+      message="Вы уверены? Ограничения перестанут действовать, а ребёнок пропадёт из списка у всех родителей. Вернуть контроль можно будет только заново добавив аккаунт."
+      cancelLabel="Отменить"
+      confirmLabel="Снять"
+      onCancel={onClose}
+      onConfirm={() => void page.unlink().then(onClose)}
+    />
+  );
+}
+
+function Person({ page: { child } }: { page: ChildPage }) {
+  const name = child && getDisplayName(child.user);
+  return (
+    <SettingsSection>
+      {child && name ? (
+        <SettingsRow
+          leading={
+            <Avatar size={48} name={name} color={getAvatarColor(child.user.id)} uri={child.user.avatarUrl} />
+          }
+          title={name}
+          subtitle={`@${child.user.username ?? ''} · ${child.user.email}`}
+        />
+      ) : (
+        <TextRow />
+      )}
+    </SettingsSection>
+  );
+}
+
+function Communication({ page, onChooseMode }: { page: ChildPage; onChooseMode(): void }) {
+  const mode = page.settings?.messagesMode;
+  return (
+    <SettingsSection accentLabel label="Общение" hint={mode && MESSAGES_MODE_HINT[mode]}>
+      <SettingsRow
+        title="Кто может писать"
+        subtitle={mode && MESSAGES_MODE_LABEL[mode]}
+        busy={page.isSaving('messagesMode')}
+        disabled={!mode}
+        chevron={mode !== undefined}
+        right={mode ? null : <SkeletonBar width={80} />}
+        onPress={onChooseMode}
+      />
+      <SettingsRow title="Звонки" subtitle="Только родители и контакты" />
+      <SettingsRow title="Боты и мини-приложения" subtitle="Только из ваших пространств" />
+    </SettingsSection>
+  );
+}
+
+function GlobalSpace({ page }: { page: ChildPage }) {
+  return (
+    <SettingsSection
+      accentLabel
+      label="Пространства"
+      hint="Чтобы ребёнок попал в ваше пространство, добавьте его в участники этого пространства, как любого человека (Пространства → ваше пространство → «Добавить участника»). Внутри такого пространства у ребёнка нет ограничений: он видит его участников, переписывается с ними, пользуется ботами и каналами пространства. Убрать ребёнка из пространства можно там же."
+    >
+      <SettingsRow
+        title="Глобальное пространство"
+        subtitle="Переписка с разрешёнными людьми, без ботов"
+        right={
+          <Toggle
+            accessibilityLabel="Глобальное пространство"
+            disabled={!page.settings || page.isSaving('globalSpaceAllowed')}
+            value={page.settings?.globalSpaceAllowed ?? true}
+            onValueChange={(isOn) => void page.change('globalSpaceAllowed', isOn)}
+          />
+        }
+      />
+    </SettingsSection>
+  );
+}

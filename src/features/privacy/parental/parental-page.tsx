@@ -1,0 +1,108 @@
+import { useRouter } from 'expo-router';
+import { Text, View } from 'react-native';
+import { getAvatarColor, getDisplayName } from '@/model/people';
+import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
+import { Avatar } from '@/ui/avatar';
+import { SettingsPage, SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { useParentalStyles } from './parental-styles';
+import { TextRow } from './text-row';
+import { useFamily } from './use-family';
+
+/** A child sees its parents here, everybody else his children. */
+export function ParentalPage() {
+  const styles = useParentalStyles();
+  const { status, children, linkExistingEnabled, error } = useFamily();
+  return (
+    <SettingsPage title="Родительский контроль">
+      {error ? <Text style={styles.error}>{error}</Text> : null}
+      {status?.isChild ? (
+        <OwnAccount status={status} />
+      ) : (
+        <>
+          <Children items={children} />
+          <AddingSection linkExistingEnabled={linkExistingEnabled} />
+        </>
+      )}
+    </SettingsPage>
+  );
+}
+
+function OwnAccount({ status }: { status: ParentalStatus }) {
+  return (
+    <SettingsSection
+      accentLabel
+      label="Мой аккаунт"
+      hint="Писать и звонить без одобрения родителя можно родителям и взаимным контактам. Если вы напишете кому-то ещё, родителю придёт запрос."
+    >
+      <SettingsRow
+        icon="shield"
+        iconBackground={null}
+        title="Аккаунт под родительским контролем"
+        subtitle={status.guardians.map(getDisplayName).join(', ')}
+      />
+    </SettingsSection>
+  );
+}
+
+function Children({ items }: { items: ParentalChild[] | null }) {
+  if (items?.length) {
+    return (
+      <SettingsSection accentLabel label="Дети">
+        {items.map((child) => (
+          <ChildRow key={child.user.id} child={child} />
+        ))}
+      </SettingsSection>
+    );
+  }
+  return (
+    <SettingsSection accentLabel label="Дети">
+      <TextRow>{items ? 'Детей пока нет' : undefined}</TextRow>
+    </SettingsSection>
+  );
+}
+
+function ChildRow({ child: { user, myRole, pendingCount } }: { child: ParentalChild }) {
+  const styles = useParentalStyles();
+  const router = useRouter();
+  const name = getDisplayName(user);
+  const shared = myRole === 'CO_GUARDIAN' ? ' · доступ от другого родителя' : '';
+  return (
+    <SettingsRow
+      chevron
+      leading={<Avatar size={40} name={name} color={getAvatarColor(user.id)} uri={user.avatarUrl} />}
+      title={name}
+      subtitle={`@${user.username ?? ''}${shared}`}
+      right={
+        pendingCount > 0 ? (
+          <View style={styles.badge}>
+            <Text style={styles.badgeText}>{pendingCount}</Text>
+          </View>
+        ) : null
+      }
+      onPress={() => router.push({ pathname: '/profile/parental-child', params: { childId: user.id } })}
+    />
+  );
+}
+
+function AddingSection({ linkExistingEnabled }: { linkExistingEnabled: boolean }) {
+  const router = useRouter();
+  return (
+    <SettingsSection hint="Вы регистрируете аккаунт ребёнка: подтверждаете его почту и телефон, пароль придёт ребёнку на почту. Дальше вы решаете, с кем ребёнок переписывается, в каких пространствах бывает, и одобряете новые знакомства.">
+      <SettingsRow
+        icon="user-plus"
+        iconBackground={null}
+        title="Добавить ребёнка"
+        onPress={() => router.push('/profile/parental-add')}
+      />
+      {linkExistingEnabled ? (
+        <SettingsRow
+          icon="link"
+          iconBackground={null}
+          title="Привязать существующий аккаунт"
+          onPress={() => router.push({ pathname: '/profile/parental-add', params: { mode: 'link' } })}
+        />
+      ) : null}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { Keyboard } from 'react-native';
+import { authService } from '@/api/auth-service';
+import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
+import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
+import { CODE_LENGTH } from '@/features/auth/code-input';
+import { isEmailAddress } from '@/features/auth/profile-rules';
+import { useCountdown } from '@/features/auth/use-countdown';
+import type { ParentalChild } from '@/model/types/parental';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import type { FormRequest } from './use-form-request';
+
+const RESEND_AFTER_S = 60;
+
+/**
+ * The child's address, proved by a code that was sent there. For an account that exists the code is the child's
+ * consent, and links it.
+ */
+export function useChildEmail(request: FormRequest, onLinked: ((child: ParentalChild) => void) | null) {
+  const [email, setEmail] = useState('');
+  const [code, setCode] = useState('');
+  const [isSent, setSent] = useState(false);
+  const [confirmed, setConfirmed] = useState<string | null>(null);
+  const [secondsLeft, startCountdown] = useCountdown();
+  const address = email.trim();
+  const canSend = isEmailAddress(address) && !request.busy && secondsLeft === 0;
+  const canConfirm = code.length === CODE_LENGTH && !request.busy;
+
+  const change = (text: string) => {
+    setEmail(text);
+    setCode('');
+    setSent(false);
+    startCountdown(0);
+    request.clearBanner();
+  };
+
+  const explainSending = (reason: unknown) => {
+    const wait = getEmailCooldownSeconds(reason);
+    if (!wait) return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
+    startCountdown(wait);
+    return `Письмо уже отправлено — повторно можно через ${wait} с`;
+  };
+  const send = () =>
+    request.run(async () => {
+      if (onLinked) await requestLinkCode(address);
+      else await authService.requestEmailVerification({ email: address });
+      setSent(true);
+      startCountdown(RESEND_AFTER_S);
+      const toast = 'Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».';
+      useMediaToastStore.getState().show(toast);
+    }, explainSending);
+
+  const confirm = () =>
+    request.run(
+      async () => {
+        if (onLinked) return onLinked(await linkExistingChild(address, code));
+        const { email: proved } = await authService.verifyEmail({ email: address, code });
+        setConfirmed(proved);
+        Keyboard.dismiss();
+      },
+      (reason) => {
+        setCode('');
+        return onLinked
+          ? getParentalErrorMessage(reason, 'Не удалось привязать аккаунт')
+          : getAuthErrorMessage(reason, 'verifyEmail');
+      },
+    );
+
+  return {
+    ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
+    changeCode: (text: string) => setCode(text.replace(/\D/g, '').slice(0, CODE_LENGTH)),
+  };
+}
+
+export type ChildEmail = ReturnType<typeof useChildEmail>;

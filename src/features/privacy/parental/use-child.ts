@@ -1,0 +1,123 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import {
+  addGuardians,
+  decideApproval,
+  getChild,
+  getParentalErrorMessage,
+  listApprovals,
+  removeGuardian,
+  revokeApproval,
+  unlinkChild,
+  updateChildSettings,
+} from '@/api/parental-api';
+import { ownUserId } from '@/core/this-account';
+import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { createSavedSettings } from '@/store/saved-settings';
+import { useGoBack } from '@/ui/back-button';
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+/** Each task runs once at a time, and a failed one is told. */
+function useTasks() {
+  const running = useRef(new Set<string>());
+  const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
+  const run = async (id: string, task: () => Promise<void>, failure: string) => {
+    if (running.current.has(id)) return;
+    running.current.add(id);
+    setBusy(new Set(running.current));
+    try {
+      await task();
+    } catch (reason) {
+      tell(getParentalErrorMessage(reason, failure));
+    }
+    running.current.delete(id);
+    setBusy(new Set(running.current));
+  };
+  return { busy, run };
+}
+
+interface Loaded {
+  child: ParentalChild;
+  approvals: ParentalApproval[];
+}
+
+/** What the page of one child shows, read anew whenever the user comes to it. */
+function useLoadedChild(childId: string) {
+  const [loaded, setLoaded] = useState<Loaded | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const lastLoad = useRef(0);
+  const [store] = useState(() =>
+    createSavedSettings<ChildSettings>({
+      async load() {
+        const number = ++lastLoad.current;
+        const [child, approvals] = await Promise.all([getChild(childId), listApprovals(childId)]);
+        if (number === lastLoad.current) setLoaded({ child, approvals });
+        return child.settings;
+      },
+      save: (change) => updateChildSettings(childId, change),
+    }),
+  );
+  const reload = useCallback(async () => {
+    try {
+      await store.getState().load();
+      setError(null);
+    } catch (reason) {
+      setError(getParentalErrorMessage(reason, 'Не удалось загрузить — проверьте соединение'));
+    }
+  }, [store]);
+  useFocusEffect(
+    useCallback(() => {
+      if (childId) void reload();
+    }, [childId, reload]),
+  );
+  return { child: loaded?.child, approvals: loaded?.approvals, saved: useStore(store), error, reload };
+}
+
+export function useChild(childId: string) {
+  const goBack = useGoBack();
+  const { child, approvals, saved, error, reload } = useLoadedChild(childId);
+  const { busy, run } = useTasks();
+
+  const decide = ({ id }: ParentalApproval, approve: boolean) =>
+    run(id, () => decideApproval(id, approve).then(reload), 'Не удалось сохранить решение');
+  const revoke = ({ id, user }: ParentalApproval) =>
+    run(id, () => revokeApproval(childId, user.id).then(reload), 'Не удалось отозвать');
+
+  /** Who may look after the child changes one step at a time: the second press of two would meet an error. */
+  const changeGuardians = (task: () => Promise<void>, failure: string) => run('guardians', task, failure);
+
+  return {
+    ...{ child, approvals, error, busy, decide, revoke },
+    settings: saved.settings,
+    isSaving: (field: keyof ChildSettings) => saved.saving.has(field),
+    change: <Field extends keyof ChildSettings>(field: Field, value: ChildSettings[Field]) =>
+      saved
+        .choose(field, value)
+        .catch((reason) =>
+          tell(getParentalErrorMessage(reason, 'Не удалось сохранить — проверьте соединение')),
+        ),
+    dropGuardian: (guardianId: string) =>
+      changeGuardians(async () => {
+        await removeGuardian(childId, guardianId);
+        if (guardianId === ownUserId()) goBack();
+        else await reload();
+      }, 'Не удалось убрать доступ'),
+    share: (userIds: string[]) =>
+      changeGuardians(async () => {
+        await addGuardians(childId, userIds);
+        tell('Доступ открыт — у второго родителя появится этот ребёнок');
+        await reload();
+      }, 'Не удалось поделиться'),
+    unlink: () =>
+      changeGuardians(async () => {
+        await unlinkChild(childId);
+        tell('Родительский контроль снят');
+        goBack();
+      }, 'Не удалось снять контроль'),
+  };
+}
+
+export type ChildPage = ReturnType<typeof useChild>;
