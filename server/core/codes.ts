@@ -33,15 +33,17 @@ export function sendCode(
   core: Core,
   purpose: CodePurpose,
   key: string,
-  mail: { to: string; kind: MailKind; subject: string; intro: string },
+  {
+    intro,
+    advice = 'Никому его не сообщайте.',
+    ...mail
+  }: { to: string; kind: MailKind; subject: string; intro: string; advice?: string },
 ) {
   reserveCode(core, purpose, key);
   const code = codes(core).get(`${purpose}:${key}`)!.code;
   core.mails.send({
-    to: mail.to,
-    kind: mail.kind,
-    subject: mail.subject,
-    text: `${mail.intro}\n\n${code}\n\nКод действует ${core.switches.codeMinutes} мин. Никому его не сообщайте.`,
+    ...mail,
+    text: `${intro}\n\n${code}\n\nКод действует ${core.switches.codeMinutes} мин. ${advice}`,
     code,
   });
 }

@@ -121,6 +121,11 @@ export class Events {
     };
   }
 
+  /** What the action sends leaves also when the request that it belongs to is refused. */
+  sendAnyway(action: () => void) {
+    this.#requests.run({ sends: [], done: true }, action);
+  }
+
   stop() {
     clearImmediate(this.#slice);
     for (const { timer } of this.#paced.values()) clearTimeout(timer);

@@ -22,6 +22,6 @@ export function proofState(core: Core, kind: ProofKind, subject: string, ip: str
   return until > core.clock.now() ? 'valid' : 'expired';
 }
 
-export function useUpProof(core: Core, kind: ProofKind, subject: string, ip: string) {
+export function spendProof(core: Core, kind: ProofKind, subject: string, ip: string) {
   proofs(core).delete(nameOf(kind, subject, ip));
 }

@@ -5,6 +5,7 @@
 import { fillBots } from './area-bots.ts';
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
+import { fillFamily } from './area-family.ts';
 import { fillFiles, fillPhotos } from './area-files.ts';
 import { fillSpaces } from './area-spaces.ts';
 import { fillStickers } from './area-stickers.ts';
@@ -22,6 +23,7 @@ const AREAS = {
   photos: fillPhotos,
   bots: fillBots,
   spaces: fillSpaces,
+  family: fillFamily,
 };
 
 export async function fillDemoData(

@@ -33,6 +33,7 @@ GET /devices/account-key?deviceId=DEVICE
 GET /account-keys/archive
 GET /account-keys/chat-keys
 GET /users/me/privacy
+GET /parental/me
 GET /devices/me/sessions`.split('\n');
 
 test('a fresh account and a full one both get answers to everything a client asks at first', async () => {
@@ -101,6 +102,17 @@ test('the demo data hold what there is to try, and a reset makes them anew', asy
 
   const { countsByConversation } = (await user.call('GET', '/scheduled-messages/summary')).body;
   expect(Object.values(countsByConversation)).toEqual([1]);
+
+  const { children } = (await user.call('GET', '/parental/children')).body;
+  const path = `/parental/children/${children[0].user.id}/approvals`;
+  const { approvals } = (await user.call('GET', path)).body;
+  expect(approvals.map(({ status, direction }: Record<string, string>) => `${status} ${direction}`)).toEqual([
+    'PENDING INCOMING',
+    'PENDING CONTACT_ADD',
+    'PENDING OUTGOING',
+    'DECLINED OUTGOING',
+    'APPROVED OUTGOING',
+  ]);
 
   const { message } = await server.control<{ message: { conversationId: string } }>('POST', '/say', {
     as: igor!.username,

@@ -2,6 +2,7 @@
 import {
   createAccount,
   isUsernameFree,
+  type NewAccount,
   normalizeEmail,
   normalizePhone,
   USERNAME_FORM,
@@ -10,8 +11,8 @@ import { ageOn, isDate } from '../core/birthday.ts';
 import { checkCode, sendCode, sentPurposes } from '../core/codes.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { optionalText, text } from '../core/input.ts';
-import { keepProof, proofState, useUpProof } from '../core/proofs.ts';
+import { type Fields, optionalText, text } from '../core/input.ts';
+import { keepProof, proofState, spendProof } from '../core/proofs.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { startSession } from '../core/tokens.ts';
 import { readNewPassword } from './auth.ts';
@@ -21,6 +22,7 @@ const CALL_COOLDOWN_SECONDS = 120;
 const REGISTRATION_MINUTES = 60;
 const RESET_MINUTES = 10;
 const MIN_AGE = 14;
+const MAX_AGE = 150;
 
 export const registrationRoutes = defineRoutes((api) => {
   api.post(
@@ -87,54 +89,56 @@ export const registrationRoutes = defineRoutes((api) => {
   api.post(
     '/auth/activate-invite',
     async ({ core, body, ip }) => {
-      const email = normalizeEmail(text(body, 'email', { max: 320 }));
-      const phone = normalizePhone(text(body, 'phone', { max: 50 }));
-      const username = typeof body.username === 'string' ? body.username : '';
-      const birthday = typeof body.birthday === 'string' ? body.birthday : '';
-
-      const phoneProof = proofState(core, 'phone', phone, ip);
-      const emailProof = proofState(core, 'registration_email', email, ip);
-      if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
-      if (phoneProof === 'none') throw fail(400, 'phone_not_verified');
-      if (emailProof === 'none') throw fail(400, 'email_not_verified');
-      if (phoneProof === 'expired' || emailProof === 'expired') throw fail(400, 'confirmation expired');
-      if (!birthday) throw fail(400, 'birthday_required');
-      if (!isDate(birthday)) throw fail(400, 'invalid birthday');
-      const age = ageOn(core.clock.iso(), birthday);
-      if (age < MIN_AGE) throw fail(400, 'birthday_min_age');
-      if (age > 150) throw fail(400, 'invalid birthday');
-      if (!USERNAME_FORM.test(username)) throw fail(400, 'username');
+      const person = readNewPerson(core, body, ip);
+      if (ageOn(core.clock.iso(), person.birthday) < MIN_AGE) throw fail(400, 'birthday_min_age');
       if (body.password !== undefined && body.password !== body.passwordConfirmation) {
         throw fail(400, 'passwordConfirmation');
       }
-      const displayName = text(body, 'displayName', { max: 100, form: /\S/ }).trim();
       const bio = optionalText(body, 'bio', { max: 1000 }) || null;
       const password = await readNewPassword(body, {
         loginKey: 'loginKey',
         kdf: 'kdf',
         password: 'password',
       });
-
-      if (!isUsernameFree(core, username)) throw fail(409, 'nickname_taken');
-      checkPhoneFree(core, phone, 'phone_taken');
-      if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
-      const account = createAccount(core, {
-        email,
-        username,
-        displayName,
-        bio,
-        phone,
-        phoneVerified: 1,
-        birthday,
-        ...password,
-      });
-      useUpProof(core, 'phone', phone, ip);
-      useUpProof(core, 'registration_email', email, ip);
+      const account = registerPerson(core, { ...person, bio, ...password }, ip);
       return startSession(core, account);
     },
     { noToken: true },
   );
 });
+
+/** Whose address and number were confirmed from the client address before. */
+export function readNewPerson(core: Core, body: Fields, ip: string) {
+  const email = normalizeEmail(text(body, 'email', { max: 320 }));
+  const phone = normalizePhone(text(body, 'phone', { max: 50 }));
+  const username = typeof body.username === 'string' ? body.username : '';
+  const birthday = typeof body.birthday === 'string' ? body.birthday : '';
+
+  const phoneProof = proofState(core, 'phone', phone, ip);
+  const emailProof = proofState(core, 'registration_email', email, ip);
+  if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
+  if (phoneProof === 'none') throw fail(400, 'phone_not_verified');
+  if (emailProof === 'none') throw fail(400, 'email_not_verified');
+  if (phoneProof === 'expired' || emailProof === 'expired') throw fail(400, 'confirmation expired');
+  if (!birthday) throw fail(400, 'birthday_required');
+  const age = isDate(birthday) ? ageOn(core.clock.iso(), birthday) : -1;
+  if (age < 0 || age > MAX_AGE) throw fail(400, 'invalid birthday');
+  if (!USERNAME_FORM.test(username)) throw fail(400, 'username');
+  const displayName = text(body, 'displayName', { max: 100, form: /\S/ }).trim();
+  return { email, phone, username, birthday, displayName };
+}
+
+/** Uses the confirmations up. */
+export function registerPerson(core: Core, person: NewAccount & { phone: string }, ip: string) {
+  const { email, phone, username } = person;
+  if (!isUsernameFree(core, username)) throw fail(409, 'nickname_taken');
+  checkPhoneFree(core, phone, 'phone_taken');
+  if (isEmailTaken(core, email)) throw fail(409, 'email_taken');
+  const account = createAccount(core, { ...person, phoneVerified: 1 });
+  spendProof(core, 'phone', phone, ip);
+  spendProof(core, 'registration_email', email, ip);
+  return account;
+}
 
 export function readEmail(typed: string) {
   const email = normalizeEmail(typed);

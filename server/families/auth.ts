@@ -13,7 +13,7 @@ import { fail, Refusal } from '../core/errors.ts';
 import { type Fields, isRecord, optionalText, record, text } from '../core/input.ts';
 import { deriveLoginKey, hashLoginKey, isSameSecret, kdfOf, newSalt } from '../core/login-key.ts';
 import { perServer } from '../core/memory.ts';
-import { proofState, useUpProof } from '../core/proofs.ts';
+import { proofState, spendProof } from '../core/proofs.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { refreshSession, startSession } from '../core/tokens.ts';
 import { readArchive, storeArchive } from './keys-account.ts';
@@ -112,7 +112,7 @@ export const authRoutes = defineRoutes((api) => {
       if (!account) throw fail(404, 'no such account');
       // Deriving the key took a moment: of two requests only one may use the confirmation.
       if (proofState(core, 'reset_email', email, ip) !== 'valid') throw fail(400, 'code not confirmed');
-      useUpProof(core, 'reset_email', email, ip);
+      spendProof(core, 'reset_email', email, ip);
       core.db.transaction(() => {
         storePassword(core, account.id, next);
         storeArchive(core, account.id, null);

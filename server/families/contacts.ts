@@ -9,6 +9,7 @@ import { onlineUserIds } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterChat } from './chats.ts';
 import { seenMessage } from './messages-store.ts';
+import { askAboutContact } from './parental-store.ts';
 import { isOpenTo, readPeople, summarizePeople } from './people-summaries.ts';
 
 const MAX_SEALED = { alias: 5000, note: 50_000, photo: 2_000_000 };
@@ -25,15 +26,8 @@ export const contactRoutes = defineRoutes((api) => {
 
   api.post('/contacts/:userId', ({ core, account, params, body }) => {
     const person = otherPerson(core, account.id, params.userId);
-    // Adding by hand what the phone book had brought makes it an ordinary contact.
-    core.db.run(
-      `INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, ?)
-         ON CONFLICT (ownerId, userId) DO UPDATE SET isImported = min(isImported, excluded.isImported)`,
-      account.id,
-      person.id,
-      flag(body, 'imported', false),
-    );
-    return {};
+    const isAdded = addContact(core, account.id, person.id, flag(body, 'imported', false));
+    return isAdded ? {} : { pendingParentalApproval: true };
   });
 
   api.delete('/contacts/imported', ({ core, account }) => ({
@@ -142,6 +136,21 @@ export const contactRoutes = defineRoutes((api) => {
     );
   });
 });
+
+/** false: it waits for the guardians of a child. */
+export function addContact(core: Core, ownerId: string, userId: string, isImported: boolean) {
+  const isKnown = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
+  if (!isKnown && askAboutContact(core, ownerId, userId, isImported)) return false;
+  // Adding by hand what the phone book had brought makes it an ordinary contact.
+  core.db.run(
+    `INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, ?)
+       ON CONFLICT (ownerId, userId) DO UPDATE SET isImported = min(isImported, excluded.isImported)`,
+    ownerId,
+    userId,
+    isImported,
+  );
+  return true;
+}
 
 function seesOnline(core: Core, viewerId: string, userId: string) {
   return onlineUserIds(core).has(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);

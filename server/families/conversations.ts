@@ -20,6 +20,7 @@ import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
 import { pinsChanged, postNotice, purgeHistory, seenMessage } from './messages-store.ts';
 import { setHistoryExpiry } from './messages-sweep.ts';
+import { checkMayBegin } from './parental-rules.ts';
 import { type Preferences, readMute, readSchedule } from './preferences.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
@@ -58,6 +59,7 @@ export const conversationRoutes = defineRoutes((api) => {
     // In a space that he is not in the other person would never find the chat.
     const isThere = partner.isBot || spaceRole(core, wantedSpaceId, partner.id);
     const spaceId = isThere ? wantedSpaceId : GLOBAL_SPACE_ID;
+    checkMayBegin(core, account.id, partner.id, spaceId);
     const chat = openSoleChat(core, 'direct', spaceId, account.id, partner.id);
     if (findMember(core, chat.id, account.id)?.hidden) setPreferences(core, chat, account.id, { hidden: 0 });
     return answerWith(core, account, chat);

@@ -41,13 +41,13 @@ export const memberRoutes = defineRoutes((api) => {
     const person = findAccount(core, text(body, 'userId'));
     if (!person) throw fail(404, 'no such person');
     if (isMember(core, chat.id, person.id)) throw fail(409, 'already a member');
-    if (!isAllowed(core, 'groupInvites', person.id, account.id)) {
+    if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
     if (person.isBot) checkBotAccess(core, person.id, chat.spaceId);
     else if (
       !spaceRole(core, chat.spaceId, person.id) &&
-      !isAllowed(core, 'spaceInvites', person.id, account.id)
+      !isAllowed(core, 'spaceInvites', person.id, account.id, chat.spaceId)
     ) {
       throw fail(403, 'PRIVACY_SPACE_INVITES_RESTRICTED');
     }

@@ -13,6 +13,7 @@ import {
   findChat,
   GLOBAL_SPACE_ID,
   isGroup,
+  memberIds,
   raiseInbox,
   type Seat,
   seatMember,
@@ -31,6 +32,7 @@ import {
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
+import { checkMayEnter } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 
 const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
@@ -252,13 +254,15 @@ function describeForOutsiders(chat: Chat) {
 
 /** Those whose rules forbid it are left out when a group is made. */
 function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
-  if (!isAllowed(core, 'groupInvites', person.id, account.id)) return false;
+  if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
     checkBotAccess(core, person.id, chat.spaceId);
     return true;
   }
   if (spaceRole(core, chat.spaceId, person.id)) return true;
-  return isAllowed(core, 'spaceInvites', person.id, account.id) && hasSpaceLeft(core, person.id);
+  return (
+    isAllowed(core, 'spaceInvites', person.id, account.id, chat.spaceId) && hasSpaceLeft(core, person.id)
+  );
 }
 
 /** The client sealed the title for the version after the present one, so every change raises it by one. */
@@ -300,6 +304,10 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   if (isNews && chat.kind === 'group' && !isSilent) {
     postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED' });
   }
+  if (changes.topicsEnabled !== undefined || changes.topicsLayout !== undefined) {
+    const members = memberIds(core, chat.id);
+    core.events.sendToAccounts(members, 'conversation.topics_changed', { conversationId: chat.id });
+  }
 }
 
 export function saveFullPicture(core: Core, ownerId: string, picture: string | null | undefined) {
@@ -327,6 +335,7 @@ function checkChannelName(core: Core, username: string) {
 
 function join(core: Core, chat: Chat, account: Account) {
   if (isMember(core, chat.id, account.id)) return { status: 'joined' };
+  checkMayEnter(core, account.id, chat.spaceId, chat.id);
   if (!chat.joinRequestsEnabled) {
     addToChat(core, chat, account);
     return { status: 'joined' };

@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import type { Account } from '../core/accounts.ts';
 import { type CodePurpose, checkCode, sendCode } from '../core/codes.ts';
 import type { Core } from '../core/core.ts';
-import { fail, Refusal } from '../core/errors.ts';
+import { fail } from '../core/errors.ts';
 import { type Fields, flag, optionalText, record, records, text, texts } from '../core/input.ts';
 import { deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
 import type { MailKind } from '../core/mails.ts';
@@ -110,12 +110,12 @@ export const hidingRoutes = defineRoutes((api) => {
     if (!isRight || !deviceId) throw fail(403, 'wrong code word');
     if (revealedDevices(core).has(deviceId)) return;
     revealedDevices(core).add(deviceId);
-    visibilityChanged(core, account.id, [deviceId], deviceId);
+    visibilityChanged(core, account.id, [deviceId]);
   });
 
   api.post('/spaces/visibility/lock', ({ core, account, deviceId }) => {
     if (deviceId && revealedDevices(core).delete(deviceId)) {
-      visibilityChanged(core, account.id, [deviceId], deviceId);
+      visibilityChanged(core, account.id, [deviceId]);
     }
     return { locked: true };
   });
@@ -161,14 +161,7 @@ function findRequest(core: Core, userId: string, body: Fields, purposes: Purpose
 }
 
 function spendCode(core: Core, userId: string, purpose: Purpose, body: Fields) {
-  try {
-    checkCode(core, purpose, userId, text(body, 'code', { max: 20 }));
-  } catch (error) {
-    if (!(error instanceof Refusal) || error.details.errorCode) throw error;
-    if (error.message === 'code expired') throw refusal('CODE_EXPIRED');
-    if (error.message === 'too many attempts') throw refusal('CODE_ATTEMPTS_EXCEEDED');
-    throw error;
-  }
+  checkCode(core, purpose, userId, text(body, 'code', { max: 20 }));
   requests(core).delete(text(body, 'requestId'));
 }
 
@@ -253,6 +246,7 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   }
 }
 
-function visibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
-  core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
+/** The acting device hears of it as well: it may show the spaces in several windows. */
+function visibilityChanged(core: Core, userId: string, changed: string[]) {
+  core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed });
 }

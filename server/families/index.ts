@@ -31,6 +31,8 @@ import { messageRoutes } from './messages.ts';
 import { connectMessaging } from './messaging-facts.ts';
 import { miscRoutes } from './misc.ts';
 import { notBuiltYetRoutes } from './not-built-yet.ts';
+import { parentalRoutes } from './parental.ts';
+import { PARENTAL_TABLES, startReleasing } from './parental-store.ts';
 import { peopleRoutes } from './people.ts';
 import { scheduledRoutes } from './scheduled.ts';
 import { SCHEDULED_TABLES, startPosting } from './scheduled-store.ts';
@@ -49,6 +51,7 @@ export const routes: Route[] = [
   ...chatKeyRoutes,
   ...peopleRoutes,
   ...contactRoutes,
+  ...parentalRoutes,
   ...inboxRoutes,
   ...conversationRoutes,
   ...messageRoutes,
@@ -73,6 +76,7 @@ export const routes: Route[] = [
 export const tables = [
   ACCOUNT_TABLES,
   MESSAGING_TABLES,
+  PARENTAL_TABLES,
   SCHEDULED_TABLES,
   ATTACHMENT_TABLES,
   STICKER_TABLES,
@@ -80,6 +84,7 @@ export const tables = [
 
 export function connectFamilies(core: Core) {
   connectMessaging(core);
+  startReleasing(core);
   startPosting(core);
   startSweepingAttachments(core);
 }

@@ -2,10 +2,22 @@
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
 import { findMember, findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
+import { checkMayReach, checkMayTakePart } from './parental-rules.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
 
-/** For whatever others will see of the person. Who may not write may still react or pin, but not after a ban or block. */
-export function checkMayAct(core: Core, { chat, userId, isBanned }: Seat) {
+/**
+ * For whatever others will see of the person. Who may not write may still react or pin, but not after a ban or
+ * block, nor past parental control.
+ */
+export function checkMayAct(core: Core, seat: Seat) {
+  checkWelcome(core, seat);
+  const { chat, userId } = seat;
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (partnerId) checkMayReach(core, userId, partnerId, chat.spaceId);
+  else checkMayTakePart(core, userId, chat);
+}
+
+function checkWelcome(core: Core, { chat, userId, isBanned }: Seat) {
   if (isBanned) throw fail(403, 'CONVERSATION_BANNED');
   const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
   if (!partnerId) return;
@@ -13,8 +25,14 @@ export function checkMayAct(core: Core, { chat, userId, isBanned }: Seat) {
   if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-export function checkMayWrite(core: Core, seat: Seat, threadId?: string | null) {
-  checkMayAct(core, seat);
+/** With `isTrial` the guardians of a child are not asked. */
+export function checkMayWrite(
+  core: Core,
+  seat: Seat,
+  threadId?: string | null,
+  { isTrial = false }: { isTrial?: boolean } = {},
+) {
+  checkWelcome(core, seat);
   const { chat, userId } = seat;
   if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
   if (chat.kind === 'channel' && !leads(seat, 'post_messages')) {
@@ -22,14 +40,15 @@ export function checkMayWrite(core: Core, seat: Seat, threadId?: string | null) 
   }
   if (threadId) checkTopicOpen(core, seat, threadId);
   const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
-  if (partnerId) checkMayWriteTo(core, seat, partnerId);
+  if (partnerId) checkMayWriteTo(core, seat, partnerId, isTrial);
+  else checkMayTakePart(core, userId, chat);
 }
 
 export function mayWrite(core: Core, conversationId: string, userId: string) {
   const seat = findSeat(core, conversationId, userId);
   if (!seat) return false;
   try {
-    checkMayWrite(core, seat);
+    checkMayWrite(core, seat, null, { isTrial: true });
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;
@@ -48,13 +67,14 @@ function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
   }
 }
 
-function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string) {
+function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string, isTrial: boolean) {
   const [partner] = readPeople(core, userId, [partnerId]);
   if (!partner) throw fail(404, 'no such person');
   // Whoever was written to may answer, so the rule holds only for the first message.
   if (!isOpenTo(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
     throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
   }
+  checkMayReach(core, userId, partnerId, chat.spaceId, { isTrial });
   if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = readinessOf(partner);
   if (!messagingReady) {

@@ -12,6 +12,7 @@ import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts'
 import { mayWrite } from './messages-rights.ts';
 import { notify } from './messages-store.ts';
 import { startSweeping } from './messages-sweep.ts';
+import { leaveFamily } from './parental-store.ts';
 import { isOpenTo, readPeople, whoIsAllowed } from './people-summaries.ts';
 import { handOverSpace } from './spaces.ts';
 
@@ -104,6 +105,7 @@ function leaveEverything(core: Core, userId: string) {
       leaveSpace(core, spaceId, userId);
     }
   }
+  leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);

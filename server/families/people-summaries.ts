@@ -2,12 +2,13 @@
  * People as others may see them: privacy rules, presence, readiness.
  *
  *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
- *   if (!isAllowed(core, 'groupInvites', ownerId, askerId)) throw fail(403, …);
+ *   if (!isAllowed(core, 'groupInvites', ownerId, askerId, spaceId)) throw fail(403, …);
  */
 import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/model/types/people';
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
+import { lockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
 
 /** What strangers could misuse is shown to contacts only, until the person says otherwise. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
@@ -22,6 +23,15 @@ const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   foundByEmail: 'EVERYONE',
   foundByUsername: 'EVERYONE',
   foundByPhone: 'EVERYONE',
+};
+/** Who writes to a child, calls and invites it is decided by parental-rules.ts alone. */
+const CHILD_PRIVACY: Readonly<Partial<PrivacySettings>> = {
+  phone: 'CONTACTS',
+  birthday: 'CONTACTS',
+  messages: 'EVERYONE',
+  calls: 'EVERYONE',
+  groupInvites: 'EVERYONE',
+  spaceInvites: 'EVERYONE',
 };
 export const PRIVACY_FIELDS = Object.keys(DEFAULT_PRIVACY) as PrivacyField[];
 
@@ -44,6 +54,7 @@ export interface PersonRow {
   isDemo: 0 | 1;
   deletedAt: string | null;
   privacy: string | null;
+  isChild: 0 | 1;
   hasAskerAsContact: 0 | 1;
   hasBlockedAsker: 0 | 1;
   hasDevice: 0 | 1;
@@ -57,6 +68,7 @@ export function readPeople(core: Core, askerId: string, userIds: Iterable<string
     `SELECT id, email, username, displayName, avatar, avatarKey, bio, birthday, phone, phoneVerified, lastSeenAt,
             isBot, isDemo, deletedAt,
             (SELECT settings FROM privacy_settings WHERE userId = accounts.id) AS privacy,
+            EXISTS (SELECT 1 FROM children WHERE userId = accounts.id) AS isChild,
             EXISTS (SELECT 1 FROM contacts WHERE ownerId = accounts.id AND userId = ?) AS hasAskerAsContact,
             EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedAsker,
             EXISTS (SELECT 1 FROM devices WHERE userId = accounts.id) AS hasDevice,
@@ -124,31 +136,37 @@ export function readinessOf(
   };
 }
 
-export function privacyOf(core: Core, userId: string): PrivacySettings {
+export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
   const row = core.db.one<{ settings: string }>(
     'SELECT settings FROM privacy_settings WHERE userId = ?',
     userId,
   );
-  return { ...DEFAULT_PRIVACY, ...(row && JSON.parse(row.settings)) };
+  return row ? JSON.parse(row.settings) : {};
+}
+
+export function privacyOf(core: Core, userId: string): PrivacySettings {
+  return { ...DEFAULT_PRIVACY, ...ownPrivacy(core, userId), ...lockedPrivacy(core, userId) };
 }
 
 /** Whether the person's own rule lets the asker see or do this. Blocks are a matter of their own. */
 export function isOpenTo(
-  person: Pick<PersonRow, 'id' | 'privacy' | 'hasAskerAsContact'>,
+  person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasAskerAsContact'>,
   askerId: string,
   field: PrivacyField,
 ) {
   if (person.id === askerId) return true;
   const settings: Partial<PrivacySettings> = person.privacy ? JSON.parse(person.privacy) : {};
-  const audience = settings[field] ?? DEFAULT_PRIVACY[field];
+  const locked = person.isChild ? CHILD_PRIVACY[field] : undefined;
+  const audience = locked ?? settings[field] ?? DEFAULT_PRIVACY[field];
   return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasAskerAsContact === 1);
 }
 
-/** The rule of the field, and no block between the two: for everything one person does to another. */
-export function isAllowed(core: Core, field: PrivacyField, ownerId: string, askerId: string) {
+/** For what one person does to another: the rule of the field, no block between the two, and parental control. */
+export function isAllowed(core: Core, field: Reach, ownerId: string, askerId: string, spaceId: string) {
   if (ownerId === askerId) return true;
   const [owner] = readPeople(core, askerId, [ownerId]);
-  return owner !== undefined && !owner.hasBlockedAsker && isOpenTo(owner, askerId, field);
+  if (!owner || owner.hasBlockedAsker || !isOpenTo(owner, askerId, field)) return false;
+  return mayReach(core, field, askerId, ownerId, spaceId);
 }
 
 /** The same for many askers at once. */

@@ -19,9 +19,11 @@ import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { GLOBAL_SPACE_ID } from './chats.ts';
 import { checkSpaceMember, hasSpaceLeft, spaceRole } from './membership.ts';
+import { lockedPrivacy } from './parental-rules.ts';
 import {
   isAllowed,
   isOpenTo,
+  ownPrivacy,
   PRIVACY_FIELDS,
   privacyOf,
   readPeople,
@@ -101,9 +103,11 @@ export const peopleRoutes = defineRoutes((api) => {
   api.get('/users/me/privacy', ({ core, account }) => ({ privacy: privacyOf(core, account.id) }));
 
   api.patch('/users/me/privacy', ({ core, account, body }) => {
-    const privacy = privacyOf(core, account.id);
+    const privacy = ownPrivacy(core, account.id);
+    const locked = lockedPrivacy(core, account.id);
     for (const field of PRIVACY_FIELDS) {
       if (body[field] === undefined) continue;
+      if (locked[field]) throw fail(403, 'PARENTAL_CONTROL_RESTRICTED');
       privacy[field] = text(body, field, { form: /^(EVERYONE|CONTACTS|NOBODY)$/ }) as 'EVERYONE';
     }
     core.db.run(
@@ -111,7 +115,7 @@ export const peopleRoutes = defineRoutes((api) => {
       account.id,
       JSON.stringify(privacy),
     );
-    return { privacy };
+    return { privacy: privacyOf(core, account.id) };
   });
 
   api.get('/users/me/mini-app-consent', ({ account }) => ({ accepted: account.miniAppConsentAt !== null }));
@@ -189,10 +193,10 @@ function isReachable(core: Core, account: Account, id: string, isBot: boolean, s
   );
 }
 
-function mayInvite(core: Core, account: Account, id: string, spaceId: string | undefined) {
-  if (!isAllowed(core, 'groupInvites', id, account.id)) return false;
-  if (!spaceId || spaceId === GLOBAL_SPACE_ID || spaceRole(core, spaceId, id)) return true;
-  return isAllowed(core, 'spaceInvites', id, account.id) && hasSpaceLeft(core, id);
+function mayInvite(core: Core, account: Account, id: string, spaceId = GLOBAL_SPACE_ID) {
+  if (!isAllowed(core, 'groupInvites', id, account.id, spaceId)) return false;
+  if (spaceId === GLOBAL_SPACE_ID || spaceRole(core, spaceId, id)) return true;
+  return isAllowed(core, 'spaceInvites', id, account.id, spaceId) && hasSpaceLeft(core, id);
 }
 
 function withBio<Person extends { id: string }>(core: Core, person: Person) {

@@ -9,6 +9,7 @@ import { GLOBAL_SPACE_ID } from './chats.ts';
 import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
 import { hasSpaceLeft, joinSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
+import { checkMayEnter } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
 import { findSpace, manageSpace } from './spaces.ts';
 
@@ -33,7 +34,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
       joinSpace(core, params.id, person);
       return;
     }
-    if (!isAllowed(core, 'spaceInvites', person.id, account.id)) {
+    if (!isAllowed(core, 'spaceInvites', person.id, account.id, params.id)) {
       throw fail(403, 'PRIVACY_SPACE_INVITES_RESTRICTED');
     }
     if (!hasSpaceLeft(core, person.id)) throw fail(403, 'SPACE_LIMIT_REACHED_FOR_INVITEE');
@@ -59,6 +60,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.post('/space-join-requests/:id/accept', ({ core, account, params }) => {
     const request = pendingRequest(core, params.id, account.id);
+    checkMayEnter(core, account.id, request.spaceId);
     core.db.transaction(() => {
       joinSpace(core, request.spaceId, account);
       setStatus(core, request.id, 'ACCEPTED');
@@ -103,7 +105,9 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   api.post('/space-invite-links/:token/accept', ({ core, account, params }) => {
     const { targetId, revokedAt } = findInviteLink(core, params.token);
     if (revokedAt) throw fail(404, 'no such link');
-    core.db.transaction(() => joinSpace(core, findSpace(core, targetId).id, account));
+    const space = findSpace(core, targetId);
+    checkMayEnter(core, account.id, space.id);
+    core.db.transaction(() => joinSpace(core, space.id, account));
   });
 });
 

@@ -1,0 +1,39 @@
+/** The first person's daughter, with an open question of each kind, somebody approved and somebody declined. */
+import { findAccount, isUsernameFree, setAvatar } from '../core/accounts.ts';
+import { findChild, startControl } from '../families/parental-store.ts';
+import { act, say } from './act.ts';
+import { createCast, type DemoTools, findPeople } from './cast.ts';
+import { drawPicture } from './pictures.ts';
+
+const CHILDREN = [
+  { username: 'liza_vetrova', displayName: 'Лиза Ветрова', bio: 'Рисую котов' },
+  { username: 'gosha_larin', displayName: 'Гоша Ларин', bio: 'Шахматы и самокат' },
+];
+
+export async function fillFamily(tools: DemoTools) {
+  const { core, api, people, password } = tools;
+  const [mother, igor, sonya, , pyotr, lena] = findPeople(tools);
+  const isTaken = CHILDREN.some(({ username }) => !isUsernameFree(core, username));
+  if (!mother || findChild(core, mother.id) || isTaken) return;
+
+  const birthday = `${Number(core.clock.iso().slice(0, 4)) - 11}-05-17`;
+  const accounts = [mother];
+  for (const [index, wishes] of CHILDREN.entries()) {
+    const { userId } = await people.create({ ...wishes, birthday, password });
+    setAvatar(core, userId, drawPicture(50 + index, 96), drawPicture(50 + index, 400));
+    accounts.push(findAccount(core, userId)!);
+  }
+  const [, liza, gosha] = accounts;
+  const { ask, openDirect } = createCast(tools, accounts);
+  startControl(core, liza!, mother);
+
+  // Each of these is refused, and her mother is asked.
+  for (const [person, decision] of [[lena, 'approve'], [pyotr, 'decline'], [igor]] as const) {
+    if (!person) continue;
+    await act(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });
+    const { approvals } = await ask(0, 'GET', `/parental/children/${liza!.id}/approvals`);
+    if (decision) await ask(0, 'POST', `/parental/approvals/${approvals[0].id}/${decision}`);
+  }
+  if (sonya) await ask(1, 'POST', `/contacts/${sonya.id}`);
+  await say(core, api, gosha!, await openDirect(2, 1), 'Привет! Придёшь в субботу на шахматы?');
+}

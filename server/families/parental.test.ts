@@ -1,0 +1,298 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, request, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+import { GLOBAL_SPACE_ID } from './chats.ts';
+import { isAllowed } from './people-summaries.ts';
+
+const TODAY = '2030-03-10T12:00:00.000Z';
+const HOUR_MS = 3_600_000;
+
+let server: TestServer;
+let mother: ApiUser;
+let child: ApiUser;
+let friend: ApiUser;
+beforeEach(async () => {
+  server = await startServer({ now: () => Date.parse(TODAY) });
+  mother = await signIn(server);
+  child = await signIn(server, await server.createAccount({ username: 'katya_v', birthday: '2012-03-11' }));
+  friend = await signIn(server);
+});
+afterEach(() => server.close());
+
+async function ask(user: ApiUser, line: string, body?: object) {
+  const [method, path] = line.split(' ');
+  const answer = await user.call(method!, path!, body);
+  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
+  return answer.body;
+}
+/** The code of the refusal. */
+async function refusal(user: ApiUser, line: string, body?: object) {
+  const [method, path] = line.split(' ');
+  const answer = await user.call(method!, path!, body);
+  return answer.status < 300 ? 'done' : answer.body.message;
+}
+
+async function link(guardian = mother) {
+  await ask(guardian, 'POST /parental/children/link/request-code', { email: child.email });
+  const code = await server.mailedCode(child.email);
+  return (await ask(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
+}
+const setRules = (rules: object) => ask(mother, `PATCH /parental/children/${child.id}/settings`, rules);
+const approvals = async () =>
+  (await ask(mother, `GET /parental/children/${child.id}/approvals`)).approvals as {
+    id: string;
+    status: string;
+    direction: string;
+    user: { id: string };
+  }[];
+
+const draft = () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' });
+async function write(from: ApiUser, to: ApiUser, spaceId?: string) {
+  const opened = await from.call('POST', '/conversations/direct', { userId: to.id, spaceId });
+  if (opened.status >= 300) return opened.body.message;
+  return refusal(from, `POST /conversations/${opened.body.conversation.id}/messages`, draft());
+}
+async function becomeContacts(left: ApiUser, right: ApiUser) {
+  await ask(left, `POST /contacts/${right.id}`);
+  await ask(right, `POST /contacts/${left.id}`);
+}
+
+test('a child is registered with a code, a call and a mailed password, and is free at 18', async () => {
+  const person = {
+    ...{ email: 'lev@example.com', phone: '+7 912 000-00-01' },
+    ...{ username: 'lev_ivanov', displayName: 'Лев', birthday: '2012-03-11' },
+  };
+  const register = (changes = {}) =>
+    refusal(mother, 'POST /parental/children/register', { ...person, ...changes });
+  expect(await register()).toBe('phone_not_verified');
+  await ask(mother, 'POST /auth/phone/request-call', person);
+  await server.control('POST', '/phone-calls', { phone: person.phone });
+  await ask(mother, 'POST /auth/phone/verify', person);
+  expect(await register()).toBe('email_not_verified');
+  await ask(mother, 'POST /auth/email/request-verification', person);
+  const code = await server.mailedCode(person.email);
+  await ask(mother, 'POST /auth/email/verify', { ...person, code });
+  expect(await register({ birthday: '2012-03-10' })).toBe('child_too_old');
+  expect(await register({ username: 'KATYA_V' })).toBe('nickname_taken');
+  expect(await register()).toBe('done');
+
+  const password = await server.mailedCode(person.email);
+  const login = await request(server, 'POST', '/auth/login', { email: person.email, password });
+  const me = () => request(server, 'GET', '/parental/me', undefined, login.body.accessToken);
+  expect((await me()).body).toMatchObject({ isChild: true, guardians: [{ id: mother.id }] });
+  // Another date in the profile changes nothing.
+  await request(server, 'PATCH', '/users/me', { birthday: '1990-01-01' }, login.body.accessToken);
+  await server.control('POST', '/clock', { advanceMs: 12 * HOUR_MS - 1 });
+  await mother.refresh();
+  expect((await ask(mother, 'GET /parental/children')).children).toHaveLength(1);
+  await server.control('POST', '/clock', { advanceMs: 1 });
+  expect((await ask(mother, 'GET /parental/children')).children).toEqual([]);
+});
+
+test('an account is linked with the code that was mailed to it, and belongs to its guardians', async () => {
+  const requestCode = (user: ApiUser, email: string) =>
+    refusal(user, 'POST /parental/children/link/request-code', { email });
+  expect(await requestCode(mother, 'nobody@example.com')).toBe('user_not_found');
+  expect(await requestCode(mother, mother.email)).toBe('cannot_link_self');
+  expect(await requestCode(mother, friend.email)).toBe('child_too_old');
+  expect(await requestCode(friend, child.email)).toBe('done');
+  const code = await server.mailedCode(child.email);
+  const stolen = { email: child.email, code };
+  expect(await refusal(mother, 'POST /parental/children/link', stolen)).toBe('code expired');
+  expect(await link()).toMatchObject({
+    user: { id: child.id, email: child.email },
+    myRole: 'OWNER',
+    settings: { messagesMode: 'APPROVAL', globalSpaceAllowed: true },
+  });
+  expect(await requestCode(friend, child.email)).toBe('already_under_control');
+  expect(await requestCode(child, friend.email)).toBe('already_under_control');
+  expect(await requestCode(friend, mother.email)).toBe('child_is_guardian');
+
+  const path = `/parental/children/${child.id}`;
+  expect(await refusal(friend, `GET ${path}`)).toBe('no such child');
+  await friend.connect();
+  await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
+  const { message } = await friend.event('message.new');
+  expect(message.systemNoticePayload.type).toBe('PARENTAL_GUARDIAN_ADDED');
+  expect((await ask(friend, `GET ${path}`)).child).toMatchObject({
+    myRole: 'CO_GUARDIAN',
+    guardians: [{ id: mother.id }, { id: friend.id }],
+  });
+  expect(await refusal(friend, `DELETE ${path}`)).toBe('only for the owner');
+  expect(await refusal(friend, `DELETE ${path}/guardians/${mother.id}`)).toBe('only for the owner');
+  expect(await refusal(mother, `DELETE ${path}/guardians/${mother.id}`)).toBe('the owner stays');
+  await ask(friend, `DELETE ${path}/guardians/${friend.id}`);
+  expect(await refusal(friend, `GET ${path}`)).toBe('no such child');
+
+  await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
+  await ask(mother, 'POST /users/me/delete/request');
+  await ask(mother, 'POST /users/me/delete/confirm', { code: await server.mailedCode(mother.email) });
+  expect((await ask(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
+  await ask(friend, `DELETE ${path}`);
+  expect(await ask(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });
+  expect(await write(await signIn(server), child)).toBe('done');
+});
+
+test.each([
+  ['EVERYONE', 'done', 'done', 'done', 'done'],
+  ['APPROVAL', 'done', 'done', 'PARENTAL_CONTROL_RESTRICTED', 'PARENTAL_APPROVAL_PENDING'],
+  ['CONTACTS_ONLY', 'done', 'done', 'PARENTAL_SPACE_RESTRICTED', 'PRIVACY_MESSAGES_RESTRICTED'],
+  [
+    'STRICT',
+    'PARENTAL_CONTROL_RESTRICTED',
+    'PARENTAL_APPROVAL_PENDING',
+    'PARENTAL_CONTROL_RESTRICTED',
+    'PARENTAL_APPROVAL_PENDING',
+  ],
+])('with %s a contact is %s and %s, a stranger %s and %s', async (messagesMode, ...answers) => {
+  await becomeContacts(child, friend);
+  await link();
+  await setRules({ messagesMode });
+  const stranger = await signIn(server);
+  const pairs = [
+    [child, friend],
+    [friend, child],
+    [child, stranger],
+    [stranger, child],
+    [child, mother],
+    [mother, child],
+  ] as const;
+  const given = [];
+  for (const [from, to] of pairs) given.push(await write(from, to));
+  expect(given).toEqual([...answers, 'done', 'done']);
+  const mayCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, GLOBAL_SPACE_ID);
+  expect([friend, mother, stranger].map(mayCall)).toEqual([true, true, false]);
+  const asked = (await approvals()).map(({ direction, user }) => [direction, user.id]);
+  const isAsked = (index: number) => /CONTROL|PENDING/.test(answers[index]!);
+  expect(asked).toEqual(
+    [
+      ['OUTGOING', friend.id],
+      ['INCOMING', friend.id],
+      ['OUTGOING', stranger.id],
+      ['INCOMING', stranger.id],
+    ]
+      .filter((_, index) => isAsked(index))
+      .toReversed(),
+  );
+});
+
+test('guardians are asked once, at once, and their word holds for everything that is written', async () => {
+  const chatId = (await ask(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
+  const chat = `/conversations/${chatId}`;
+  const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
+  await link();
+  await mother.connect();
+  const line = await friend.connect();
+  line.emit('typing.start', { conversationId: chatId });
+  await ask(friend, `GET ${chat}/e2e`);
+  expect(await approvals()).toEqual([]);
+
+  const later = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(HOUR_MS) };
+  const tryAll = async () => {
+    const tries: [string, object][] = [
+      [`POST ${chat}/messages`, draft()],
+      [`POST ${chat}/messages`, { ...draft(), forwardedFromSenderId: friend.id }],
+      [`PATCH ${chat}/messages/${old.id}`, { ciphertext: 'y' }],
+      [`POST ${chat}/scheduled-messages`, { ...draft(), ...later }],
+      [`POST ${chat}/attachments`, { size: 1 }],
+      [`PUT ${chat}/messages/${old.id}/reactions`, { emoji: '👍' }],
+    ];
+    return new Set(await Promise.all(tries.map(([line, body]) => refusal(friend, line, body))));
+  };
+  expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
+  const notice = (await mother.event('message.new')).message.systemNoticePayload;
+  expect(notice).toMatchObject({ type: 'PARENTAL_APPROVAL_REQUEST', actorUserId: friend.id });
+  expect(await approvals()).toMatchObject([{ id: notice.requestId, status: 'PENDING' }]);
+
+  const decide = (user: ApiUser, decision: string) =>
+    refusal(user, `POST /parental/approvals/${notice.requestId}/${decision}`, {});
+  expect(await decide(child, 'approve')).toBe('no such request');
+  await decide(mother, 'decline');
+  expect(await tryAll()).toEqual(new Set(['PRIVACY_MESSAGES_RESTRICTED']));
+  await decide(mother, 'approve');
+  expect(await tryAll()).toEqual(new Set(['done']));
+  expect(await write(child, friend)).toBe('done');
+  await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
+  expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
+  await server.control('POST', '/clock', { advanceMs: HOUR_MS });
+  await friend.refresh();
+  const { scheduled } = await ask(friend, `GET ${chat}/scheduled-messages`);
+  expect(scheduled).toMatchObject([{ sentCount: 0, failureReason: 'PARENTAL_APPROVAL_PENDING' }]);
+});
+
+test('a contact of a child waits for its guardians, whoever adds it, and goes when they change their mind', async () => {
+  await link();
+  const waits = { pendingParentalApproval: true };
+  expect(await ask(child, `POST /contacts/${mother.id}`)).toEqual({});
+  expect(await ask(child, `POST /contacts/${friend.id}`)).toEqual(waits);
+  expect(await ask(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(waits);
+  const [request, ...others] = await approvals();
+  expect([request!.direction, others]).toEqual(['CONTACT_ADD', []]);
+  const contacts = async () => [
+    (await ask(child, 'GET /contacts')).contacts.length,
+    (await ask(friend, 'GET /contacts')).contacts.length,
+  ];
+  expect(await contacts()).toEqual([1, 0]);
+  await ask(mother, `POST /parental/approvals/${request!.id}/approve`);
+  expect(await contacts()).toEqual([2, 1]);
+  expect(await write(friend, child)).toBe('done');
+  await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
+  expect(await contacts()).toEqual([1, 0]);
+  expect(await write(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
+});
+
+test('only guardians invite a child; in their space it is free, in the global one as they say', async () => {
+  await link();
+  const [stranger, bot] = [await signIn(server), await server.createAccount({ bot: {} })];
+  const openGroup = async (user: ApiUser, spaceId?: string) => {
+    const group = { memberIds: [child.id], spaceId };
+    const { conversation } = await ask(user, 'POST /conversations/group', group);
+    const { token } = await ask(user, `GET /conversations/${conversation.id}/invite-link`);
+    return { ...conversation, accept: `POST /group-invite-links/${token}/accept` };
+  };
+  const foreign = await openGroup(stranger);
+  expect(foreign.memberCount).toBe(1);
+  const add = `POST /conversations/${foreign.id}/members`;
+  expect(await refusal(stranger, add, { userId: child.id })).toBe('PRIVACY_GROUP_INVITES_RESTRICTED');
+  expect(await refusal(child, foreign.accept)).toBe('PARENTAL_SPACE_RESTRICTED');
+  const family = await openGroup(mother);
+  expect(family.memberCount).toBe(2);
+
+  const spaceId = (await ask(mother, 'POST /spaces', {})).id;
+  const { token } = await ask(mother, `GET /spaces/${spaceId}/invite-link`);
+  for (const user of [stranger, child]) await ask(user, `POST /space-invite-links/${token}/accept`);
+  await ask(mother, `POST /spaces/${spaceId}/members`, { userId: bot.userId });
+  expect(await write(stranger, child, spaceId)).toBe('done');
+  expect(await write(child, stranger, spaceId)).toBe('done');
+  expect((await openGroup(stranger, spaceId)).memberCount).toBe(2);
+  const withBot = (space?: string) =>
+    refusal(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
+  expect(await withBot(spaceId)).toBe('done');
+  expect(await withBot()).toBe('PARENTAL_SPACE_RESTRICTED');
+
+  const say = `POST /conversations/${family.id}/messages`;
+  expect(await refusal(child, say, draft())).toBe('done');
+  await setRules({ globalSpaceAllowed: false, messagesMode: 'EVERYONE' });
+  expect(await refusal(child, say, draft())).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await write(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await write(friend, child)).toBe('PRIVACY_MESSAGES_RESTRICTED');
+  expect(await write(child, mother)).toBe('done');
+});
+
+test('six privacy rules of a child are locked, and its own come back afterwards', async () => {
+  await ask(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
+  await link();
+  const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };
+  expect((await ask(child, 'GET /users/me/privacy')).privacy).toMatchObject(locked);
+  expect((await ask(friend, `GET /users/${child.id}/public-profile`)).user.phone).toBeNull();
+  const change = (field: string) => refusal(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
+  for (const field of ['phone', 'birthday', 'messages', 'calls', 'groupInvites', 'spaceInvites']) {
+    expect([field, await change(field)]).toEqual([field, 'PARENTAL_CONTROL_RESTRICTED']);
+  }
+  expect(await change('lastSeen')).toBe('done');
+  expect(await write(mother, child)).toBe('done');
+  await ask(mother, `DELETE /parental/children/${child.id}`);
+  const { privacy } = await ask(child, 'GET /users/me/privacy');
+  expect(privacy).toMatchObject({ messages: 'NOBODY', phone: 'EVERYONE', groupInvites: 'EVERYONE' });
+});
