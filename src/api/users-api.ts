@@ -91,10 +91,12 @@ export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser>
 }
 
 export async function getMyPrivacy(): Promise<PrivacySettings> {
+  refuseDecoy();
   return (await apiClient.get<{ privacy: PrivacySettings }>('/users/me/privacy', AUTH)).privacy;
 }
 
 export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<PrivacySettings> {
+  refuseDecoy();
   return (await apiClient.patch<{ privacy: PrivacySettings }>('/users/me/privacy', patch, AUTH)).privacy;
 }
 

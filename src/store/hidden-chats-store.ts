@@ -1,5 +1,6 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
+import { isDecoyMode, refuseDecoy } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { deleteFile, readText, writeText } from '@/platform/files';
@@ -47,6 +48,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       const cache = cachePath();
       const version = verifierVersion;
       try {
+        refuseDecoy();
         const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
           '/users/me/hidden-chats',
           AUTH,
@@ -83,6 +85,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     },
 
     setPhraseWithCode: async (requestId, code, phrase) => {
+      refuseDecoy();
       const cache = cachePath();
       const verifier = phrase === null ? null : await makeVerifier(phrase);
       await apiClient.post(
@@ -121,6 +124,7 @@ async function writeCache(cache: string, verifier: HiddenChatsVerifier | null) {
 }
 
 async function showCached({ setState }: StoreApi<HiddenChatsState>) {
+  if (isDecoyMode()) return; // there nothing is hidden
   try {
     const text = await readText(cachePath());
     if (text) setState({ verifier: JSON.parse(text) });

@@ -1,5 +1,4 @@
 import { useWindowDimensions } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
@@ -127,7 +126,6 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       onPress: () => menu.runThenClose(unarchive),
     },
     folder === 'main' &&
-      (hasSecretFolder || isBuilt('privacy')) &&
       !isSystem &&
       !isSaved && {
         icon: 'lock',

@@ -85,7 +85,6 @@ const SETTINGS: SettingsEntry[] = [
     color: '#E2574C',
     title: 'Конфиденциальность',
     subtitle: 'Время захода, кто может писать и звонить',
-    isShown: isBuilt('privacy'),
   },
   {
     page: 'secretaries',

@@ -1,5 +1,6 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useWidePageRedirect } from '@/ui/wide-layout';
+import { PrivacyPage } from './privacy-page';
 
 export function PrivacyScreen() {
-  return <UnbuiltScreen area="privacy" title="Конфиденциальность" />;
+  return useWidePageRedirect('privacy') ? null : <PrivacyPage />;
 }

@@ -1,0 +1,35 @@
+import { clearPhoneBook } from '@/api/contacts-api';
+import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
+import { setSyncContactsEnabled } from '@/storage/ui-state';
+import { useContactsStore } from '@/store/contacts-store';
+import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
+import { importDeviceContacts } from '@/store/phone-book/import-contacts';
+
+/** Each answers what to tell the user. */
+
+export async function runImportNow(): Promise<string> {
+  try {
+    const { matched } = await importDeviceContacts();
+    return matched > 0 ? `Импортировано контактов: ${matched}` : 'Новых контактов не найдено';
+  } catch (error) {
+    if (error instanceof ContactsPermissionDeniedError) {
+      return 'Нет доступа к контактам — разрешите его в настройках телефона';
+    }
+    return error instanceof ContactsUnavailableError
+      ? 'Импорт контактов недоступен — обновите приложение'
+      : 'Не удалось импортировать контакты';
+  }
+}
+
+export async function deleteImported(): Promise<string> {
+  try {
+    // First: the contacts tab would import them again.
+    await setSyncContactsEnabled(false);
+    const removed = await useContactsStore.getState().removeImported();
+    await clearPhoneBook();
+    await useDeviceContactPhotoStore.getState().clear();
+    return removed > 0 ? `Удалено контактов: ${removed}` : 'Данные импорта контактов удалены';
+  } catch {
+    return 'Не удалось удалить импортированные контакты';
+  }
+}

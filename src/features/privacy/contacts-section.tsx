@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react';
+import { canUsePhoneBook } from '@/platform/address-book';
+import {
+  getContactSyncSettings,
+  setFrequentContactsHintEnabled,
+  setSyncContactsEnabled,
+} from '@/storage/ui-state';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { useTheme } from '@/ui/theme/use-theme';
+import { Toggle } from '@/ui/toggle';
+import { runImportNow } from './contact-privacy';
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+type SyncSettings = Awaited<ReturnType<typeof getContactSyncSettings>>;
+
+const SAVE: Record<keyof SyncSettings, (isOn: boolean) => Promise<void>> = {
+  syncContactsEnabled: setSyncContactsEnabled,
+  frequentContactsHintEnabled: setFrequentContactsHintEnabled,
+};
+
+/** `version` is another reason to read the switches: deleting imported contacts turns one off. */
+function useSyncSettings(version: number) {
+  const [settings, setSettings] = useState({ syncContactsEnabled: true, frequentContactsHintEnabled: true });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to look again
+  useEffect(() => {
+    getContactSyncSettings().then(setSettings, () => {}); // then they stay as they are drawn
+  }, [version]);
+  const change = async (field: keyof SyncSettings, isOn: boolean) => {
+    setSettings((before) => ({ ...before, [field]: isOn }));
+    try {
+      await SAVE[field](isOn);
+    } catch {
+      setSettings((before) => ({ ...before, [field]: !isOn }));
+      tell('Не удалось сохранить настройку');
+    }
+  };
+  return { settings, change };
+}
+
+interface ContactsSectionProps {
+  isDeleting: boolean;
+  /** How often imported contacts have been deleted. */
+  deletions: number;
+  onDelete(): void;
+}
+
+export function ContactsSection({ isDeleting, deletions, onDelete }: ContactsSectionProps) {
+  const { colors } = useTheme();
+  const { settings, change } = useSyncSettings(deletions);
+  const [isImporting, setImporting] = useState(false);
+  const importNow = async () => {
+    setImporting(true);
+    tell(await runImportNow());
+    setImporting(false);
+  };
+  const switchFor = (field: keyof SyncSettings, title: string) => (
+    <SettingsRow
+      title={title}
+      right={
+        <Toggle
+          accessibilityLabel={title}
+          value={settings[field]}
+          onValueChange={(isOn) => void change(field, isOn)}
+        />
+      }
+    />
+  );
+  return (
+    <SettingsSection
+      label="Контакты"
+      hint="Показывать пользователей, которым Вы часто пишете, вверху в разделе поиска."
+    >
+      <SettingsRow
+        title="Удалить импортированные контакты"
+        titleColor={colors.danger}
+        busy={isDeleting}
+        onPress={onDelete}
+      />
+      {canUsePhoneBook ? (
+        <SettingsRow
+          title="Импортировать контакты сейчас"
+          busy={isImporting}
+          onPress={() => void importNow()}
+        />
+      ) : null}
+      {canUsePhoneBook ? switchFor('syncContactsEnabled', 'Синхронизировать контакты') : null}
+      {switchFor('frequentContactsHintEnabled', 'Подсказка людей при поиске')}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useBackPress } from '@/ui/back-press';
+import { ChoiceSheet } from '@/ui/choice-sheet';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { SettingsPage } from '@/ui/settings-page';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { AudienceSection } from './audience-section';
+import { AUDIENCES, type PrivacyRule, REACH_RULES, SEARCH_RULES } from './audiences';
+import { BlockedSection } from './blocked-section';
+import { deleteImported } from './contact-privacy';
+import { ContactsSection } from './contacts-section';
+import { SecretPhrasesSection } from './secrets/secret-phrases-section';
+import { usePrivacy } from './use-privacy';
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+/** Who may see, find and write to the user, and what reveals what he has hidden. */
+export function PrivacyPage() {
+  const styles = useStyles();
+  const { settings, saving, error, isChild, change } = usePrivacy();
+  const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
+  const deletion = useDeletion();
+  const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
+  const open = (rule: PrivacyRule) => {
+    if (isLocked(rule)) tell('Эту настройку определяет родительский контроль');
+    else setOpenRule(rule);
+  };
+  const rules = { settings, saving, isLocked, onOpen: open };
+  return (
+    <SettingsPage
+      title="Конфиденциальность"
+      above={
+        openRule && settings ? (
+          <ChoiceSheet
+            title={openRule.title}
+            explanation={openRule.explanation}
+            choices={AUDIENCES}
+            chosen={settings[openRule.field]}
+            onChoose={(audience) => {
+              setOpenRule(null);
+              void change(openRule.field, audience);
+            }}
+            onClose={() => setOpenRule(null)}
+          />
+        ) : (
+          deletion.question
+        )
+      }
+    >
+      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <AudienceSection
+        label="Конфиденциальность"
+        hint={
+          isChild
+            ? 'Кто может писать, звонить и приглашать, а также видимость телефона и дня рождения определяет родительский контроль.'
+            : undefined
+        }
+        rules={REACH_RULES}
+        {...rules}
+      />
+      <AudienceSection label="Кто может меня найти" rules={SEARCH_RULES} {...rules} />
+      <BlockedSection />
+      <SecretPhrasesSection />
+      <ContactsSection isDeleting={deletion.isRunning} deletions={deletion.count} onDelete={deletion.ask} />
+    </SettingsPage>
+  );
+}
+
+/** The question stays until everything is deleted. */
+function useDeletion() {
+  const [isAsking, setAsking] = useState(false);
+  const [isRunning, setRunning] = useState(false);
+  const [count, setCount] = useState(0);
+  const cancel = () => !isRunning && setAsking(false);
+  useBackPress(isAsking, cancel);
+  const run = async () => {
+    if (isRunning) return;
+    setRunning(true);
+    tell(await deleteImported());
+    setRunning(false);
+    setAsking(false);
+    setCount((before) => before + 1);
+  };
+  const question = isAsking ? (
+    <ConfirmDialog
+      destructive
+      title="Удалить импортированные контакты?"
+      message="Контакты, добавленные вручную, останутся — удалятся только те, что появились из импорта телефонной книги."
+      cancelLabel="Отменить"
+      confirmLabel="Удалить"
+      onCancel={cancel}
+      onConfirm={() => void run()}
+    />
+  ) : null;
+  return { isRunning, count, question, ask: () => setAsking(true) };
+}
+
+const useStyles = makeStyles((colors) => ({
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+}));

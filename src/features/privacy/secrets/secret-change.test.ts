@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError } from '@/session/api-client';
+import { createSecretChange, type SecretKind } from './secret-change';
+import { codeConfirmError, codeRequestError } from './secret-errors';
+
+function open(others: Partial<SecretKind> = {}) {
+  let requests = 0;
+  const kind = {
+    minLength: 8,
+    clean: (text: string) => text,
+    mismatchText: 'Фразы не совпадают',
+    requestCode: vi.fn(async () => ({ requestId: `request ${++requests}`, email: 'a@example.com' })),
+    requestError: codeRequestError,
+    save: vi.fn(async () => {}),
+    saveError: codeConfirmError,
+    onSaved: vi.fn(),
+    ...others,
+  } satisfies SecretKind;
+  return { kind, change: createSecretChange(kind) };
+}
+
+const type = (change: ReturnType<typeof open>['change'], text: string, repeat = text) =>
+  change.getState().type({ text, repeat });
+
+test.each([
+  ['1234567', '1234567', 'Не меньше 8 символов'],
+  ['12345678', '12345679', 'Фразы не совпадают'],
+  ['        ', '        ', null],
+])('%o and %o: %s', async (text, repeat, error) => {
+  const { kind, change } = open();
+  type(change, text, repeat);
+  await change.getState().requestCode('save');
+  expect(change.getState().error).toBe(error);
+  expect(kind.requestCode).toHaveBeenCalledTimes(error ? 0 : 1);
+});
+
+test('the phrase that the code was asked for is saved, whatever was typed since', async () => {
+  const { kind, change } = open();
+  type(change, 'первая фраза');
+  await change.getState().requestCode('save');
+  await change.getState().typeCode('12');
+  change.getState().back();
+  type(change, 'другая');
+  await change.getState().requestCode('save');
+  expect(change.getState()).toMatchObject({ step: 'entry', code: '12' });
+  await change.getState().typeCode('12-3 456');
+  expect(kind.save).toHaveBeenCalledExactlyOnceWith('request 1', '123456', 'первая фраза');
+  expect(change.getState().step).toBe('saved');
+});
+
+test('a refused code makes room for the next one, and removal checks no phrase', async () => {
+  const refused = new ApiError(400, { errorCode: 'CODE_INVALID', attemptsLeft: 2 });
+  const { kind, change } = open({
+    save: vi.fn().mockRejectedValueOnce(refused).mockResolvedValue(undefined),
+  });
+  await change.getState().requestCode('remove');
+  await change.getState().typeCode('111111');
+  expect(change.getState()).toMatchObject({ code: '', error: 'Неверный код. Осталось попыток: 2' });
+  await change.getState().typeCode('222222');
+  expect(kind.save).toHaveBeenLastCalledWith('request 1', '222222', null);
+  expect(kind.onSaved).toHaveBeenCalledExactlyOnceWith(null);
+});
+
+test('a running request takes no second press, and its answer no other digits', async () => {
+  let answer = () => {};
+  const { kind, change } = open({ save: vi.fn(() => new Promise<void>((resolve) => (answer = resolve))) });
+  await change.getState().requestCode('remove');
+  const sending = change.getState().typeCode('123456');
+  await change.getState().typeCode('654321');
+  change.getState().back();
+  expect(change.getState()).toMatchObject({ step: 'code', code: '123456' });
+  answer();
+  await sending;
+  expect(kind.save).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla';
+import type { EmailCodeRequest } from '@/model/types/spaces';
+
+export const CODE_LENGTH = 6;
+
+/** How one of the secrets is checked, and what the server does with it. */
+export interface SecretKind {
+  minLength: number;
+  /** The part of the typed text that counts. */
+  clean(text: string): string;
+  mismatchText: string;
+  requestCode(): Promise<EmailCodeRequest>;
+  requestError(reason: unknown): string;
+  /** Null removes the secret. */
+  save(requestId: string, code: string, secret: string | null): Promise<void>;
+  saveError(reason: unknown): string;
+  /** Told also when the sheet has been closed meanwhile. */
+  onSaved(secret: string | null): void;
+}
+
+interface SecretChange {
+  step: 'entry' | 'code' | 'saved';
+  text: string;
+  repeat: string;
+  code: string;
+  /** Where the code was sent to. */
+  email: string | null;
+  isBusy: boolean;
+  error: string | null;
+  type(texts: { text?: string; repeat?: string }): void;
+  requestCode(wish: 'save' | 'remove'): Promise<void>;
+  /** The sixth digit sends them. */
+  typeCode(text: string): Promise<void>;
+  back(): void;
+}
+
+/**
+ * One opening of a sheet that changes a secret: the secret is typed, then confirmed by a mailed code. What a code was
+ * asked for stays with it, whatever is typed later.
+ */
+export function createSecretChange(kind: SecretKind) {
+  let asked: { requestId: string; secret: string | null } | null = null;
+
+  return createStore<SecretChange>((set, get) => {
+    function findFault(): string | null {
+      const { text, repeat } = get();
+      if (kind.clean(text).length < kind.minLength) return `Не меньше ${kind.minLength} символов`;
+      return text === repeat ? null : kind.mismatchText;
+    }
+
+    async function save() {
+      const { code, isBusy } = get();
+      if (!asked || code.length < CODE_LENGTH || isBusy) return;
+      const { requestId, secret } = asked;
+      set({ isBusy: true, error: null });
+      try {
+        await kind.save(requestId, code, secret);
+      } catch (reason) {
+        return set({ isBusy: false, code: '', error: kind.saveError(reason) });
+      }
+      set({ isBusy: false, step: 'saved' });
+      kind.onSaved(secret);
+    }
+
+    return {
+      ...{ step: 'entry', text: '', repeat: '', code: '', email: null, isBusy: false, error: null },
+      type: (texts) => set(texts),
+
+      async requestCode(wish) {
+        if (get().isBusy) return;
+        const error = wish === 'save' ? findFault() : null;
+        if (error) return set({ error });
+        const secret = wish === 'save' ? kind.clean(get().text) : null;
+        set({ isBusy: true, error: null });
+        try {
+          const { requestId, email } = await kind.requestCode();
+          asked = { requestId, secret };
+          set({ isBusy: false, step: 'code', email: email ?? null });
+        } catch (reason) {
+          set({ isBusy: false, error: kind.requestError(reason) });
+        }
+      },
+
+      async typeCode(text) {
+        if (get().isBusy) return;
+        set({ code: text.replace(/\D/g, '').slice(0, CODE_LENGTH) });
+        await save();
+      },
+
+      back: () => get().isBusy || set({ step: 'entry', error: null }),
+    };
+  });
+}

@@ -1,0 +1,28 @@
+import { ApiError } from '@/session/api-client';
+
+const bodyOf = (reason: unknown): Record<string, unknown> =>
+  (reason instanceof ApiError && (reason.body as Record<string, unknown> | null)) || {};
+
+/** Why no code was sent. `unsupported` is for a server that does not know the secret. */
+export function codeRequestError(
+  reason: unknown,
+  unsupported = 'Сервер ещё не поддерживает это — попробуйте позже',
+): string {
+  const { errorCode, retryAfterSeconds } = bodyOf(reason);
+  if (errorCode === 'EMAIL_CODE_COOLDOWN') {
+    const wait = typeof retryAfterSeconds === 'number' ? retryAfterSeconds : 60;
+    return `Код уже отправлен — новый можно запросить через ${wait} с`;
+  }
+  if (errorCode === 'EMAIL_REQUIRED') return 'К аккаунту не привязана почта — подтвердить нечем';
+  if (reason instanceof ApiError && reason.status === 404) return unsupported;
+  return 'Не удалось отправить код — проверьте соединение';
+}
+
+export function codeConfirmError(reason: unknown): string {
+  const { errorCode, attemptsLeft } = bodyOf(reason);
+  if (errorCode === 'CODE_INVALID') {
+    return attemptsLeft ? `Неверный код. Осталось попыток: ${attemptsLeft}` : 'Неверный код';
+  }
+  if (errorCode === 'CODE_EXPIRED') return 'Срок действия кода истёк — запросите новый';
+  return 'Не удалось сохранить — попробуйте ещё раз';
+}

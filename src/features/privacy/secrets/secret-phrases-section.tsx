@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import {
+  confirmSpaceVisibility,
+  requestHiddenChatsPhraseCode,
+  requestSpaceCodeWordCode,
+} from '@/api/space-visibility-api';
+import { HIDDEN_CHATS_PHRASE_MIN, useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import type { SecretKind } from './secret-change';
+import { codeConfirmError, codeRequestError } from './secret-errors';
+import { SecretSheet } from './secret-sheet';
+
+const SPACE_CODE_WORD_MIN = 4;
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+const CHATS_PHRASE: SecretKind = {
+  minLength: HIDDEN_CHATS_PHRASE_MIN,
+  clean: (text) => text,
+  mismatchText: 'Фразы не совпадают',
+  requestCode: requestHiddenChatsPhraseCode,
+  requestError: (reason) => codeRequestError(reason),
+  save: (requestId, code, phrase) =>
+    useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, phrase),
+  saveError: codeConfirmError,
+  onSaved: (phrase) => tell(phrase === null ? 'Фраза удалена' : 'Фраза сохранена'),
+};
+
+const SPACE_CODE_WORD: SecretKind = {
+  minLength: SPACE_CODE_WORD_MIN,
+  clean: (text) => text.trim(),
+  mismatchText: 'Слова не совпадают',
+  requestCode: requestSpaceCodeWordCode,
+  requestError: (reason) => codeRequestError(reason, 'Сервер ещё не поддерживает кодовое слово'),
+  save: (requestId, code, word) => confirmSpaceVisibility(requestId, code, word ?? undefined),
+  saveError: codeConfirmError,
+  onSaved: () => tell('Кодовое слово сохранено'),
+};
+
+/** The secrets that reveal hidden chats and spaces. */
+export function SecretPhrasesSection() {
+  const styles = useStyles();
+  const [sheet, setSheet] = useState<'chats' | 'spaces' | null>(null);
+  const close = () => setSheet(null);
+  useEffect(() => {
+    void useHiddenChatsStore.getState().load();
+  }, []);
+  const value = <Text style={styles.value}>Задать</Text>;
+  return (
+    <>
+      <SettingsSection
+        label="Скрытые чаты и пространства"
+        hint="Фраза, набранная в поиске чатов, показывает папку скрытых чатов. Кодовое слово, набранное в поиске пространств, показывает пространства, скрытые на этом устройстве. Всё снова скрывается при закрытии приложения."
+      >
+        <SettingsRow chevron title="Фраза скрытых чатов" right={value} onPress={() => setSheet('chats')} />
+        <SettingsRow
+          chevron
+          title="Кодовое слово пространств"
+          right={value}
+          onPress={() => setSheet('spaces')}
+        />
+      </SettingsSection>
+      <SecretSheet
+        kind={CHATS_PHRASE}
+        visible={sheet === 'chats'}
+        onClose={close}
+        title="Фраза скрытых чатов"
+        text={`Любые символы и пробелы, не меньше ${HIDDEN_CHATS_PHRASE_MIN}. Наберите её в поиске чатов и подождите секунду — появится папка скрытых чатов. Сохранение подтверждается кодом из письма.`}
+        placeholder="Фраза"
+        repeatPlaceholder="Повторите фразу"
+        removeLabel="Удалить фразу"
+      />
+      <SecretSheet
+        kind={SPACE_CODE_WORD}
+        visible={sheet === 'spaces'}
+        onClose={close}
+        title="Кодовое слово пространств"
+        text="Если потеряете устройство, наберите это слово в поиске на экране «Пространства» любого другого — там покажутся все скрытые на нём пространства до закрытия приложения. Изменение подтверждается кодом из письма."
+        placeholder="Кодовое слово"
+        repeatPlaceholder="Повторите"
+      />
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({ value: { color: colors.textSecondary, fontSize: 15 } }));

@@ -1,0 +1,185 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import { SheetModal } from '@/ui/bottom-sheet';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { createSecretChange, type SecretKind } from './secret-change';
+import { SecretInput } from './secret-input';
+
+interface SecretSheetProps {
+  kind: SecretKind;
+  visible: boolean;
+  onClose(): void;
+  title: string;
+  text: string;
+  placeholder: string;
+  repeatPlaceholder: string;
+  /** For a secret that can be removed. */
+  removeLabel?: string;
+}
+
+/** Changes a secret. Each opening begins afresh, and an answer for an earlier one does not reach it. */
+export function SecretSheet(props: SecretSheetProps) {
+  const { visible, onClose } = props;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [opening, setOpening] = useState({ visible, number: 0 });
+  if (visible !== opening.visible) {
+    setOpening({ visible, number: visible ? opening.number + 1 : opening.number });
+  }
+  return (
+    <SheetModal visible={visible} onRequestClose={onClose}>
+      <KeyboardAvoidingView behavior="padding" style={styles.window}>
+        <Pressable
+          style={styles.window}
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть"
+          tabIndex={-1}
+          onPress={onClose}
+        />
+        <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
+          <View style={styles.grabber} />
+          <Steps key={opening.number} {...props} />
+        </View>
+      </KeyboardAvoidingView>
+    </SheetModal>
+  );
+}
+
+function Steps(props: SecretSheetProps) {
+  const { kind, visible, onClose, title, text, placeholder, repeatPlaceholder, removeLabel } = props;
+  const styles = useStyles();
+  const [store] = useState(() => createSecretChange(kind));
+  const change = useStore(store);
+  const isSaved = change.step === 'saved';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it closes once
+  useEffect(() => {
+    if (isSaved && visible) onClose();
+  }, [isSaved]);
+
+  if (change.step !== 'entry') {
+    return (
+      <Step
+        title={title}
+        text={`Мы отправили код на ${change.email ?? 'вашу почту'}. Введите его, чтобы сохранить.`}
+      >
+        <CodeField value={change.code} onChangeText={(typed) => void change.typeCode(typed)} />
+        <Failure text={change.error} />
+        {change.isBusy ? <ActivityIndicator /> : null}
+        <Pressable {...hitArea(8)} accessibilityRole="button" disabled={change.isBusy} onPress={change.back}>
+          <Text style={[styles.link, change.isBusy && styles.dim]}>Назад</Text>
+        </Pressable>
+      </Step>
+    );
+  }
+  return (
+    <Step title={title} text={text}>
+      <SecretInput
+        placeholder={placeholder}
+        value={change.text}
+        onChangeText={(typed) => change.type({ text: typed })}
+      />
+      <SecretInput
+        placeholder={repeatPlaceholder}
+        value={change.repeat}
+        onChangeText={(typed) => change.type({ repeat: typed })}
+      />
+      <Failure text={change.error} />
+      <WideButton label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />
+      {removeLabel ? (
+        <WideButton
+          destructive
+          label={removeLabel}
+          disabled={change.isBusy}
+          onPress={() => void change.requestCode('remove')}
+        />
+      ) : null}
+    </Step>
+  );
+}
+
+function Step({ title, text, children }: { title: string; text: string; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.step}>
+      <Text style={styles.title} accessibilityRole="header">
+        {title}
+      </Text>
+      <Text style={styles.text}>{text}</Text>
+      {children}
+    </View>
+  );
+}
+
+function Failure({ text }: { text: string | null }) {
+  const styles = useStyles();
+  return text ? (
+    <Text style={styles.error} accessibilityRole="alert">
+      {text}
+    </Text>
+  ) : null;
+}
+
+/** Takes a pasted code with its blanks and dashes, so its length is not limited here. */
+function CodeField(props: { value: string; onChangeText(text: string): void }) {
+  const styles = useStyles();
+  const { colors, scheme } = useTheme();
+  return (
+    <TextInput
+      {...props}
+      autoFocus
+      style={styles.code}
+      accessibilityLabel="Код из письма"
+      placeholder="••••••"
+      placeholderTextColor={colors.textSecondary}
+      keyboardType="number-pad"
+      keyboardAppearance={scheme}
+      autoComplete="one-time-code"
+      textContentType="oneTimeCode"
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  window: { flex: 1 },
+  sheet: {
+    width: '100%',
+    maxWidth: 520,
+    alignSelf: 'center',
+    paddingHorizontal: 20,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  grabber: {
+    width: 40,
+    height: 4,
+    alignSelf: 'center',
+    marginTop: 8,
+    marginBottom: 14,
+    borderRadius: 2,
+    backgroundColor: colors.border,
+  },
+  step: { gap: 12 },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 19 },
+  link: { padding: 8, color: colors.accent, fontSize: 15, fontWeight: '600', textAlign: 'center' },
+  dim: { opacity: 0.5 },
+  code: {
+    minHeight: 56,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+    color: colors.text,
+    fontSize: 24,
+    letterSpacing: 10,
+    textAlign: 'center',
+  },
+}));

@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { getParentalMe } from '@/api/parental-api';
+import { getMyPrivacy, updateMyPrivacy } from '@/api/users-api';
+import type { PrivacyAudience, PrivacyField, PrivacySettings } from '@/model/types/people';
+import { createSavedSettings } from '@/store/saved-settings';
+
+export function usePrivacy() {
+  const [store] = useState(() =>
+    createSavedSettings<PrivacySettings>({ load: getMyPrivacy, save: updateMyPrivacy }),
+  );
+  const { settings, saving, choose } = useStore(store);
+  const [error, setError] = useState<string | null>(null);
+  const [isChild, setChild] = useState(false);
+
+  useEffect(() => {
+    store
+      .getState()
+      .load()
+      .then(
+        () => setError(null),
+        () => setError('Не удалось загрузить настройки — проверьте соединение'),
+      );
+    // Without an answer nothing is locked: the server keeps its rules anyway.
+    getParentalMe().then(
+      (status) => setChild(status?.isChild === true),
+      () => {},
+    );
+  }, [store]);
+
+  const change = (field: PrivacyField, audience: PrivacyAudience) =>
+    choose(field, audience).then(
+      () => setError(null),
+      () => setError('Не удалось сохранить — проверьте соединение'),
+    );
+  return { settings, saving, error, isChild, change };
+}
