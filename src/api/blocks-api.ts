@@ -1,3 +1,4 @@
+import { refuseDecoy } from '@/core/this-account';
 import { readPerson } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { UserSummary } from '@/model/types/people';
@@ -35,10 +36,12 @@ export async function getBlockedUsers(): Promise<UserSummary[]> {
 }
 
 export async function blockUser(userId: string): Promise<void> {
+  refuseDecoy();
   await apiClient.post(apiPath`/blocks/${userId}`, undefined, AUTH);
 }
 
 export async function unblockUser(userId: string): Promise<void> {
+  refuseDecoy();
   await apiClient.delete(apiPath`/blocks/${userId}`, AUTH);
 }
 
@@ -47,6 +50,7 @@ export async function sendReport(
   reason: ReportReason,
   comment?: string,
 ): Promise<void> {
+  refuseDecoy();
   const { targetUserId, conversationId, messageId, messageExcerpt } = target;
   await apiClient.post(
     '/reports',

@@ -1,3 +1,4 @@
+import { refuseDecoy } from '@/core/this-account';
 import { readContact } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
@@ -15,6 +16,7 @@ export async function getContacts(): Promise<Contact[]> {
 
 /** True when a parent has to approve the contact first. */
 export async function addContact(userId: string, imported = false): Promise<boolean> {
+  refuseDecoy();
   const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,
     imported ? { imported: true } : undefined,
@@ -24,6 +26,7 @@ export async function addContact(userId: string, imported = false): Promise<bool
 }
 
 export async function removeContact(userId: string): Promise<void> {
+  refuseDecoy();
   await apiClient.delete(apiPath`/contacts/${userId}`, AUTH);
 }
 
@@ -36,6 +39,7 @@ export async function setContactAlias(
   userId: string,
   aliasCiphertext: string | null,
 ): Promise<{ aliasCiphertext: string | null; aliasVersion: number }> {
+  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/alias`, { aliasCiphertext }, AUTH);
 }
 
@@ -43,6 +47,7 @@ export async function setContactNote(
   userId: string,
   noteCiphertext: string | null,
 ): Promise<{ noteCiphertext: string | null; noteVersion: number }> {
+  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/note`, { noteCiphertext }, AUTH);
 }
 
@@ -50,6 +55,7 @@ export async function setContactPhoto(
   userId: string,
   photoCiphertext: string | null,
 ): Promise<{ photoCiphertext: string | null; photoVersion: number }> {
+  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/photo`, { photoCiphertext }, AUTH);
 }
 

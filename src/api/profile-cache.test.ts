@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
 import type { PublicProfile } from '@/model/types/people';
 import { documentPath, readText, writeText } from '@/platform/files';
 import {
@@ -47,6 +48,14 @@ test('400 profiles are kept', () => {
   for (let index = 0; index <= 400; index += 1) rememberProfile(profile(`p${index}`));
   expect(peekCachedProfile('p0')).toBeNull();
   expect(peekCachedProfile('p1')).not.toBeNull();
+});
+
+test('nobody real shows among the decoy people', () => {
+  rememberProfile(profile('a'));
+  setDecoyMode(true);
+  expect(peekCachedProfile('a')).toBeNull();
+  setDecoyMode(false);
+  expect(peekCachedProfile('a')).not.toBeNull();
 });
 
 test('the profiles one account has seen go with it', async () => {

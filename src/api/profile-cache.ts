@@ -1,5 +1,6 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
 import { readProfile } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { PublicProfile } from '@/model/types/people';
@@ -71,6 +72,7 @@ export function rememberProfile(profile: PublicProfile) {
 }
 
 export function peekCachedProfile(userId: string): PublicProfile | null {
+  if (isDecoyMode()) return null;
   void hydrateProfileCache();
   return accountMemory().profiles.get(userId) ?? null;
 }

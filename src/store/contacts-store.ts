@@ -216,9 +216,15 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     setAlias: (userId, alias) => changeSecret(aliasSecret, userId, alias?.trim() || null),
     setNote: (userId, note) => changeSecret(noteSecret, userId, note?.trim() || null),
-    setCustomPhoto(userId, photoUri) {
+    async setCustomPhoto(userId, photoUri) {
+      const before = get().contactsById[userId]?.customPhotoUri;
       change(userId, { customPhotoUri: photoUri });
-      return changeSecret(photoSecret, userId, photoUri);
+      try {
+        await changeSecret(photoSecret, userId, photoUri);
+      } catch (error) {
+        change(userId, { customPhotoUri: before });
+        throw error;
+      }
     },
   };
 };

@@ -92,6 +92,8 @@ test('alias, note and photo are readable on the device only, and there without t
   app.emptyStores();
   await app.contacts().loadLocalFirst();
   expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+  await expect(app.contacts().setCustomPhoto(boris.id, null)).rejects.toThrow();
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
 
   await server.control('PATCH', '/switches', { failNext: null });
   await app.contacts().setAlias(boris.id, ' ');

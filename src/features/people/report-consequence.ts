@@ -1,5 +1,5 @@
-import { router } from 'expo-router';
 import { removeConversationMember } from '@/api/conversations-api';
+import { closeLeftChat } from '@/features/navigation/close-left-chat';
 import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import type { ReportRequest } from './report-store';
@@ -19,7 +19,7 @@ export async function applyReportConsequence({ subject, target }: ReportRequest)
     }
     if ((subject === 'group' || subject === 'channel') && conversationId && ownId) {
       await removeConversationMember(conversationId, ownId);
-      router.replace('/chats');
+      closeLeftChat(conversationId);
       return `Жалоба отправлена, вы вышли из ${subject === 'group' ? 'группы' : 'канала'}`;
     }
   } catch {

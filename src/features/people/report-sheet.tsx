@@ -4,6 +4,7 @@ import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 
 import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api';
 import { appAlert } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -101,6 +102,7 @@ interface DescriptionProps {
 function Description({ reason, text, sending, onChangeText, onBack, onSend }: DescriptionProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const grow = useAutoGrowInput(text, 3, 7);
   return (
     <>
       <Text style={styles.title} accessibilityRole="header">
@@ -109,18 +111,22 @@ function Description({ reason, text, sending, onChangeText, onBack, onSend }: De
       <Text style={styles.hint}>
         Жалоба уйдёт модераторам. Опишите, что именно не так, — без этого её не отправить.
       </Text>
-      <TextInput
-        autoFocus
-        multiline
-        style={styles.input}
-        value={text}
-        onChangeText={onChangeText}
-        editable={!sending}
-        maxLength={MAX_LENGTH}
-        placeholder="Что случилось?"
-        placeholderTextColor={colors.textSecondary}
-        accessibilityLabel="Что случилось?"
-      />
+      <View style={styles.box}>
+        <TextInput
+          ref={grow.ref}
+          onContentSizeChange={grow.onContentSizeChange}
+          autoFocus
+          multiline
+          style={[styles.input, grow.style]}
+          value={text}
+          onChangeText={onChangeText}
+          editable={!sending}
+          maxLength={MAX_LENGTH}
+          placeholder="Что случилось?"
+          placeholderTextColor={colors.textSecondary}
+          accessibilityLabel="Что случилось?"
+        />
+      </View>
       <View style={styles.actions}>
         <Action label="Назад" disabled={sending} onPress={onBack} />
         {sending ? (
@@ -181,18 +187,25 @@ const useStyles = makeStyles((colors) => ({
   reason: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 20, paddingVertical: 12 },
   reasonText: { flex: 1, color: colors.text, fontSize: 15, lineHeight: 20 },
   hint: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
-  input: {
+  box: {
     minHeight: 80,
     maxHeight: 160,
     marginHorizontal: 20,
     marginTop: 12,
-    padding: 12,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
     borderRadius: 12,
     borderWidth: 1,
     borderColor: colors.border,
+  },
+  input: {
+    flexShrink: 1,
+    margin: 0,
+    padding: 0,
     color: colors.text,
     fontSize: 15,
-    textAlignVertical: 'top',
+    lineHeight: 22,
+    outlineWidth: 0, // the caret shows the focus
   },
   actions: {
     flexDirection: 'row',

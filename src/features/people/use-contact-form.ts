@@ -38,7 +38,7 @@ export function useContactForm(contact: Contact) {
     }
   };
   /** `find` answers nothing when the photo stays. */
-  const changePhoto = async (find: () => Promise<string | null | undefined>) => {
+  const changePhoto = async (failure: string, find: () => Promise<string | null | undefined>) => {
     if (isPicking) return;
     setPicking(true);
     try {
@@ -50,7 +50,7 @@ export function useContactForm(contact: Contact) {
           'Обновите приложение',
           'Выбор фото недоступен в этой сборке — нужно пересобрать приложение.',
         );
-      } else appAlert('Не удалось установить фото', 'Попробуйте снова.');
+      } else appAlert(failure, 'Попробуйте снова.');
     }
     setPicking(false);
   };
@@ -65,8 +65,9 @@ export function useContactForm(contact: Contact) {
   return {
     ...{ firstName, setFirstName, isFirstAllowed, lastName, setLastName, isLastAllowed, note, setNote },
     ...{ state, canSave, save, isPicking },
-    pickPhoto: () => changePhoto(async () => (await pickAvatarDataUri()) ?? undefined),
-    removePhoto: () => changePhoto(async () => null),
+    pickPhoto: () =>
+      changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),
+    removePhoto: () => changePhoto('Не удалось убрать фото', async () => null),
     askToRemove: () =>
       askBefore(
         'Удалить контакт?',

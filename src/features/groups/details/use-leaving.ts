@@ -1,11 +1,9 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { ownUserId } from '@/core/this-account';
+import { closeLeftChat } from '@/features/navigation/close-left-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { askBefore } from '@/store/alert-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
-import { useWidePaneStore } from '@/ui/wide-layout';
 import { getConversationErrorMessage } from '../conversation-errors';
 
 /** The ways out of a group: for oneself, or for everybody. */
@@ -21,10 +19,7 @@ export function useLeaving(
     tell(null);
     try {
       await act();
-      const pane = useWidePaneStore.getState();
-      if (pane.chatId === id) pane.clear();
-      void useConversationListStore.getState().syncFromServer({ full: true });
-      router.dismissTo('/chats');
+      closeLeftChat(id);
     } catch (reason) {
       tell(textOf(reason));
     }
