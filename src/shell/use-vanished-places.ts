@@ -1,23 +1,31 @@
-import { useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
+import { useGlobalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { onChatsVanished } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
-/** Closes the chat or page that is open when its space leaves the device. */
+/** Closes whatever is open of a space when it leaves the device. */
 export function useVanishedPlaces() {
   const router = useRouter();
-  const path = usePathname();
   const params = useGlobalSearchParams<{ spaceId?: string }>();
 
   const close = useEffectEvent((chats: ReadonlySet<string>) => {
-    const pane = useWidePaneStore.getState();
-    if (pane.chatId && chats.has(pane.chatId)) pane.clear();
     const { spaces } = useSpacesStore.getState();
-    const isOfGoneSpace =
-      path.startsWith('/space/') && params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
-    const showsGoneChat = Object.values(params).some((value) => chats.has(String(value)));
-    if (isOfGoneSpace || showsGoneChat) router.dismissTo('/chats');
+    const pane = useWidePaneStore.getState();
+    const isInPane = pane.chatId !== null && chats.has(pane.chatId);
+    const isInRoute = Object.values(params).some((value) => chats.has(String(value)));
+    const isOfGoneSpace = params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
+    if (isInPane) pane.clear();
+    if (isInRoute || isOfGoneSpace) router.dismissTo('/chats');
+
+    const { playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
+    if (playlistSource && chats.has(playlistSource)) dismiss();
+    if (!isInPane && !isInRoute) return;
+    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
+    useImageViewerStore.getState().close();
+    useVideoViewerStore.getState().close();
   });
   useEffect(() => onChatsVanished(close), []);
 }

@@ -4,6 +4,9 @@ import { getLocalDb } from './local-db';
 import { notifyLocalMessagesChanged } from './messages';
 import { LISTED } from './rows';
 
+/** Under this the cache of texts keeps who and what is in a space. */
+export const SPACE_DATA_PREFIX = 'spaceData:';
+
 export interface VanishedChats {
   conversationIds: string[];
   /** Of files that were loaded from them. */
@@ -46,6 +49,7 @@ export async function deleteVanishedChats(conversationIds: string[], spaceIds: s
       `local_conversations WHERE ${ofChats}`,
     ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
     [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${LISTED}`, [JSON.stringify(spaceIds)]],
+    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // of the others it is loaded again
   ]);
   notifyLocalMessagesChanged({ conversationIds });
 }

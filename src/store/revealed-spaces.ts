@@ -1,13 +1,18 @@
 import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { isFirstPage } from '@/platform/cross-tab-lock';
+import { dismissNotificationsForConversation } from '@/session/notifications';
 import { deleteFeedCache, loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { deleteLocalSpacesNotIn, listLocalSpaces } from '@/storage/spaces';
-import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
+import { deleteVanishedChats, findChatsOutside, type VanishedChats } from '@/storage/vanished-spaces';
 
 /**
  * Spaces that the code word has revealed are shown until the app ends. The server hides them again when it is asked to;
  * until then, and without a connection too, the device remembers which they were.
  */
+
+const log = createDevLogger('revealed-spaces');
 
 const KEY = 'revealedSpaces';
 
@@ -25,6 +30,15 @@ export async function forgetRevealedSpaces(): Promise<void> {
 /** Not to be shown, although the server may still list them. */
 export const isWithheldSpace = (spaceId: string): boolean => run().withheld.has(spaceId);
 
+/** While there are any, a chat that is not known here may be of one of them. */
+export const hasWithheldSpaces = (): boolean => run().withheld.size > 0;
+
+/** What of chats is left outside the database. */
+export async function deleteTraces({ conversationIds, attachmentIds }: VanishedChats): Promise<void> {
+  await deleteDownloads(attachmentIds);
+  await Promise.all(conversationIds.map(dismissNotificationsForConversation));
+}
+
 /** Before the first list of a run is drawn. */
 export function removeRevealedSpaces(): Promise<void> {
   const memory = run();
@@ -38,7 +52,8 @@ async function remove(withheld: Set<string>): Promise<void> {
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);
   const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
   if (kept.length === 0) return; // without a list of spaces every chat would seem to be outside
-  const { conversationIds } = await findChatsOutside(kept);
-  await deleteVanishedChats(conversationIds, kept);
+  const chats = await findChatsOutside(kept);
+  await deleteVanishedChats(chats.conversationIds, kept);
   await deleteLocalSpacesNotIn(kept);
+  deleteTraces(chats).catch((error) => log('files of revealed spaces not removed', { error })); // the size limit removes them
 }

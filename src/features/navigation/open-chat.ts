@@ -13,7 +13,7 @@ import { getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
@@ -40,6 +40,10 @@ let quietUntil = 0;
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
 const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
+
+onChatsVanished((chats) => {
+  for (const conversationId of chats) worldDetails().delete(conversationId);
+});
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';

@@ -5,7 +5,8 @@ import { isFirstPage } from '@/platform/cross-tab-lock';
 import { apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
-import { forgetRevealedSpaces } from '@/store/revealed-spaces';
+import { forgetRevealedSpaces, rememberRevealedSpaces } from '@/store/revealed-spaces';
+import { useSpacesStore } from '@/store/spaces-store';
 
 const log = createDevLogger('space-visibility');
 
@@ -14,13 +15,19 @@ const run = perAccount(() => ({ isRevealed: false }));
 
 export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 
+const listedSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
+
 /** Fails with a wrong code word. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   refuseDecoy();
   const memory = run();
+  const before = new Set(listedSpaceIds());
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, { auth: true });
   memory.isRevealed = true;
   await forgetRevealedSpaces();
+  // Before any of their chats is on the device: the app may end at any time.
+  await useSpacesStore.getState().refresh();
+  await rememberRevealedSpaces(listedSpaceIds().filter((id) => !before.has(id)));
 }
 
 /** True when the server has hidden them. */

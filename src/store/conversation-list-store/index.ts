@@ -5,7 +5,6 @@ import { createDevLogger } from '@/core/dev-logger';
 import { createEventHub } from '@/core/event-hub';
 import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
-import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import {
   followInbox,
@@ -18,7 +17,6 @@ import { saveConversationPrefs } from '@/messaging/pending-operations';
 import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/model/types/chats';
 import { onAppStateChange } from '@/platform/app-state';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
-import { dismissNotificationsForConversation } from '@/session/notifications';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import {
   countLocalArchive,
@@ -46,7 +44,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
 import { useAuthStore } from '../auth-store';
 import { useDraftStore } from '../draft-store';
-import { isWithheldSpace, removeRevealedSpaces } from '../revealed-spaces';
+import { useGroupMemberNamesStore } from '../group-member-names-store';
+import { deleteTraces, isWithheldSpace, removeRevealedSpaces } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
 import { openLateTitle } from './late-titles';
@@ -383,7 +382,7 @@ async function countArchive() {
 
 const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
 
-/** Chats have left the device together with their space; whoever shows one of them has to close it. */
+/** Spaces have left the device with these chats, if they had any; whoever shows or keeps something of them has to end it. */
 export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
   vanished.on('chats', listener);
 
@@ -403,13 +402,16 @@ export async function applySpaceVisibilityLocally() {
 async function dropVanishedChats(): Promise<boolean> {
   if (isDecoyMode()) return false;
   const guard = accountGuard();
+  const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
+  const before = listSpaceIds();
   const isListNew = await useSpacesStore.getState().refresh();
-  const spaceIds = useSpacesStore.getState().spaces.map(({ id }) => id);
+  const spaceIds = listSpaceIds();
   guard();
   if (!isListNew || spaceIds.length === 0) return false;
-  const { conversationIds, attachmentIds } = await findChatsOutside(spaceIds);
+  const chats = await findChatsOutside(spaceIds);
+  const { conversationIds } = chats;
   guard();
-  if (conversationIds.length === 0) return false;
+  if (conversationIds.length === 0 && before.every((id) => spaceIds.includes(id))) return false;
 
   const gone = new Set(conversationIds);
   const { conversations } = useConversationListStore.getState();
@@ -422,9 +424,9 @@ async function dropVanishedChats(): Promise<boolean> {
   await deleteVanishedChats(conversationIds, spaceIds);
   guard();
   const { refreshFromLocal, refreshSecretFromLocal } = useConversationListStore.getState();
-  await Promise.all([refreshFromLocal(), refreshSecretFromLocal(), countArchive()]);
-  await deleteDownloads(attachmentIds);
-  await Promise.all(conversationIds.map(dismissNotificationsForConversation));
+  const names = useGroupMemberNamesStore.getState().refresh();
+  await Promise.all([refreshFromLocal(), refreshSecretFromLocal(), countArchive(), names]);
+  await deleteTraces(chats);
   return true;
 }
 

@@ -5,9 +5,11 @@ import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
 import { vibrateIncoming } from '@/session/native-push';
+import { getLocalConversation } from '@/storage/conversations';
 import { updateMessageDeliveryState } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { hasWithheldSpaces } from '@/store/revealed-spaces';
 import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
 import { noteDelivery } from './delivery';
@@ -33,6 +35,7 @@ const fromOthers = ({ fresh }: TakenOver) => {
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
+  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // what may be shown comes with the sync
   let missedSome = false;
   const taken = await takeOver(conversationId, envelopes, (opened) => {
     missedSome = show(conversationId, opened, envelopes); // first of all: somebody may be looking at the chat

@@ -1,6 +1,8 @@
 import { perAccount } from '@/core/account-store';
 import { forThisAccount } from '@/core/this-account';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
+import { SPACE_DATA_PREFIX } from '@/storage/vanished-spaces';
+import { onChatsVanished } from '@/store/conversation-list-store';
 
 interface SpaceDataEntry {
   value: unknown;
@@ -14,7 +16,7 @@ const accountMemory = perAccount(() => ({
   requests: new Map<string, Promise<unknown>>(),
 }));
 
-const storageKey = (key: string) => `spaceData:${key}`;
+const storageKey = (key: string) => SPACE_DATA_PREFIX + key;
 
 /** What is known of a space, however old. */
 export async function readSpaceData<Value>(key: string): Promise<Value | null> {
@@ -42,7 +44,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   if (running) return running;
 
   const request = fetch().then((value) => {
-    if (memory !== accountMemory()) return value;
+    if (memory !== accountMemory() || requests.get(key) !== request) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
     saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // memory has it
@@ -55,3 +57,10 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
     if (requests.get(key) === request) requests.delete(key);
   }
 }
+
+// The device has removed what was stored.
+onChatsVanished(() => {
+  const { entries, requests } = accountMemory();
+  entries.clear();
+  requests.clear();
+});

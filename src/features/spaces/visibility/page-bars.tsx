@@ -18,10 +18,12 @@ export function PageBar({ icon, text, actions }: PageBarProps) {
   const { colors } = useTheme();
   return (
     <View style={styles.bar}>
-      <Feather name={icon} size={18} color={colors.accent} />
-      <Text style={styles.text} numberOfLines={2}>
-        {text}
-      </Text>
+      <View style={styles.message}>
+        <Feather name={icon} size={18} color={colors.accent} />
+        <Text style={styles.text} numberOfLines={2}>
+          {text}
+        </Text>
+      </View>
       {actions.map(({ label, onPress, disabled }) => (
         <Pressable
           key={label}
@@ -41,14 +43,18 @@ export function PageBar({ icon, text, actions }: PageBarProps) {
 const useStyles = makeStyles((colors) => ({
   bar: {
     flexDirection: 'row',
+    flexWrap: 'wrap', // two actions stand under the text of a phone
     alignItems: 'center',
-    gap: 12,
+    justifyContent: 'flex-end',
+    columnGap: 16,
+    rowGap: 10,
     paddingHorizontal: 16,
     paddingVertical: 12,
     borderTopWidth: 1,
     borderTopColor: colors.border,
     backgroundColor: colors.surfaceElevated,
   },
+  message: { flex: 1, minWidth: 240, flexDirection: 'row', alignItems: 'center', gap: 12 },
   text: { flex: 1, color: colors.text, fontSize: 13, lineHeight: 18 },
   action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
   disabled: { opacity: 0.5 },

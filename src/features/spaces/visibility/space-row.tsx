@@ -43,7 +43,7 @@ export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceR
           <Text style={styles.name} numberOfLines={1}>
             {name}
           </Text>
-          <Text style={styles.about} numberOfLines={1}>
+          <Text style={styles.about} numberOfLines={2}>
             {hiddenCount > 0 ? `${about} · скрыто на ${hiddenCount} устр.` : about}
           </Text>
         </View>
@@ -118,6 +118,6 @@ const useStyles = makeStyles((colors) => ({
   },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   name: { color: colors.text, fontSize: 16, fontWeight: '600' },
-  about: { color: colors.textSecondary, fontSize: 13 },
+  about: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
   button: { width: 36, height: 44, alignItems: 'center', justifyContent: 'center' },
 }));

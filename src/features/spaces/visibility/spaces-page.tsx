@@ -7,6 +7,7 @@ import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
 import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
@@ -49,6 +50,8 @@ export function SpacesPage() {
   const visibility = useVisibilityOverview();
   const { overview } = visibility;
   const codeWord = useCodeWord(search, () => setSearch(''), visibility);
+  /** Where the bar will stand, and in the same words. */
+  const isToldByToast = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
   const draft = useSpaceVisibilityDraft(overview, listed);
   const order = useSpaceOrder(others.map(({ id }) => id));
   const exits = useSpaceExits();
@@ -171,7 +174,7 @@ export function SpacesPage() {
           ]}
         />
       ) : null}
-      {visibility.isRevealed && !decoyMode && !target ? (
+      {visibility.isRevealed && !isToldByToast && !decoyMode && !target ? (
         <PageBar
           icon="unlock"
           text={REVEALED_TEXT}

@@ -4,8 +4,6 @@ import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { rememberRevealedSpaces } from '@/store/revealed-spaces';
-import { useSpacesStore } from '@/store/spaces-store';
 import { lockHiddenSpaces, unlockHiddenSpaces } from '../space-visibility';
 import type { useVisibilityOverview } from './use-visibility-overview';
 
@@ -31,19 +29,18 @@ export function useCodeWord(
   const attempt = useEffectEvent(async () => {
     tried.current.add(word);
     setBusy(true);
-    const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
+    let isWrong = false;
     try {
       await unlockHiddenSpaces(word);
       clearSearch();
       setRevealed(true);
       useMediaToastStore.getState().show(REVEALED_TEXT);
       await applySpaceVisibilityLocally().catch(() => {}); // the next sync brings the chats
-      const shown = useSpacesStore.getState().spaces.map(({ id }) => id);
-      await rememberRevealedSpaces(shown.filter((id) => !before.has(id)));
       await reload();
     } catch (error) {
-      if (!isVerdict(error)) tried.current.delete(word);
+      isWrong = isVerdict(error);
     }
+    if (!isWrong) tried.current.delete(word); // the right one serves again when the spaces were hidden anew
     setBusy(false);
   });
 
