@@ -14,6 +14,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
+import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
 import { startPushWiring } from './push-wiring';
 import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
@@ -85,6 +86,7 @@ function useBootstrap() {
     void useAuthStore.getState().bootstrap();
     void useAppLockStore.getState().bootstrap();
     keepPageForOffline();
+    findWallpaperPhotos();
     applyBaseAudioMode().catch(() => {}); // sounds then play as the system has it
     void useAppUpdateStore.getState().checkForUpdate();
   }, []);

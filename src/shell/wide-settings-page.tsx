@@ -4,7 +4,7 @@ import { SecretariesScreen } from '@/features/bots/secretaries-screen';
 import { ParentalScreen } from '@/features/privacy/parental/parental-screen';
 import { PrivacyScreen } from '@/features/privacy/privacy-screen';
 import { SecurityScreen } from '@/features/privacy/security-screen';
-import { AppearanceScreen } from '@/features/settings/appearance-screen';
+import { AppearanceScreen } from '@/features/settings/appearance/appearance-screen';
 import { DevicesScreen } from '@/features/settings/devices-screen';
 import { NotificationsScreen } from '@/features/settings/notifications-screen';
 import { StorageScreen } from '@/features/settings/storage-screen';

@@ -58,6 +58,7 @@ interface AuthState {
   updateBio(bio: string): Promise<void>;
   updateBirthday(birthday: string): Promise<void>;
   updatePhone(phone: string): Promise<void>;
+  updateDiscover(enabled: boolean): Promise<void>;
   confirmEmailChange(code: string): Promise<void>;
   /** Whether the phone call has confirmed the number. */
   confirmPhone(): Promise<boolean>;
@@ -110,6 +111,12 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     updateBirthday: (birthday) => changeProfile({ birthday: birthday.trim() }),
     updatePhone: (phone) => changeProfile({ phone: phone.trim() }),
 
+    async updateDiscover(discoverEnabled) {
+      const session = currentSession;
+      const user = await updateMyProfile({ discoverEnabled });
+      // A server that does not tell it has taken it over all the same.
+      await keepUser(session, { ...user, discoverEnabled: user.discoverEnabled ?? discoverEnabled });
+    },
     async confirmEmailChange(code) {
       const session = currentSession;
       await keepUser(session, (await authService.confirmEmailChange(code)).user);

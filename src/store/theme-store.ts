@@ -30,6 +30,7 @@ export interface WallpaperColor {
 
 export type WallpaperChoice =
   | { kind: 'pattern'; id: WallpaperPatternId }
+  /** The path of its file: in browsers an address ends with the page. */
   | { kind: 'photo'; uri: string }
   | ({ kind: 'color' } & WallpaperColor);
 
@@ -73,10 +74,13 @@ const WALLPAPER_ENTRIES: Record<ThemeScheme, string> = {
   dark: SecureVaultKeys.chatWallpaperDark,
 };
 
-const DEFAULT_WALLPAPERS: Record<ThemeScheme, WallpaperSetting> = {
-  light: { choice: { kind: 'pattern', id: 1 }, photo: null, color: null },
-  dark: { choice: { kind: 'pattern', id: 2 }, photo: null, color: null },
-};
+export const DEFAULT_PATTERNS: Record<ThemeScheme, WallpaperPatternId> = { light: 1, dark: 2 };
+
+const defaultWallpaper = (scheme: ThemeScheme): WallpaperSetting => ({
+  choice: { kind: 'pattern', id: DEFAULT_PATTERNS[scheme] },
+  photo: null,
+  color: null,
+});
 
 /** Synchronous, so that the first frame is drawn in the chosen theme. Only first-frame entries answer. */
 export function readThemePref(entry: string): string | null {
@@ -116,7 +120,7 @@ function readWallpaper(scheme: ThemeScheme): WallpaperSetting {
   }
   if (choice.kind === 'photo' && photo) return { choice: { kind: 'photo', uri: photo }, photo, color };
   if (choice.kind === 'color' && color) return { choice: { kind: 'color', ...color }, photo, color };
-  return DEFAULT_WALLPAPERS[scheme];
+  return defaultWallpaper(scheme);
 }
 
 function readMode(): ThemeMode {

@@ -8,6 +8,8 @@ export interface SettingsRowProps {
   icon?: ComponentProps<typeof Feather>['name'];
   /** Null: a plain icon, without a coloured tile. */
   iconBackground?: string | null;
+  /** Of a plain icon. */
+  iconColor?: string;
   /** A picture in place of the icon. */
   leading?: ReactNode;
   title: string;
@@ -56,6 +58,7 @@ function RowContent({
   leading,
   icon,
   iconBackground,
+  iconColor,
   title,
   titleColor,
   subtitle,
@@ -73,7 +76,7 @@ function RowContent({
     <>
       {leading}
       {icon && iconBackground === null ? (
-        <Feather name={icon} size={20} color={colors.textSecondary} />
+        <Feather name={icon} size={20} color={iconColor ?? colors.textSecondary} />
       ) : icon ? (
         <View style={[styles.icon, { backgroundColor: iconBackground ?? colors.accent }]}>
           <Feather name={icon} size={17} color="#FFFFFF" />

@@ -1,9 +1,10 @@
 import { Image } from 'expo-image';
-import { useId, useState } from 'react';
+import { type ReactElement, useId, useState } from 'react';
 import { PixelRatio, StyleSheet, useWindowDimensions, View } from 'react-native';
 import Svg, { Defs, G, LinearGradient, Path, RadialGradient, Rect, Stop, Use } from 'react-native-svg';
 import {
   type ColorThemeId,
+  DEFAULT_PATTERNS,
   type ThemeScheme,
   useThemeStore,
   type WallpaperChoice,
@@ -12,6 +13,7 @@ import {
 import { colorThemeById, type WallpaperLook } from './palettes';
 import { useThemeScheme } from './use-theme';
 import { WALLPAPER_PATTERNS } from './wallpaper-patterns';
+import { useWallpaperPhoto } from './wallpaper-photo';
 import { tilePositions } from './wallpaper-tiles';
 
 /**
@@ -27,10 +29,17 @@ export interface ChatWallpaperProps {
   colorTheme?: ColorThemeId;
   /** Makes the pattern smaller for previews. */
   zoom?: number;
+  /** About how large a preview is: until it is measured, tiles for the whole window would be drawn. */
+  size?: WallpaperSize;
+}
+
+export interface WallpaperSize {
+  width: number;
+  height: number;
 }
 
 /** What lies behind a chat. Fills its parent and lets every touch through. */
-export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1 }: ChatWallpaperProps) {
+export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: ChatWallpaperProps) {
   const schemeInForce = useThemeScheme();
   const drawnScheme = scheme ?? schemeInForce;
   const ownChoice = useThemeStore((state) => state.wallpapers[drawnScheme].choice);
@@ -38,16 +47,48 @@ export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1 }: ChatWall
   const drawn = choice ?? ownChoice;
   const look = colorThemeById(colorTheme ?? ownColorTheme).looks[drawnScheme];
 
+  const pattern = (id: WallpaperPatternId) => (
+    <PatternWallpaper id={id} look={look} scale={PATTERN_SCALE * zoom} size={size} />
+  );
   if (drawn.kind === 'photo') {
     return (
-      <View style={styles.layer}>
-        <Image source={drawn.uri} style={styles.layer} contentFit="cover" accessible={false} />
-        {look.photoDim ? <View style={[styles.layer, { backgroundColor: look.photoDim }]} /> : null}
-      </View>
+      <PhotoWallpaper
+        key={drawn.uri}
+        path={drawn.uri}
+        dim={look.photoDim}
+        instead={pattern(DEFAULT_PATTERNS[drawnScheme])}
+      />
     );
   }
   if (drawn.kind === 'color') return <ColorWallpaper color={drawn.color} color2={drawn.color2} />;
-  return <PatternWallpaper id={drawn.id} look={look} scale={PATTERN_SCALE * zoom} />;
+  return pattern(drawn.id);
+}
+
+interface PhotoWallpaperProps {
+  path: string;
+  dim: string | null;
+  /** For a photo that is gone, or that nothing can be made of. */
+  instead: ReactElement;
+}
+
+function PhotoWallpaper({ path, dim, instead }: PhotoWallpaperProps) {
+  const uri = useWallpaperPhoto(path);
+  const [isBroken, setBroken] = useState(false);
+  if (uri === null || isBroken) return instead;
+  return (
+    <View style={styles.layer}>
+      {uri ? (
+        <Image
+          source={uri}
+          style={styles.layer}
+          contentFit="cover"
+          accessible={false}
+          onError={() => setBroken(true)}
+        />
+      ) : null}
+      {dim ? <View style={[styles.layer, { backgroundColor: dim }]} /> : null}
+    </View>
+  );
 }
 
 /** Ids are shared by everything in a browser's page, and must do without the signs React puts into its own. */
@@ -76,16 +117,17 @@ interface PatternWallpaperProps {
   look: WallpaperLook;
   /** Layout units a pattern unit. */
   scale: number;
+  size?: WallpaperSize;
 }
 
-export function PatternWallpaper({ id, look, scale }: PatternWallpaperProps) {
+export function PatternWallpaper({ id, look, scale, size }: PatternWallpaperProps) {
   const window = useWindowDimensions();
-  const [measured, setMeasured] = useState<{ width: number; height: number } | null>(null);
+  const [measured, setMeasured] = useState<WallpaperSize | undefined>(size);
   return (
     <View
       style={styles.layer}
       onLayout={({ nativeEvent: { layout } }) => {
-        if (layout.width !== measured?.width || layout.height !== measured.height) {
+        if (layout.width !== measured?.width || layout.height !== measured?.height) {
           setMeasured({ width: layout.width, height: layout.height });
         }
       }}

@@ -1,0 +1,51 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { useAuthStore } from '@/store/auth-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { createSavedSettings } from '@/store/saved-settings';
+import { useThemeStore } from '@/store/theme-store';
+import { SettingsSection } from '@/ui/settings-page';
+import { SwitchRow } from './switch-row';
+
+/** What the account has; the device follows it. */
+const savedChoice = () => ({
+  discoverEnabled: useAuthStore.getState().user?.discoverEnabled ?? useThemeStore.getState().discoverEnabled,
+});
+
+const createDiscoverSetting = () =>
+  createSavedSettings({
+    load: async () => savedChoice(),
+    async save({ discoverEnabled = true }) {
+      await useAuthStore.getState().updateDiscover(discoverEnabled);
+      return savedChoice();
+    },
+  });
+
+export function DiscoverSection() {
+  const [store] = useState(createDiscoverSetting);
+  const { settings, saving, choose } = useStore(store);
+  const inForce = useThemeStore((state) => state.discoverEnabled);
+  useEffect(() => void store.getState().load(), [store]);
+
+  const change = async (isOn: boolean) => {
+    const { setDiscoverEnabled } = useThemeStore.getState();
+    setDiscoverEnabled(isOn);
+    try {
+      await choose('discoverEnabled', isOn);
+    } catch {
+      setDiscoverEnabled(savedChoice().discoverEnabled);
+      useMediaToastStore.getState().show('Не удалось сохранить — проверьте соединение');
+    }
+  };
+  return (
+    <SettingsSection label="Рекомендации">
+      <SwitchRow
+        icon="compass"
+        title="Показывать «Вам может быть интересно»"
+        hint="Чаты, каналы и приложения, которые могут быть вам интересны. Вы можете их отключить: тогда такие блоки в списке чатов не показываются."
+        value={saving.size > 0 && settings ? settings.discoverEnabled : inForce}
+        onChange={(isOn) => void change(isOn)}
+      />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,97 @@
+import { type ComponentRef, useRef, useState } from 'react';
+import { Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
+import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
+import { useThemeStore } from '@/store/theme-store';
+import { SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { type Box, POPUP_HEIGHT, popupPlace } from './popup-place';
+import { SwitchRow } from './switch-row';
+
+/** The reaction of a double tap on a message. */
+export function QuickReactionSection() {
+  const { quickReactionEnabled, setQuickReactionEnabled, quickReactionEmoji, setQuickReactionEmoji } =
+    useThemeStore();
+  const row = useRef<ComponentRef<typeof View>>(null);
+  const [anchor, setAnchor] = useState<Box | null>(null);
+  const open = () =>
+    row.current?.measureInWindow((x, y, width, height) => setAnchor({ x, y, width, height }));
+  return (
+    <>
+      <SettingsSection label="Быстрая реакция">
+        <SwitchRow
+          icon="zap"
+          title="Быстрая реакция"
+          hint="Для реакции дважды нажмите на сообщение"
+          value={quickReactionEnabled}
+          onChange={setQuickReactionEnabled}
+        />
+        {quickReactionEnabled ? (
+          <View ref={row} collapsable={false}>
+            <SettingsRow
+              title="Выбранная реакция"
+              right={<ReactionMenuEmoji emoji={quickReactionEmoji} size={28} textStyle={{ fontSize: 24 }} />}
+              onPress={open}
+            />
+          </View>
+        ) : null}
+      </SettingsSection>
+      <QuickReactionPopup
+        anchor={anchor}
+        onClose={() => setAnchor(null)}
+        onSelect={(emoji) => {
+          setQuickReactionEmoji(emoji);
+          setAnchor(null);
+        }}
+      />
+    </>
+  );
+}
+
+interface QuickReactionPopupProps {
+  /** The row beside which it is open. */
+  anchor: Box | null;
+  onClose(): void;
+  onSelect(emoji: string): void;
+}
+
+function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupProps) {
+  const styles = useStyles();
+  const window = useWindowDimensions();
+  const insets = useSafeAreaInsets();
+  if (!anchor) return null;
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={onClose}
+    >
+      <Pressable
+        style={styles.outside}
+        accessibilityLabel="Закрыть"
+        accessible={false}
+        tabIndex={-1}
+        onPress={onClose}
+      />
+      <View style={[styles.panel, popupPlace(anchor, window, insets)]} accessibilityViewIsModal>
+        <ReactionEmojiPicker onSelect={onSelect} />
+      </View>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  panel: {
+    position: 'absolute',
+    height: POPUP_HEIGHT,
+    overflow: 'hidden',
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 8px 28px rgba(0,0,0,0.3)',
+  },
+}));

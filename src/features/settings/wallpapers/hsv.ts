@@ -1,0 +1,45 @@
+export interface HsvColor {
+  /** Degrees, from 0 up to 360. */
+  h: number;
+  /** Saturation and value, from 0 to 1. */
+  s: number;
+  v: number;
+}
+
+/** Six digits in lower case for a colour that somebody typed; null for anything else. */
+export function normalizeHex(text: string): string | null {
+  const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text.trim())?.[1]?.toLowerCase();
+  if (!digits) return null;
+  return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`;
+}
+
+export function hexToHsv(hex: string): HsvColor {
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map(
+    (start) => Number.parseInt(hex.slice(start, start + 2), 16) / 255,
+  );
+  const v = Math.max(r, g, b);
+  const range = v - Math.min(r, g, b);
+  if (range === 0) return { h: 0, s: 0, v };
+  const sixth = v === r ? (g - b) / range : v === g ? (b - r) / range + 2 : (r - g) / range + 4;
+  return { h: (sixth * 60 + 360) % 360, s: range / v, v };
+}
+
+export function hsvToHex({ h, s, v }: HsvColor): string {
+  const strongest = v * s;
+  const second = strongest * (1 - Math.abs(((h / 60) % 2) - 1));
+  const sixths = [
+    [strongest, second, 0],
+    [second, strongest, 0],
+    [0, strongest, second],
+    [0, second, strongest],
+    [second, 0, strongest],
+    [strongest, 0, second],
+  ];
+  const channels = sixths[Math.min(5, Math.floor(h / 60))]!;
+  const digits = channels.map((channel) =>
+    Math.round((channel + v - strongest) * 255)
+      .toString(16)
+      .padStart(2, '0'),
+  );
+  return `#${digits.join('')}`;
+}

@@ -1,0 +1,46 @@
+import { View } from 'react-native';
+import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { paletteFor } from '@/ui/theme/use-theme';
+import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { PREVIEW_ZOOM, PreviewBars } from './preview-bars';
+
+interface MiniChatProps {
+  scheme: ThemeScheme;
+  /** Twice as wide as its box, which shows the left half. */
+  fullWidth?: boolean;
+  /** The same, but the right half. */
+  offsetHalf?: boolean;
+}
+
+/** How chats look in a scheme, with the wallpaper that the user has chosen for it. */
+export function MiniChat({ scheme, fullWidth, offsetHalf }: MiniChatProps) {
+  const styles = useStyles();
+  const palette = paletteFor(
+    scheme,
+    useThemeStore((state) => state.colorTheme),
+  );
+  const background = { backgroundColor: palette.chatBackground };
+  return (
+    <View style={styles.box}>
+      <View
+        style={[
+          styles.chat,
+          background,
+          (fullWidth || offsetHalf) && styles.wide,
+          offsetHalf && styles.shifted,
+        ]}
+      >
+        <ChatWallpaper scheme={scheme} zoom={PREVIEW_ZOOM} size={{ width: 200, height: 260 }} />
+        <PreviewBars palette={palette} height={16} other={0.6} own={0.5} />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  box: { flex: 1, overflow: 'hidden' },
+  chat: { flex: 1, width: '100%' },
+  wide: { width: '200%' },
+  shifted: { marginLeft: '-100%' },
+}));

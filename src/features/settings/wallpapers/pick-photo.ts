@@ -1,0 +1,30 @@
+import { base64ToBytes } from '@/crypto/encoding';
+import { ImagePickerUnavailableError } from '@/features/media/avatar/pick-avatar';
+import { deleteFile, documentPath, writeBytes } from '@/platform/files';
+import { pickPictures } from '@/platform/pickers';
+import { hasPictureModules } from '@/platform/picture-modules';
+import { encodePictureAsText, getImageSize } from '@/platform/pictures';
+import type { ThemeScheme } from '@/store/theme-store';
+
+export { ImagePickerUnavailableError };
+
+const MAX_WIDTH = 1080;
+const QUALITY = 0.85;
+const AS_IT_IS = 1;
+
+/** The path of the photo's own file, which takes the place of `former`. Null when none was chosen after all. */
+export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | null): Promise<string | null> {
+  if (!hasPictureModules()) throw new ImagePickerUnavailableError();
+  const [picture] = await pickPictures(1, AS_IT_IS);
+  if (!picture) return null;
+  const width = picture.width || (await getImageSize(picture.uri)).width;
+  const jpeg = await encodePictureAsText(picture.uri, {
+    quality: QUALITY,
+    ...(width > MAX_WIDTH ? { width: MAX_WIDTH } : null),
+  });
+  if (!jpeg) throw new Error('the picture could not be encoded');
+  const path = documentPath(`wallpapers/${scheme}-${Date.now()}.jpg`);
+  await writeBytes(path, base64ToBytes(jpeg));
+  if (former) await deleteFile(former).catch(() => {}); // then it stays behind
+  return path;
+}

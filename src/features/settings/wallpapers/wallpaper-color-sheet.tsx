@@ -1,0 +1,203 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, Text, TextInput, View } from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { type ThemeScheme, useThemeStore, type WallpaperColor } from '@/store/theme-store';
+import { SheetModal } from '@/ui/bottom-sheet';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { paletteFor, useTheme } from '@/ui/theme/use-theme';
+import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { HueBar, SaturationValueArea, Swatch } from './color-controls';
+import { type HsvColor, hexToHsv, hsvToHex, normalizeHex } from './hsv';
+import { PREVIEW_ZOOM, PreviewBars } from './preview-bars';
+
+export const DEFAULT_WALLPAPER_COLOR: WallpaperColor = { color: '#636bee', color2: null };
+
+const DEFAULTS: Record<ThemeScheme, { color: string; color2: string }> = {
+  dark: { color: DEFAULT_WALLPAPER_COLOR.color, color2: '#2e3a8c' },
+  light: { color: '#b9d98a', color2: '#7fb98a' },
+};
+
+interface WallpaperColorSheetProps {
+  visible: boolean;
+  scheme: ThemeScheme;
+  initial: WallpaperColor | null;
+  onClose(): void;
+  /** The caller closes the sheet. */
+  onApply(color: WallpaperColor): void;
+}
+
+/** Mixes a colour of one's own, or two that flow into each other. Each opening begins with `initial`. */
+export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [opening, setOpening] = useState({ visible, number: 0 });
+  if (visible !== opening.visible) {
+    setOpening({ visible, number: visible ? opening.number + 1 : opening.number });
+  }
+  return (
+    <SheetModal visible={visible} onRequestClose={onClose}>
+      <KeyboardAvoidingView behavior="padding" style={styles.window}>
+        <Pressable style={styles.window} accessible={false} tabIndex={-1} onPress={onClose} />
+        <View style={[styles.sheet, { paddingBottom: bottom + 16 }]} accessibilityViewIsModal>
+          <Mixer key={opening.number} {...mixer} onClose={onClose} />
+        </View>
+      </KeyboardAvoidingView>
+    </SheetModal>
+  );
+}
+
+type MixerProps = Omit<WallpaperColorSheetProps, 'visible'>;
+
+function useMixer({ scheme, initial }: MixerProps) {
+  const [isGradient, setGradient] = useState(Boolean(initial?.color2));
+  const [active, setActive] = useState<0 | 1>(0);
+  const [colors, setColors] = useState<[HsvColor, HsvColor]>(() => [
+    hexToHsv(initial?.color ?? DEFAULTS[scheme].color),
+    hexToHsv(initial?.color2 ?? DEFAULTS[scheme].color2),
+  ]);
+  const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
+  /** As typed, until another colour is shown. */
+  const [typed, setTyped] = useState<{ text: string; forHex: string } | null>(null);
+  const hex = hexes[active];
+
+  const change = (color: HsvColor) => setColors(active === 0 ? [color, colors[1]] : [colors[0], color]);
+  return {
+    ...{ isGradient, active, setActive, hexes, change },
+    hsv: colors[active],
+    field: typed?.forHex === hex ? typed.text : hex.toUpperCase(),
+    type(text: string) {
+      const wanted = normalizeHex(text);
+      setTyped({ text, forHex: hex });
+      if (wanted && wanted !== hex) change(hexToHsv(wanted));
+    },
+    toggleGradient() {
+      setGradient(!isGradient);
+      setActive(0);
+    },
+    result: { color: hexes[0], color2: isGradient ? hexes[1] : null },
+  };
+}
+
+function Mixer(props: MixerProps) {
+  const { scheme, onClose, onApply } = props;
+  const styles = useStyles();
+  const { colors, scheme: schemeInForce } = useTheme();
+  const palette = paletteFor(
+    scheme,
+    useThemeStore((state) => state.colorTheme),
+  );
+  const mixer = useMixer(props);
+  return (
+    <View style={styles.mixer}>
+      <View style={styles.preview}>
+        <ChatWallpaper scheme={scheme} choice={{ kind: 'color', ...mixer.result }} zoom={PREVIEW_ZOOM} />
+        <PreviewBars palette={palette} height={22} other={0.55} own={0.45} />
+      </View>
+      <Pressable
+        accessibilityRole="checkbox"
+        aria-checked={mixer.isGradient}
+        style={styles.checkRow}
+        onPress={mixer.toggleGradient}
+      >
+        <View style={[styles.box, mixer.isGradient && styles.checkedBox]}>
+          {mixer.isGradient ? <Feather name="check" size={14} color="#FFFFFF" /> : null}
+        </View>
+        <Text style={styles.checkText}>Градиент</Text>
+      </Pressable>
+      <View style={styles.hexRow}>
+        <TextInput
+          accessibilityLabel="Цвет"
+          style={styles.field}
+          value={mixer.field}
+          onChangeText={mixer.type}
+          maxLength={7}
+          autoCapitalize="characters"
+          autoCorrect={false}
+          placeholder="#RRGGBB"
+          placeholderTextColor={colors.textSecondary}
+          selectionColor={colors.accent}
+          keyboardAppearance={schemeInForce}
+        />
+        <Swatch
+          label="Первый цвет"
+          color={mixer.hexes[0]}
+          selected={mixer.active === 0}
+          onPress={() => mixer.setActive(0)}
+        />
+        {mixer.isGradient ? (
+          <Swatch
+            label="Второй цвет"
+            color={mixer.hexes[1]}
+            selected={mixer.active === 1}
+            onPress={() => mixer.setActive(1)}
+          />
+        ) : null}
+      </View>
+      <SaturationValueArea hsv={mixer.hsv} onChange={mixer.change} />
+      <HueBar hsv={mixer.hsv} onChange={mixer.change} />
+      <View style={styles.buttons}>
+        <Pressable
+          accessibilityRole="button"
+          style={pressFade([styles.button, styles.cancel])}
+          onPress={onClose}
+        >
+          <Text style={styles.cancelText}>Отмена</Text>
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          style={pressFade([styles.button, styles.apply])}
+          onPress={() => onApply(mixer.result)}
+        >
+          <Text style={styles.applyText}>Применить</Text>
+        </Pressable>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  window: { flex: 1 },
+  sheet: {
+    width: '100%',
+    maxWidth: 520,
+    alignSelf: 'center',
+    padding: 16,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surface,
+  },
+  mixer: { gap: 14 },
+  preview: { height: 110, overflow: 'hidden', borderWidth: 1, borderColor: colors.border, borderRadius: 14 },
+  checkRow: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  box: {
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.border,
+    borderRadius: 6,
+  },
+  checkedBox: { borderColor: colors.accent, backgroundColor: colors.accent },
+  checkText: { color: colors.text, fontSize: 15 },
+  hexRow: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    height: 42,
+    paddingHorizontal: 12,
+    borderRadius: 10,
+    backgroundColor: colors.fillSubtle,
+    color: colors.text,
+    fontSize: 16,
+  },
+  buttons: { flexDirection: 'row', gap: 10 },
+  button: { flex: 1, minHeight: 46, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  cancel: { borderWidth: 1, borderColor: colors.border },
+  cancelText: { color: colors.text, fontSize: 16 },
+  apply: { backgroundColor: colors.accent },
+  applyText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+}));
