@@ -44,6 +44,7 @@ export function SpaceAddMemberScreen() {
 
 function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
+  const hasContacts = useContactsStore((state) => state.isLoaded);
   const chats = useConversationListStore((state) => state.conversations);
   const search = useDebouncedUserSearch(query);
   const suggested = useSuggestedBots(wantsBots);
@@ -56,7 +57,7 @@ function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query
   const others = (isSuggesting ? suggested.bots : search.results).filter(
     ({ id, isBot }) => Boolean(isBot) === wantsBots && !isMember(id) && !knownIds.has(id),
   );
-  const isLoading = isSuggesting ? suggested.isLoading : search.status === 'loading';
+  const isLoading = !hasContacts || (isSuggesting ? suggested.isLoading : search.status === 'loading');
   const loadMore = () => isSuggesting && void suggested.loadMore();
   return { known, others, isSuggesting, isLoading, hasFailed: search.status === 'error', loadMore };
 }
@@ -165,7 +166,14 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
-  error: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: {
+    paddingHorizontal: 16,
+    paddingTop: 4,
+    paddingBottom: 12,
+    color: colors.danger,
+    fontSize: 14,
+    lineHeight: 20,
+  },
   all: { marginHorizontal: 16, marginBottom: 8 },
   empty: {
     paddingHorizontal: 32,

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/groups/invite-page';
-import { ApiError } from '@/session/api-client';
+import { isTransientNetworkError } from '@/session/api-client';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
@@ -23,8 +23,7 @@ async function loadInvite(token: string) {
 }
 
 /** A server in trouble, or one that was asked too often, says nothing about the link. */
-const isRefused = (error: unknown) =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 429;
+const isRefused = (error: unknown) => !isTransientNetworkError(error);
 
 function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolean }) {
   const router = useRouter();

@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { hasAlnumEdges } from '@/features/auth/profile-rules';
@@ -34,8 +34,15 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
+  const isClosed = useRef(false);
+  const close = () => {
+    if (isClosed.current) return; // by now another form may be open
+    isClosed.current = true;
+    onClose();
+  };
 
   const create = async () => {
+    if (isBusy) return;
     const typed = name.trim();
     if (!typed) return setError('Введите название');
     if (!hasAlnumEdges(typed))
@@ -44,7 +51,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
     setError(null);
     try {
       await onCreate(typed, avatar);
-      onClose();
+      close();
     } catch (reason) {
       const isFull = isSpaceLimitReachedError(reason);
       setError(isFull ? SPACE_LIMIT_MESSAGE : 'Не удалось сохранить — проверьте соединение');
@@ -54,8 +61,8 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
 
   return (
     <ModalCard
-      onRequestClose={onClose}
-      onPressOutside={isBusy ? undefined : onClose}
+      onRequestClose={close}
+      onPressOutside={isBusy ? undefined : close}
       style={isWide ? styles.card : [styles.sheet, { paddingBottom: bottom + 20 }]}
     >
       <Text style={styles.title}>Новое пространство</Text>
@@ -82,6 +89,8 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
         keyboardAppearance={scheme}
         maxLength={60}
         autoFocus
+        submitBehavior="submit"
+        onSubmitEditing={() => void create()}
       />
       {error ? (
         <Text style={styles.error} accessibilityRole="alert">
@@ -89,7 +98,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
         </Text>
       ) : null}
       <View style={styles.buttons}>
-        <WideButton label="Отмена" quiet disabled={isBusy} style={styles.button} onPress={onClose} />
+        <WideButton label="Отмена" quiet disabled={isBusy} style={styles.button} onPress={close} />
         <WideButton label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
       </View>
     </ModalCard>

@@ -41,7 +41,12 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
         {hasFailed ? (
           <>
             <Text style={styles.text}>Не удалось загрузить приглашение</Text>
-            <Pressable style={pressFade(null)} {...hitArea(10)} accessibilityRole="button" onPress={load}>
+            <Pressable
+              style={pressFade(null)}
+              {...hitArea(10)}
+              accessibilityRole="button"
+              onPress={() => void load()}
+            >
               <Text style={styles.link}>Повторить</Text>
             </Pressable>
           </>
@@ -77,19 +82,19 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
 function useInvitation(requestId: string | undefined) {
   const invitation = useInvitationsStore(({ byId }) => (requestId ? byId[requestId] : undefined));
   const [hasFailed, setFailed] = useState(false);
-  const load = useCallback(() => {
+  const load = useCallback(async () => {
     if (!requestId) return;
     setFailed(false);
-    useInvitationsStore
+    await useInvitationsStore
       .getState()
       .load(requestId)
       .catch(() => setFailed(true));
   }, [requestId]);
-  useEffect(load, [load]);
+  useEffect(() => void load(), [load]);
   return { invitation, hasFailed, load };
 }
 
-function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): void }) {
+function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {
   const styles = useStyles();
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -104,9 +109,9 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): void
     } catch (reason) {
       const isFull = isSpaceLimitReachedError(reason);
       const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
+      // It may have been withdrawn, or answered on another device: then the card tells so.
+      if (reason instanceof ApiError && !isFull) await reload();
       setError(isFull ? SPACE_LIMIT_MESSAGE : `Не удалось ${action} — проверьте соединение`);
-      // It may have been withdrawn, or answered on another device.
-      if (reason instanceof ApiError && !isFull) reload();
     }
     setBusy(false);
   };
