@@ -27,6 +27,8 @@ export interface InboxDeltaEntry {
   mutedUntil: string | null;
   pinned: boolean;
   spaceId: string | null;
+  /** Of groups: rises with every change of their name, picture and settings. */
+  metadataVersion?: number;
   unreadCount: number;
   hasUnreadReaction?: boolean;
   /** Null clears it, absent leaves it. */
@@ -61,6 +63,7 @@ const readEntry: ReadRecord<InboxDeltaEntry> = recordReader(
     mutedUntil: orNull(isTime),
     pinned: or(false, isFlag),
     spaceId: orNull(isText),
+    metadataVersion: ifTold(isInteger),
     unreadCount: or(0, isInteger),
     hasUnreadReaction: ifTold(isFlag),
     autoDeleteSeconds: ifToldOrNull(isInteger),

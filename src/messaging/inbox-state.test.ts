@@ -53,6 +53,18 @@ test('revisions are numbers and never go back; a missing chat asks for a full li
   expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: false });
 });
 
+test.each([
+  [3, 4, ['chat']],
+  [null, 1, ['chat']],
+  [3, 3, []],
+  [3, undefined, []],
+])('a group known at version %s and told to be at %s', async (metadataVersion, told, outdated) => {
+  await commitInboxBaseline('1');
+  await upsertLocalConversation(chat({ metadataVersion }));
+  const outcome = await page('2', entry({ metadataVersion: told }));
+  expect(outcome).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
+});
+
 type Fields = Partial<LocalConversationRecord>;
 test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
   [

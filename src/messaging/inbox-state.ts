@@ -64,10 +64,17 @@ export interface AppliedDelta {
   changed: number;
   /** Chats that the page names and the device lacks. */
   unknownConversationIds: string[];
+  /** Groups whose name, picture or settings have changed since the device heard of them. */
+  outdatedConversationIds: string[];
 }
 
 export async function applyInboxDelta({ revision, conversations }: InboxDelta): Promise<AppliedDelta> {
-  const outcome: AppliedDelta = { applied: false, changed: 0, unknownConversationIds: [] };
+  const outcome: AppliedDelta = {
+    applied: false,
+    changed: 0,
+    unknownConversationIds: [],
+    outdatedConversationIds: [],
+  };
   await writeTransaction(async (raw) => {
     const row = await readState(raw);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
@@ -77,7 +84,9 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       const isGone = entry.removed || (entry.hidden && !entry.archived && !entry.secret);
       const { changes } = isGone ? await deleteChat(raw, entry) : await updateChat(raw, entry);
       outcome.changed += changes;
-      if (!isGone && changes === 0) outcome.unknownConversationIds.push(entry.conversationId);
+      if (isGone) continue;
+      if (changes === 0) outcome.unknownConversationIds.push(entry.conversationId);
+      else if (await isOutdated(raw, entry)) outcome.outdatedConversationIds.push(entry.conversationId);
     }
     await writeState(raw, revision, row.needsFullSync === 1 || outcome.unknownConversationIds.length > 0);
     outcome.applied = true;
@@ -87,6 +96,12 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
 
 const deleteChat = (raw: RawDb, { conversationId }: InboxDeltaEntry) =>
   raw.run('DELETE FROM local_conversations WHERE conversationId = ?', [conversationId]);
+
+async function isOutdated(raw: RawDb, { conversationId, metadataVersion = 0 }: InboxDeltaEntry) {
+  const older = 'conversationId = ? AND coalesce(metadataVersion, 0) < ?';
+  const sql = `SELECT 1 FROM local_conversations WHERE ${older}`;
+  return (await raw.getFirst(sql, [conversationId, metadataVersion])) !== null;
+}
 
 async function updateChat(raw: RawDb, entry: InboxDeltaEntry): Promise<{ changes: number }> {
   const { conversationId, unreadCount, hasUnreadReaction, autoDeleteSeconds } = entry;

@@ -7,6 +7,7 @@ import { chat, signInSomebodyNew } from '@/storage/test-records';
 import type { InboxDeltaEntry } from './inbox-delta';
 import { commitInboxBaseline, getLocalInboxState } from './inbox-state';
 import {
+  onInboxApplied,
   runInboxSync,
   setInboxMessagesIngester,
   setInboxTailFetcher,
@@ -87,7 +88,11 @@ test('pages follow each other, and messages and tails follow the pages', async (
           revision: '3',
           conversations: [listed('behind', { lastMessageSequence: '7' }), listed('chat', { removed: true })],
         };
+  const told = vi.fn();
+  const stop = onInboxApplied(told);
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '3' });
+  stop();
+  expect(told.mock.calls).toEqual([[['chat', 'gap', 'behind'], ['chat']]]);
   expect(asked).toEqual(['1', '2']);
   expect(ingested).toEqual(['gap 0 1']);
   expect(tails.sort()).toEqual(['behind', 'gap']);

@@ -75,11 +75,11 @@ export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.count
   stores.countUnreadMutations = countUnreadMutations;
 };
 
-type AppliedListener = (conversationIds: string[]) => void;
+type AppliedListener = (conversationIds: string[], removedIds: string[]) => void;
 
 const appliedListeners = new Set<AppliedListener>();
 
-/** Told which chats may have changed on the device. */
+/** Told which chats may have changed on the device, and in which of them the user is no more. */
 export function onInboxApplied(listener: AppliedListener): () => void {
   appliedListeners.add(listener);
   return () => {
@@ -87,8 +87,8 @@ export function onInboxApplied(listener: AppliedListener): () => void {
   };
 }
 
-export function notifyInboxApplied(conversationIds: string[]) {
-  for (const listener of [...appliedListeners]) listener(conversationIds);
+export function notifyInboxApplied(conversationIds: string[], removedIds: string[] = []) {
+  for (const listener of [...appliedListeners]) listener(conversationIds, removedIds);
 }
 
 const maySync = () => ownUserId() !== null && !isDecoyMode();
@@ -131,7 +131,7 @@ export const followInbox = oncePerBurst(() => runInboxSync('push'));
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   let changed = 0;
-  const changedChats = new Set<string>();
+  const changedChats: ChangedChats = new Map();
   let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
@@ -151,7 +151,9 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   }
   // Whoever asked during the last pass knows of something that is not here yet.
   if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
-  if (changed > 0) notifyInboxApplied([...changedChats]);
+  const removed = [...changedChats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));
+  // A removed chat may have left the device before.
+  if (changed > 0 || removed.length > 0) notifyInboxApplied([...changedChats.keys()], removed);
   return { ...result, changed };
 }
 
@@ -167,18 +169,20 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
+/** Of a whole run, with whether they were removed. */
+type ChangedChats = Map<string, boolean>;
+
 interface Progress {
   changed: number;
   revision: string | null;
-  /** Those of the whole run. */
-  changedChats: Set<string>;
+  changedChats: ChangedChats;
 }
 
 async function runPass(
   inbox: Inbox,
   reason: string,
   hint: bigint | null,
-  changedChats: Set<string>,
+  changedChats: ChangedChats,
 ): Promise<InboxSyncResult> {
   const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
@@ -196,7 +200,8 @@ async function runPass(
   progress.changed += await applyContent([...entries.values()], isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     progress.changed += leftBehind.length;
-    for (const conversationId of leftBehind) changedChats.add(conversationId);
+    for (const conversationId of leftBehind)
+      changedChats.set(conversationId, changedChats.get(conversationId) ?? false);
     await fetchTails(leftBehind, isSameAccount);
   } else if (leftBehind.length > 0) {
     inbox.hasLookedBack = false;
@@ -242,7 +247,7 @@ async function applyPages(
     progress.changed += changed;
     progress.revision = delta.revision;
     for (const entry of delta.conversations) {
-      progress.changedChats.add(entry.conversationId);
+      progress.changedChats.set(entry.conversationId, entry.removed === true);
       if (entry.removed) entries.delete(entry.conversationId);
       else entries.set(entry.conversationId, entry);
     }
@@ -261,8 +266,9 @@ async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
   const first = await applyInboxDelta(delta);
   if (!first.applied) return null;
-  if (first.unknownConversationIds.length === 0) return first.changed;
-  const loaded = await stores.loadUnknown(first.unknownConversationIds).catch(() => []);
+  const missing = [...first.unknownConversationIds, ...first.outdatedConversationIds];
+  if (missing.length === 0) return first.changed;
+  const loaded = await stores.loadUnknown(missing).catch(() => []);
   if (!isSameAccount()) return null;
   if (loaded.length === 0) return first.changed;
   const second = await applyInboxDelta(delta);

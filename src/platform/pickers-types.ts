@@ -4,4 +4,6 @@ export interface PickedFile {
   name?: string | null;
   width?: number;
   height?: number;
+  /** In bytes, if the system tells it. */
+  size?: number;
 }

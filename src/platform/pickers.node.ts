@@ -4,3 +4,4 @@ import type { PickedFile } from './pickers-types';
 export const pickDocuments = async (): Promise<PickedFile[]> => [];
 export const pickPictures = async (_atMost: number, _quality?: number): Promise<PickedFile[]> => [];
 export const pickSquarePicture = async (): Promise<PickedFile | null> => null;
+export const pickSound = async (): Promise<PickedFile | null> => null;

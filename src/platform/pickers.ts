@@ -15,6 +15,13 @@ export async function pickDocuments(): Promise<PickedFile[]> {
   });
 }
 
+/** Its own address: whoever takes the file makes a copy. */
+export async function pickSound(): Promise<PickedFile | null> {
+  const { assets } = await getDocumentAsync({ type: 'audio/*', copyToCacheDirectory: false, base64: false });
+  const [sound] = assets ?? [];
+  return sound ? { uri: sound.uri, mime: sound.mimeType, name: sound.name, size: sound.size } : null;
+}
+
 export async function pickPictures(atMost: number, quality = 0.7): Promise<PickedFile[]> {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],

@@ -1,2 +1,6 @@
 /** Nothing draws pictures in a test. */
 export async function prefetchPictures(_addresses: string[]): Promise<void> {}
+
+export const PICTURE_CACHE_FOLDER = 'image_manager_disk_cache';
+
+export async function clearPictureCache(): Promise<void> {}

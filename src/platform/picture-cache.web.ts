@@ -13,3 +13,8 @@ export async function prefetchPictures(addresses: string[]): Promise<void> {
     }
   }
 }
+
+export const PICTURE_CACHE_FOLDER = null;
+
+/** The browser clears its own cache. */
+export async function clearPictureCache(): Promise<void> {}

@@ -17,6 +17,9 @@ export function listStored(folder: string): StoredFile[] {
 
 const put = (name: string, bytes: Uint8Array) => files.set(name, { bytes, changedAt: Date.now() });
 
+export const listLooseFiles = (): StoredFile[] =>
+  [...files.keys()].filter((name) => !name.includes('/')).map((name) => findStored(name)!);
+
 export async function openStored(name: string): Promise<OpenFile> {
   if (!files.has(name)) put(name, new Uint8Array());
   const bytes = () => files.get(name)?.bytes ?? new Uint8Array();

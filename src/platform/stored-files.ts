@@ -28,6 +28,12 @@ export function listStored(folder: string): StoredFile[] {
   });
 }
 
+/** Of the app's whole cache, those that lie in no folder. */
+export const listLooseFiles = (): StoredFile[] =>
+  new Directory(Paths.cache)
+    .list()
+    .flatMap((entry) => (entry instanceof File ? described(entry.name, entry) : []));
+
 export async function openStored(name: string): Promise<OpenFile> {
   const file = fileOf(name);
   if (!file.exists) file.create({ intermediates: true });

@@ -79,6 +79,9 @@ export function listStored(folder: string): StoredFile[] {
   return [...known.values()].filter(({ name }) => name.startsWith(`${folder}/`));
 }
 
+export const listLooseFiles = (): StoredFile[] =>
+  [...known.values()].filter(({ name }) => !name.includes('/'));
+
 export async function openStored(name: string): Promise<OpenFile> {
   await storedFilesReady;
   let { size = 0 } = await askFor({ op: 'open', name });

@@ -53,7 +53,7 @@ const SIGNED_IN_STEPS: Step[] = [
 
 /** Not while the first screens are being drawn. */
 function clearOldFiles() {
-  const clear = async () => (await import('@/messaging/attachments/eviction')).enforceDownloadCacheLimit();
+  const clear = async () => (await import('@/messaging/storage-usage')).applyStorageLimits();
   const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
   return () => clearTimeout(timer);
 }

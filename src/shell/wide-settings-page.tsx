@@ -6,8 +6,8 @@ import { PrivacyScreen } from '@/features/privacy/privacy-screen';
 import { SecurityScreen } from '@/features/privacy/security-screen';
 import { AppearanceScreen } from '@/features/settings/appearance/appearance-screen';
 import { DevicesScreen } from '@/features/settings/devices-screen';
-import { NotificationsScreen } from '@/features/settings/notifications-screen';
-import { StorageScreen } from '@/features/settings/storage-screen';
+import { NotificationsScreen } from '@/features/settings/notifications/notifications-screen';
+import { StorageScreen } from '@/features/settings/storage/storage-screen';
 import { SpacesScreen } from '@/features/spaces/spaces-screen';
 import { WidePageContext, type WidePageId } from '@/ui/wide-layout';
 

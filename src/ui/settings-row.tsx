@@ -32,7 +32,7 @@ export interface SettingsRowProps {
 /** A line of a card of settings. */
 export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
   const styles = useStyles();
-  const row = [styles.row, props.icon && styles.withIcon];
+  const row = [styles.row, props.icon && styles.withIcon, disabled && styles.disabled];
   // A disabled button around it would make a switch read as disabled too.
   if (!onPress) {
     return (
@@ -111,6 +111,7 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 10,
   },
   withIcon: { gap: 14, paddingHorizontal: 14 },
+  disabled: { opacity: 0.5 },
   pressed: { backgroundColor: colors.fillSubtle },
   icon: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
   texts: { flex: 1, gap: 2 },

@@ -9,7 +9,7 @@ import { getDisplayName } from '@/model/people';
 import { hostKind } from '@/platform/device-info';
 import { openAppSettings, openUrl } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
-import { openFullScreenIntentSettings } from '@/session/native-push';
+import { isNotificationSettingsAvailable, openFullScreenIntentSettings } from '@/session/native-push';
 import { settings } from '@/settings';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -63,7 +63,14 @@ const SETTINGS: SettingsEntry[] = [
     color: '#5A6472',
     title: 'Память устройства',
     subtitle: 'Кэш медиа, очистка и ограничения',
-    isShown: isBuilt('settings'),
+  },
+  {
+    page: 'notifications',
+    icon: 'bell',
+    color: '#E8743B',
+    title: 'Уведомления',
+    subtitle: 'Звуки, звонки, надёжность доставки',
+    isShown: isNotificationSettingsAvailable,
   },
   {
     page: 'spaces',
@@ -101,7 +108,6 @@ const SETTINGS: SettingsEntry[] = [
     color: '#D65A9E',
     title: 'Интерфейс',
     subtitle: 'Тема, фон чата, свайп для ответа',
-    isShown: isBuilt('settings'),
   },
 ];
 

@@ -64,8 +64,7 @@ test('a damaged file leaves nothing behind that could pass for the whole one, or
 });
 
 test('names keep their ending and fit, and no forged id becomes a path', async () => {
-  const named = (name: string, attachmentId = 'a') =>
-    finalAttachmentPath({ attachmentId, name, keyB64: '', size: 1, plainSize: 1 });
+  const named = (name: string, attachmentId = 'a') => finalAttachmentPath({ attachmentId, name });
   expect(named('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
   expect(named('')).toBe('attachments/a-file');
   for (const length of [200, 1_000_000]) {

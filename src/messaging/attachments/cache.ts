@@ -48,7 +48,10 @@ function placeOf(attachmentId: string, rest: string): string {
 }
 
 /** The opened file: where it stands, the whole attachment is on the device. */
-export function finalAttachmentPath({ attachmentId, name }: CachedAttachment): string {
+export function finalAttachmentPath({
+  attachmentId,
+  name,
+}: Pick<CachedAttachment, 'attachmentId' | 'name'>): string {
   const own = name.replace(/[/\\]/g, '_') || 'file';
   placeOf(attachmentId, '');
   return `${DOWNLOAD_FOLDER}/${fittingName(`${attachmentId}-${own}`)}`;

@@ -1,6 +1,7 @@
 import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER, listOpenedFiles, TAKEN_BACK_FOLDER } from './cache';
-import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
+import { clearFile, tellCleared } from './cached-files';
+import { getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
@@ -42,15 +43,11 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   const gone: string[] = [];
   for (const { name, size, lastUsed: usedAt } of files) {
     if (usedAt >= cutoff && total <= target) break;
-    try {
-      await deleteStored(name);
-      gone.push(name);
-      total -= size;
-    } catch {
-      // Somebody has it open: it goes another time.
-    }
+    if (!(await clearFile(name))) continue;
+    gone.push(name);
+    total -= size;
   }
-  forgetAttachmentOpened(gone);
+  tellCleared(gone);
 }
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;

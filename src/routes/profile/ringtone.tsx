@@ -1,1 +1,1 @@
-export { RingtoneScreen as default } from '@/features/settings/ringtone-screen';
+export { RingtoneScreen as default } from '@/features/settings/notifications/ringtone-screen';

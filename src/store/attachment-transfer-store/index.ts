@@ -1,5 +1,11 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
-import { TAKEN_BACK_FOLDER, uploadSourceFile } from '@/messaging/attachments/cache';
+import {
+  DOWNLOAD_FOLDER,
+  finalAttachmentPath,
+  TAKEN_BACK_FOLDER,
+  uploadSourceFile,
+} from '@/messaging/attachments/cache';
+import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { findStored, moveStored, storedAddress } from '@/platform/stored-files';
@@ -7,6 +13,7 @@ import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/att
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
 import {
+  allTransfers,
   hydrate,
   onUploadsFound,
   putTransfer,
@@ -157,6 +164,21 @@ export const useAttachmentTransferStore = transferState as UseBoundStore<StoreAp
 useAttachmentTransferStore.setState(verbs);
 onUploadsFound((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
+});
+spareFilesThat(({ name, address }) =>
+  allTransfers().some(({ id, direction, status, localUri }) =>
+    direction === 'upload'
+      ? status !== 'completed' && (localUri === address || localUri === `stored:${name}`)
+      : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
+  ),
+);
+// A file that has come counts as here: nobody would fetch it again.
+onFilesCleared((names) => {
+  const cleared = new Set(names);
+  for (const { id, direction, status, name } of allTransfers()) {
+    if (direction !== 'download' || status !== 'completed') continue;
+    if (cleared.has(finalAttachmentPath({ attachmentId: id, name }))) void dismissTransfer(id);
+  }
 });
 streamBesideDownloads({
   isComing: (attachmentId) => transferOf(attachmentId)?.status === 'in_progress',

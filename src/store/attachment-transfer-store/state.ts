@@ -43,6 +43,8 @@ function show(change: Partial<TransferState>) {
 
 export const transferOf = (id: string): AttachmentTransfer | undefined => accountState().shown.transfers[id];
 
+export const allTransfers = (): AttachmentTransfer[] => Object.values(accountState().shown.transfers);
+
 export function putTransfer(transfer: AttachmentTransfer) {
   show({ transfers: { ...accountState().shown.transfers, [transfer.id]: transfer } });
   // Memory counts for as long as the app runs.

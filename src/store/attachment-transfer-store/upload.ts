@@ -177,7 +177,7 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
     completedBytes: totalBytes,
     plainSize,
   });
-  const place = finalAttachmentPath({ attachmentId, name, keyB64, plainSize, size: totalBytes });
+  const place = finalAttachmentPath({ attachmentId, name });
   const picked = uploadSourceFile(run.id);
   const isOurs = findStored(picked) !== null;
   const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(

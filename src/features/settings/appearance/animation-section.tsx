@@ -1,6 +1,6 @@
 import { useThemeStore } from '@/store/theme-store';
 import { SettingsSection } from '@/ui/settings-page';
-import { SwitchRow } from './switch-row';
+import { SwitchRow } from '../switch-row';
 
 export function AnimationSection() {
   const store = useThemeStore();

@@ -5,7 +5,7 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { createSavedSettings } from '@/store/saved-settings';
 import { useThemeStore } from '@/store/theme-store';
 import { SettingsSection } from '@/ui/settings-page';
-import { SwitchRow } from './switch-row';
+import { SwitchRow } from '../switch-row';
 
 /** What the account has; the device follows it. */
 const savedChoice = () => ({

@@ -7,8 +7,8 @@ import { useThemeStore } from '@/store/theme-store';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { SwitchRow } from '../switch-row';
 import { type Box, POPUP_HEIGHT, popupPlace } from './popup-place';
-import { SwitchRow } from './switch-row';
 
 /** The reaction of a double tap on a message. */
 export function QuickReactionSection() {

@@ -14,6 +14,7 @@ interface SwitchRowProps {
 export function SwitchRow({ icon, title, hint, value, disabled, onChange }: SwitchRowProps) {
   return (
     <SettingsRow
+      disabled={disabled}
       icon={icon}
       iconBackground={null}
       title={title}

@@ -1,0 +1,107 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import { onAppStateChange } from '@/platform/app-state';
+import {
+  getBackgroundConnectionSettings,
+  getCallRingtones,
+  isIgnoringBatteryOptimizations,
+  openBatteryOptimizationSettings,
+  setRestartOnCloseEnabled,
+} from '@/session/native-push';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { setBackgroundConnectionEnabled } from '@/tasks/background-connection';
+import { SettingsPage, SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { SwitchRow } from '../switch-row';
+import { ringtoneName } from './ringtone-texts';
+
+const tell = (text: string) => useMediaToastStore.getState().show(text);
+
+const readModule = () => ({
+  isUnrestricted: isIgnoringBatteryOptimizations(),
+  connection: getBackgroundConnectionSettings(),
+  ringtones: getCallRingtones(),
+});
+
+/** What the phone's module has, read again whenever the user comes back from where it is changed. */
+function useModule() {
+  const [state, setState] = useState(readModule);
+  const read = useCallback(() => setState(readModule()), []);
+  useFocusEffect(read);
+  useEffect(() => onAppStateChange((appState) => appState === 'active' && read()), [read]);
+  return {
+    ...state,
+    read,
+    showConnection: (changes: Partial<typeof state.connection>) =>
+      setState((before) => ({ ...before, connection: { ...before.connection, ...changes } })),
+  };
+}
+
+/** How surely messages and calls arrive while the app is closed. */
+export function NotificationsPage() {
+  const styles = useStyles();
+  const router = useRouter();
+  const { isUnrestricted, connection, ringtones, read, showConnection } = useModule();
+
+  const changeBattery = () => {
+    if (!openBatteryOptimizationSettings()) tell('Не удалось открыть настройки батареи');
+  };
+  const changeConnection = (enabled: boolean) => {
+    showConnection({ enabled });
+    if (!setBackgroundConnectionEnabled(enabled) && enabled) {
+      tell('Не удалось включить сейчас — попробуйте ещё раз');
+    }
+    read();
+  };
+  const changeRestart = (restartOnClose: boolean) => {
+    showConnection({ restartOnClose });
+    setRestartOnCloseEnabled(restartOnClose);
+  };
+  return (
+    <SettingsPage title="Уведомления">
+      <SettingsSection
+        accentLabel
+        label="Надёжность доставки"
+        hint="Если уведомления приходят с опозданием или не приходят, пока приложение закрыто, отключите для него энергосбережение и включите фоновое соединение."
+      >
+        <SwitchRow
+          title="Энергосбережение"
+          hint={isUnrestricted ? 'Не ограничивает приложение' : 'Может блокировать уведомления'}
+          value={isUnrestricted}
+          onChange={changeBattery}
+        />
+        <SwitchRow
+          title="Фоновое соединение"
+          hint="Держать минимальную связь с сервером, когда приложение свёрнуто или закрыто. Сообщения и звонки придут, даже если push-уведомление задержится или потеряется. В шторке будет постоянное уведомление «На связи»."
+          value={connection.enabled}
+          onChange={changeConnection}
+        />
+        <SwitchRow
+          title="Перезапуск при закрытии"
+          hint="Снова подключаться, если система закрыла приложение, после перезагрузки телефона и обновления."
+          value={connection.restartOnClose}
+          disabled={!connection.enabled}
+          onChange={changeRestart}
+        />
+      </SettingsSection>
+      <SettingsSection accentLabel label="Звонки">
+        <SettingsRow
+          chevron
+          title="Рингтон звонка"
+          right={
+            <Text style={styles.ringtone} numberOfLines={1}>
+              {ringtoneName(ringtones)}
+            </Text>
+          }
+          onPress={() => router.push('/profile/ringtone')}
+        />
+      </SettingsSection>
+    </SettingsPage>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  ringtone: { flexShrink: 1, color: colors.accent, fontSize: 15 },
+}));

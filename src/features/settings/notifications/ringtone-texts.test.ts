@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { ringtoneImportError, ringtoneLength, ringtoneName } from './ringtone-texts';
+
+const custom = [
+  { id: 'a', name: 'Утро', durationMs: 0 },
+  { id: 'b', name: '', durationMs: 0 },
+];
+
+test.each([
+  ['system', 'Как в системе'],
+  ['custom:a', 'Утро'],
+  ['custom:b', 'Фирменный'],
+  ['custom:gone', 'Фирменный'],
+  ['brand', 'Фирменный'],
+])('the ringtone %s is called %s', (selected, name) => {
+  expect(ringtoneName({ selected, custom })).toBe(name);
+});
+
+test('lengths and refusals', () => {
+  expect([0, 59_499, 59_500, 900_000, -5].map(ringtoneLength)).toEqual([
+    '0:00',
+    '0:59',
+    '1:00',
+    '15:00',
+    '0:00',
+  ]);
+  expect([{ code: 'TOO_LONG' }, { code: 'OTHER' }, new Error('no'), null].map(ringtoneImportError)).toEqual([
+    'Мелодия длиннее 15 минут',
+    ...Array(3).fill('Не удалось прочитать файл'),
+  ]);
+});

@@ -1,5 +1,0 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
-
-export function RingtoneScreen() {
-  return <UnbuiltScreen area="settings" title="Мелодия звонка" />;
-}

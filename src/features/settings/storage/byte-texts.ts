@@ -1,0 +1,32 @@
+const KIB = 1024;
+const MIB = 1024 ** 2;
+const GIB = 1024 ** 3;
+
+/** Halves go up; `toFixed` alone would take some of them down. */
+const fixed = (value: number, digits: number) =>
+  (Math.round(value * 10 ** digits) / 10 ** digits).toFixed(digits).replace('.', ',');
+
+export function formatBytes(bytes: number): string {
+  if (bytes < MIB) return `${Math.max(0, Math.round(bytes / KIB))} КБ`;
+  return bytes < GIB ? `${fixed(bytes / MIB, 1)} МБ` : `${fixed(bytes / GIB, 2)} ГБ`;
+}
+
+/** How much of the whole one category takes; nothing for an empty one. */
+export function formatShare(size: number, total: number): string {
+  if (size === 0 || total === 0) return '';
+  const percent = (size / total) * 100;
+  return percent < 1 ? '<1%' : `${Math.round(percent)}%`;
+}
+
+/** Labels of the limits; null is none. */
+export function formatAge(days: number | null): string {
+  if (days === null) return 'Никогда';
+  if (days === 30) return '1 месяц';
+  return days === 7 ? '1 неделя' : `${days} дня`;
+}
+
+export function formatShortBytes(bytes: number | null): string {
+  if (bytes === null) return '∞';
+  const gib = bytes / GIB;
+  return gib < 1 ? `${Math.round(gib * 1024)} МБ` : `${String(gib).replace('.', ',')} ГБ`;
+}

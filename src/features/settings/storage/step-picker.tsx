@@ -1,0 +1,101 @@
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { DragArea } from '@/ui/drag-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+
+type Step = number | null;
+
+interface StepPickerProps {
+  label: string;
+  steps: readonly Step[];
+  value: Step;
+  format(step: Step): string;
+  /** Once a finger has let go: limits on the way there count for nothing. */
+  onChange(step: Step): void;
+}
+
+export function StepPicker({ label, steps, value, format, onChange }: StepPickerProps) {
+  const styles = useStyles();
+  const [dragged, setDragged] = useState<number | null>(null);
+  const last = Math.max(1, steps.length - 1);
+  const current = dragged ?? Math.max(0, steps.indexOf(value));
+  const stepAt = (x: number) => Math.round(x * (steps.length - 1));
+  return (
+    <View style={styles.picker}>
+      <View style={styles.labels}>
+        {steps.map((step, index) => (
+          <Pressable
+            key={format(step)}
+            accessibilityRole="radio"
+            aria-checked={index === current}
+            style={styles.cell}
+            onPress={() => onChange(step)}
+          >
+            <Text numberOfLines={1} style={[styles.label, index === current && styles.currentLabel]}>
+              {format(step)}
+            </Text>
+          </Pressable>
+        ))}
+      </View>
+      <DragArea
+        label={label}
+        place={{ x: current / last, y: 0.5 }}
+        step={1 / last}
+        valueText={format(steps[current]!)}
+        style={styles.area}
+        onDrag={({ x }) => setDragged(stepAt(x))}
+        onRelease={({ x }) => {
+          setDragged(null);
+          const step = steps[stepAt(x)]!;
+          if (step !== value) onChange(step);
+        }}
+      >
+        <View style={styles.track}>
+          <View style={[styles.filled, { width: `${(current / last) * 100}%` }]} />
+          {steps.map((step, index) => (
+            <View
+              key={format(step)}
+              style={[
+                styles.dot,
+                { left: `${(index / last) * 100}%` },
+                index <= current && styles.reachedDot,
+                index === current && styles.currentDot,
+              ]}
+            />
+          ))}
+        </View>
+      </DragArea>
+    </View>
+  );
+}
+
+const DOT = 10;
+const CURRENT_DOT = 20;
+
+const useStyles = makeStyles((colors) => ({
+  picker: { gap: 2, paddingHorizontal: 14, paddingBottom: 6 },
+  labels: { flexDirection: 'row' },
+  cell: { flex: 1, alignItems: 'center', paddingVertical: 6 },
+  label: { color: colors.textSecondary, fontSize: 13 },
+  currentLabel: { color: colors.accent, fontWeight: '600' },
+  area: { marginHorizontal: 10, paddingVertical: 14 },
+  track: { height: 4, borderRadius: 2, backgroundColor: colors.border, pointerEvents: 'none' },
+  filled: { height: 4, borderRadius: 2, backgroundColor: colors.accent },
+  dot: {
+    position: 'absolute',
+    top: 2 - DOT / 2,
+    width: DOT,
+    height: DOT,
+    marginLeft: -DOT / 2,
+    borderRadius: DOT / 2,
+    backgroundColor: colors.border,
+  },
+  reachedDot: { backgroundColor: colors.accent },
+  currentDot: {
+    top: 2 - CURRENT_DOT / 2,
+    width: CURRENT_DOT,
+    height: CURRENT_DOT,
+    marginLeft: -CURRENT_DOT / 2,
+    borderRadius: CURRENT_DOT / 2,
+  },
+}));

@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import {
+  AUTO_DOWNLOAD_KINDS,
+  AUTO_DOWNLOAD_MODES,
+  type AutoDownloadKind,
+  CACHE_SIZE_STEPS,
+  MAX_AGE_STEPS,
+} from '@/messaging/attachments/storage-settings';
+import { useBackPress } from '@/ui/back-press';
+import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { SettingsPage, SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { formatAge, formatBytes, formatShortBytes } from './byte-texts';
+import { KIND_LABELS, MODE_LABELS } from './categories';
+import { StepPicker } from './step-picker';
+import { UsageCard } from './usage-card';
+import { UsageDonut } from './usage-donut';
+import { type Storage, useStorage } from './use-storage';
+
+/** What the app keeps on the device, and for how long. */
+export function StoragePage() {
+  const styles = useStyles();
+  const storage = useStorage();
+  const [isAsking, setAsking] = useState(false);
+  const cancel = () => setAsking(false);
+  useBackPress(isAsking, cancel);
+  return (
+    <SettingsPage
+      title="Память устройства"
+      above={
+        isAsking ? (
+          <ConfirmDialog
+            destructive
+            title={`Очистить кэш (${formatBytes(storage.selectedSize)})`}
+            message="Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова."
+            cancelLabel="Отмена"
+            confirmLabel="Очистить кэш"
+            onCancel={cancel}
+            onConfirm={() => {
+              cancel();
+              void storage.clear();
+            }}
+          />
+        ) : null
+      }
+    >
+      <View style={styles.head}>
+        <UsageDonut usage={storage.usage} categories={storage.shown} total={storage.total} />
+        <Text style={styles.title}>Использование памяти</Text>
+      </View>
+      <View>
+        <UsageCard storage={storage} onClear={() => setAsking(true)} />
+        <Text style={styles.hint}>
+          Все медиа останутся на сервере — при необходимости они загрузятся снова, когда вы откроете чат.
+        </Text>
+      </View>
+      <AutoDownloadSection storage={storage} />
+      <SettingsSection hint="Фото, видео и файлы, которые вы не открывали дольше этого срока, будут удалены с устройства.">
+        <View>
+          <Text style={styles.cardTitle}>Автоудаление медиа</Text>
+          <StepPicker
+            label="Автоудаление медиа"
+            steps={MAX_AGE_STEPS}
+            value={storage.settings.maxAgeDays}
+            format={formatAge}
+            onChange={(maxAgeDays) => void storage.change({ maxAgeDays })}
+          />
+        </View>
+      </SettingsSection>
+      <SettingsSection hint="Если кэш превысит этот размер, сначала удалятся медиа, которые вы дольше всего не открывали.">
+        <View>
+          <Text style={styles.cardTitle}>Максимальный размер кэша</Text>
+          <StepPicker
+            label="Максимальный размер кэша"
+            steps={CACHE_SIZE_STEPS}
+            value={storage.settings.maxCacheBytes}
+            format={formatShortBytes}
+            onChange={(maxCacheBytes) => void storage.change({ maxCacheBytes })}
+          />
+        </View>
+      </SettingsSection>
+    </SettingsPage>
+  );
+}
+
+function AutoDownloadSection({ storage }: { storage: Storage }) {
+  const styles = useStyles();
+  const { autoDownload } = storage.settings;
+  const goOn = (kind: AutoDownloadKind) => {
+    const next = AUTO_DOWNLOAD_MODES.indexOf(autoDownload[kind]) + 1;
+    const mode = AUTO_DOWNLOAD_MODES[next % AUTO_DOWNLOAD_MODES.length]!;
+    void storage.change({ autoDownload: { ...autoDownload, [kind]: mode } });
+  };
+  return (
+    <SettingsSection
+      label="Автоматическая загрузка"
+      hint="Выбранные типы медиа загружаются сразу при открытии чата, но расход трафика вырастет. Нажмите на строку, чтобы сменить вариант."
+    >
+      {AUTO_DOWNLOAD_KINDS.map((kind) => (
+        <SettingsRow
+          key={kind}
+          chevron
+          title={KIND_LABELS[kind]}
+          right={<Text style={styles.mode}>{MODE_LABELS[autoDownload[kind]]}</Text>}
+          onPress={() => goOn(kind)}
+        />
+      ))}
+    </SettingsSection>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  head: { alignItems: 'center', gap: 14, paddingTop: 8 },
+  title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  cardTitle: { paddingHorizontal: 16, paddingTop: 14, color: colors.text, fontSize: 16 },
+  mode: { color: colors.accent, fontSize: 15 },
+  hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+}));

@@ -1,0 +1,93 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import type { StorageCategory } from '@/messaging/storage-usage';
+import { Card } from '@/ui/cards';
+import { pressFill } from '@/ui/press-fill';
+import { SkeletonBar } from '@/ui/skeleton-bar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { WideButton } from '@/ui/wide-button';
+import { formatBytes, formatShare } from './byte-texts';
+import { CATEGORY_LOOKS } from './categories';
+import type { Storage } from './use-storage';
+
+/** What the device keeps, and the choice of what shall go. */
+export function UsageCard({ storage, onClear }: { storage: Storage; onClear(): void }) {
+  const styles = useStyles();
+  const { usage, shown, selectedSize, isClearing } = storage;
+  const size = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
+  return (
+    <Card>
+      {usage === null ? (
+        ['first', 'second', 'third'].map((key) => <SkeletonRow key={key} />)
+      ) : shown.length === 0 ? (
+        <Text style={styles.empty}>Кэш пуст</Text>
+      ) : (
+        shown.map((category) => <CategoryRow key={category} storage={storage} category={category} />)
+      )}
+      <View style={styles.foot}>
+        <WideButton
+          label={`Очистить кэш${size}`}
+          busy={isClearing}
+          disabled={selectedSize === 0}
+          onPress={onClear}
+        />
+      </View>
+    </Card>
+  );
+}
+
+function CategoryRow({ storage, category }: { storage: Storage; category: StorageCategory }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { label, color } = CATEGORY_LOOKS[category];
+  const size = storage.usage?.[category] ?? 0;
+  const isChosen = storage.selection.has(category);
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      aria-checked={isChosen}
+      style={pressFill(styles.row, colors.fillSubtle)}
+      onPress={() => storage.toggle(category)}
+    >
+      <View style={[styles.mark, isChosen && { borderColor: color, backgroundColor: color }]}>
+        {isChosen ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+      </View>
+      <Text style={styles.label} numberOfLines={1}>
+        {label} <Text style={styles.share}>{formatShare(size, storage.total)}</Text>
+      </Text>
+      <Text style={styles.size}>{formatBytes(size)}</Text>
+    </Pressable>
+  );
+}
+
+function SkeletonRow() {
+  const styles = useStyles();
+  return (
+    <View style={styles.row}>
+      <SkeletonBar width={20} height={20} />
+      <SkeletonBar width="45%" />
+      <View style={styles.gap} />
+      <SkeletonBar width={60} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 48, paddingHorizontal: 16 },
+  mark: {
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderColor: colors.border,
+    borderRadius: 10,
+  },
+  label: { flex: 1, color: colors.text, fontSize: 16 },
+  share: { fontWeight: '700' },
+  size: { color: colors.accent, fontSize: 15 },
+  gap: { flex: 1 },
+  empty: { padding: 20, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  foot: { padding: 12 },
+}));

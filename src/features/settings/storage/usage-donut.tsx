@@ -1,0 +1,77 @@
+import { Text, View } from 'react-native';
+import Svg, { Circle } from 'react-native-svg';
+import type { StorageCategory, StorageUsage } from '@/messaging/storage-usage';
+import { SkeletonBar } from '@/ui/skeleton-bar';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { formatBytes } from './byte-texts';
+import { CATEGORY_LOOKS } from './categories';
+
+const SIDE = 180;
+const RADIUS = 73;
+const STROKE = 34;
+const AROUND = 2 * Math.PI * RADIUS;
+const GAP = 3;
+
+interface UsageDonutProps {
+  /** Null until it is measured. */
+  usage: StorageUsage | null;
+  categories: StorageCategory[];
+  total: number;
+}
+
+/** One arc for each category, clockwise from the top. */
+export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const gap = categories.length > 1 ? GAP : 0;
+  let start = 0;
+  const arcs = categories.map((category) => {
+    const length = ((usage?.[category] ?? 0) / total) * AROUND;
+    const arc = { category, start, drawn: Math.max(length - gap, 1) };
+    start += length;
+    return arc;
+  });
+  const ring = { cx: SIDE / 2, cy: SIDE / 2, r: RADIUS, strokeWidth: STROKE, fill: 'none' } as const;
+  const [number, unit] = formatBytes(total).split(' ');
+  return (
+    <View style={styles.donut}>
+      <Svg width={SIDE} height={SIDE}>
+        <Circle {...ring} stroke={colors.border} />
+        {arcs.map(({ category, start: from, drawn }) => (
+          <Circle
+            key={category}
+            {...ring}
+            stroke={CATEGORY_LOOKS[category].color}
+            strokeDasharray={`${drawn} ${AROUND - drawn}`}
+            strokeDashoffset={-from}
+            transform={`rotate(-90 ${SIDE / 2} ${SIDE / 2})`}
+          />
+        ))}
+      </Svg>
+      <View style={styles.center}>
+        {usage ? (
+          <>
+            <Text style={styles.number}>{number}</Text>
+            <Text style={styles.unit}>{unit}</Text>
+          </>
+        ) : (
+          <SkeletonBar width={70} height={26} />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  donut: { width: SIDE, height: SIDE, alignSelf: 'center' },
+  center: {
+    position: 'absolute',
+    inset: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  number: { color: colors.text, fontSize: 26, lineHeight: 32, fontWeight: '700' },
+  unit: { color: colors.textSecondary, fontSize: 14 },
+}));

@@ -1,0 +1,37 @@
+import { deleteStored, knownAddress } from '@/platform/stored-files';
+import { forgetAttachmentOpened } from './opened-log';
+
+/** One of the app's cache, by its name there and by the address under which it may be in use. */
+interface CachedFile {
+  name: string;
+  address: string | null;
+}
+
+const needs = new Set<(file: CachedFile) => boolean>();
+const listeners = new Set<(names: string[]) => void>();
+
+/** Keeps files from being cleared: those of a message that is being written or sent, and of running transfers. */
+export const spareFilesThat = (isNeeded: (file: CachedFile) => boolean) => void needs.add(isNeeded);
+
+/** Files that were cleared; they are on the server, and whoever wants one asks for it again. */
+export const onFilesCleared = (listener: (names: string[]) => void) => void listeners.add(listener);
+
+function isNeeded(name: string): boolean {
+  const file = { name, address: knownAddress(name) };
+  return [...needs].some((need) => need(file));
+}
+
+/** True when it is gone. One that is needed, or open somewhere, goes another time. */
+export async function clearFile(name: string): Promise<boolean> {
+  if (isNeeded(name)) return false;
+  return deleteStored(name).then(
+    () => true,
+    () => false,
+  );
+}
+
+/** Once for all that were cleared together. */
+export function tellCleared(names: string[]) {
+  forgetAttachmentOpened(names);
+  if (names.length > 0) for (const listener of listeners) listener(names);
+}

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import { cachePath, fileExists, writeText } from '@/platform/files';
+import { deleteStored, findStored, openStored } from '@/platform/stored-files';
+import { onFilesCleared, spareFilesThat } from './attachments/cached-files';
+import { clearStorage, emptyUsage, getStorageUsage } from './storage-usage';
+
+const DOWNLOADS = {
+  'Clip.MP4': 'video',
+  'anim.gif': 'gif',
+  'scan.JPEG': 'photo',
+  'voice.ogg': 'audio',
+  'notes.txt': 'file',
+  'archive.tar.gz': 'file',
+  README: 'file',
+};
+
+async function put(name: string, size: number) {
+  const file = await openStored(name);
+  await file.write(0, new Uint8Array(size));
+  await file.close();
+}
+
+beforeEach(async () => {
+  await deleteStored('attachments');
+  for (const name of Object.keys(DOWNLOADS)) await put(`attachments/${name}`, 10);
+  await put('attachments/a.parts/0', 1000);
+  await put('1766480000000-report.pdf', 3);
+  await put('123456789-report.pdf', 1000);
+  await writeText(cachePath('gif-42-1766480000000.webp'), 'gif');
+  await writeText(cachePath('song-cover-1.img'), 'cover');
+  await writeText(cachePath('video-posters/a.jpg'), 'poster');
+  await writeText(cachePath('Edited-1.png'), 'no');
+});
+
+test('each file counts once, in the category that its name gives', async () => {
+  expect(await getStorageUsage()).toEqual({
+    ...emptyUsage(),
+    photo: 10,
+    video: 10,
+    audio: 10,
+    file: 30,
+    gif: 10 + 'gif'.length,
+    other: 3 + 'cover'.length + 'poster'.length,
+  });
+});
+
+test('clearing takes the chosen categories, spares what is needed, and tells what has gone', async () => {
+  const told: string[] = [];
+  onFilesCleared((names) => told.push(...names));
+  spareFilesThat(({ name }) => name === 'attachments/README');
+  await clearStorage(['file', 'other']);
+  expect(await getStorageUsage()).toMatchObject({ photo: 10, file: 10, gif: 13, other: 0 });
+  expect(findStored('attachments/a.parts/0')).not.toBeNull();
+  expect(fileExists(cachePath('Edited-1.png'))).toBe(true);
+  expect(told).toEqual(expect.arrayContaining(['attachments/notes.txt', 'attachments/archive.tar.gz']));
+  expect(told).not.toContain('attachments/README');
+});

@@ -1,0 +1,126 @@
+import { cachePath, deleteFile, fileSize, filesReady, listFolder } from '@/platform/files';
+import { startPacing } from '@/platform/pacing';
+import { clearPictureCache, PICTURE_CACHE_FOLDER } from '@/platform/picture-cache';
+import { listLooseFiles, listStored, storedFilesReady } from '@/platform/stored-files';
+import { DOWNLOAD_FOLDER } from './attachments/cache';
+import { clearFile, tellCleared } from './attachments/cached-files';
+import { enforceDownloadCacheLimit } from './attachments/eviction';
+import { clearMiniAppCache, getMiniAppCacheSize, purgeStaleMiniAppCaches } from './mini-app-cache';
+
+/** In the order in which they are listed and drawn. */
+export const STORAGE_CATEGORIES = [
+  'photo',
+  'video',
+  'file',
+  'audio',
+  'gif',
+  'avatars',
+  'miniapps',
+  'other',
+] as const;
+export type StorageCategory = (typeof STORAGE_CATEGORIES)[number];
+/** In bytes. */
+export type StorageUsage = Record<StorageCategory, number>;
+
+export const emptyUsage = (): StorageUsage => ({
+  photo: 0,
+  video: 0,
+  file: 0,
+  audio: 0,
+  gif: 0,
+  avatars: 0,
+  miniapps: 0,
+  other: 0,
+});
+
+/** The first that fits. */
+const ENDINGS: [StorageCategory, RegExp][] = [
+  ['gif', /\.gif$/i],
+  ['photo', /\.(jpe?g|png|webp|hei[cf]|bmp|avif)$/i],
+  ['video', /\.(mp4|mov|m4v|webm|mkv|3gp|avi)$/i],
+  ['audio', /\.(m4a|aac|og[ga]|opus|mp3|wav|flac|amr|weba)$/i],
+];
+const OTHER_FILES = /^(song-cover-|edited-|contact-photo-|\d{10,}-)/;
+const OTHER_FOLDERS = ['video-posters', 'audio-artwork'];
+
+interface Found {
+  name: string;
+  size: number;
+  category: StorageCategory;
+}
+
+/** Whole downloads, and those that come in one piece. */
+const listDownloads = (): Found[] =>
+  listStored(DOWNLOAD_FOLDER)
+    .filter(({ name }) => !name.slice(DOWNLOAD_FOLDER.length + 1).includes('/'))
+    .map(({ name, size }) => ({
+      name,
+      size,
+      category: ENDINGS.find(([, ending]) => ending.test(name))?.[0] ?? 'file',
+    }));
+
+const listDirectly = (folder: string) =>
+  listFolder(cachePath(folder)).flatMap((name) => {
+    const size = name.includes('/') ? null : fileSize(cachePath(folder ? `${folder}/${name}` : name));
+    return size === null ? [] : { name: folder ? `${folder}/${name}` : name, size };
+  });
+
+/** What lies in the cache folder itself. Browsers keep large files and small ones in two places. */
+function listBeside(): Found[] {
+  const loose = new Map([...listLooseFiles(), ...listDirectly('')].map((file) => [file.name, file]));
+  return [...loose.values()].flatMap(({ name, size }) => {
+    const category = name.startsWith('gif-') ? 'gif' : OTHER_FILES.test(name) ? 'other' : null;
+    return category ? { name, size, category } : [];
+  });
+}
+
+const listFolders = (): Found[] => [
+  ...OTHER_FOLDERS.flatMap(listDirectly).map((file) => ({ ...file, category: 'other' as const })),
+  ...(PICTURE_CACHE_FOLDER ? listDirectly(PICTURE_CACHE_FOLDER) : []).map((file) => ({
+    ...file,
+    category: 'avatars' as const,
+  })),
+];
+
+const listAll = () => [listDownloads, listBeside, listFolders].flatMap((list) => orNone(list));
+
+/** A folder that cannot be read counts as empty. */
+function orNone(list: () => Found[]): Found[] {
+  try {
+    return list();
+  } catch {
+    return [];
+  }
+}
+
+export async function getStorageUsage(): Promise<StorageUsage> {
+  await Promise.all([filesReady, storedFilesReady]);
+  const usage = emptyUsage();
+  for (const { category, size } of listAll()) usage[category] += size;
+  usage.miniapps = getMiniAppCacheSize();
+  return usage;
+}
+
+/** Never fails: what could not be deleted is counted again. Attachments stay on the server. */
+export async function clearStorage(categories: readonly StorageCategory[]): Promise<void> {
+  await Promise.all([filesReady, storedFilesReady]);
+  const doomed = new Set(categories);
+  const pause = startPacing();
+  const cleared: string[] = [];
+  for (const { name, category } of listAll()) {
+    if (!doomed.has(category) || category === 'avatars') continue;
+    if (!(await clearFile(name))) continue;
+    await deleteFile(cachePath(name)).catch(() => {});
+    cleared.push(name);
+    await pause();
+  }
+  tellCleared(cleared);
+  if (doomed.has('miniapps')) await clearMiniAppCache();
+  if (doomed.has('avatars')) await clearPictureCache().catch(() => {});
+}
+
+export async function applyStorageLimits(): Promise<void> {
+  const purged = purgeStaleMiniAppCaches(Date.now());
+  await enforceDownloadCacheLimit().catch(() => {}); // the next start tries again
+  await purged;
+}
