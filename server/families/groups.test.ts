@@ -110,7 +110,10 @@ test('a title is sealed for the next version; settings make no notice, a new nam
   const chatId = await makeGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
   const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
+  const { revision } = (await boris.call('GET', '/inbox/delta')).body;
   await patch({ ...title('a'), isOpen: false });
+  const { conversations } = (await boris.call('GET', `/inbox/delta?since=${revision}`)).body;
+  expect(conversations).toMatchObject([{ conversationId: chatId, metadataVersion: 1 }]);
   await patch({ ...title('b'), topicsEnabled: true });
   expect((await patch({ ...title('c'), reencryptOnly: true })).body.conversation).toMatchObject({
     titleCiphertext: 'c',

@@ -303,6 +303,8 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   const isNews = isRenamed || (body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef);
   if (isNews && chat.kind === 'group' && !isSilent) {
     postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED' });
+  } else {
+    raiseInbox(core, chat);
   }
   if (changes.topicsEnabled !== undefined || changes.topicsLayout !== undefined) {
     const members = memberIds(core, chat.id);

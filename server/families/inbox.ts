@@ -9,6 +9,7 @@ import {
   GLOBAL_SPACE_ID,
   hidingDevice,
   inboxRevision,
+  isGroup,
   type Member,
   partnerOf,
 } from './chats.ts';
@@ -74,6 +75,7 @@ function describeEntry(core: Core, member: Member) {
     mutedUntil: member.mutedUntil,
     spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
     unreadCount: member.unreadCount,
+    ...(isGroup(chat) ? { metadataVersion: chat.metadataVersion } : {}),
   };
   if (member.leftAt || chat.deletedAt) {
     return { ...state, removed: true, lastMessageAt: null, lastMessageSequence: null, messages: [] };

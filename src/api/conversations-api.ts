@@ -67,6 +67,7 @@ export async function getConversationsWithSystem(): Promise<{
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
+  refuseDecoy();
   const conversation = readChatIn(await apiClient.get(path, AUTH));
   if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
   return conversation;

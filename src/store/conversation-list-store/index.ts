@@ -440,7 +440,10 @@ const refreshQuietly = (conversationIds?: string[]) => {
 };
 
 setUnreadMutationProbe(() => countMutations().unread);
-onInboxApplied(refreshQuietly);
+onInboxApplied((conversationIds, removedIds) => {
+  refreshQuietly(conversationIds);
+  if (removedIds.length > 0) vanished.tell('chats', new Set(removedIds));
+});
 onInboxChanged(followInbox);
 
 setUnknownConversationsLoader(async (conversationIds) => {

@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
+import { isDecoyMode } from '@/core/this-account';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
@@ -19,11 +20,13 @@ export function useGroup(chatId: string | undefined) {
   const [detail, setDetail] = useState<ConversationDetail | null>(null);
   const [members, setMembers] = useState<ConversationMember[] | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
+  const [isDeviceRead, setDeviceRead] = useState(false);
   const isOnline = useConnectionStore((state) => state.isOnline);
 
   useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a new connection is a new try
     useCallback(() => {
-      if (!chatId || !isOnline) return;
+      if (!chatId) return;
       let isCurrent = true;
       const load = async () => {
         const fresh = await getConversation(chatId);
@@ -44,11 +47,15 @@ export function useGroup(chatId: string | undefined) {
   useEffect(() => {
     if (!chatId) return;
     let isCurrent = true;
-    getLocalConversationDetail(chatId).then((known) => {
-      if (!isCurrent || !known) return;
+    const show = async () => {
+      const known = isDecoyMode() ? null : await getLocalConversationDetail(chatId).catch(ignore);
+      if (!isCurrent) return;
+      setDeviceRead(true);
+      if (!known) return;
       setDetail((shown) => shown ?? known);
       if (known.members?.length) setMembers((shown) => shown ?? known.members!);
-    }, ignore);
+    };
+    void show();
     return () => {
       isCurrent = false;
     };
@@ -66,7 +73,7 @@ export function useGroup(chatId: string | undefined) {
     detail,
     members,
     /** Only while there is nothing to show. */
-    loadError: detail ? null : loadError,
+    loadError: detail || !isDeviceRead ? null : loadError,
     title: useOpenedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>
