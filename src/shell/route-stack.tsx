@@ -59,7 +59,6 @@ const SCREENS: Record<string, Options> = {
   'profile/storage': BARE,
   'profile/u/[username]': BARE,
   share: { ...modal('Отправить в чат'), animation: 'none' },
-  'space/auto-join-groups': modal('Группы по умолчанию'),
   'space/bot-spaces': titled('Пространства бота'),
   'space/groups': BARE,
 };
@@ -79,6 +78,7 @@ const POPUP_SCREENS: Record<string, Options> = {
   'group/topics': BARE,
   'profile/[userId]': BARE,
   'space/add-member': modal('Добавить участника'),
+  'space/auto-join-groups': modal('Группы по умолчанию'),
   'space/details': BARE,
   'space/edit': BARE,
   'stickers/create': BARE,
@@ -104,9 +104,9 @@ export function RouteStack() {
       screenOptions={{
         headerStyle: { backgroundColor: colors.surface },
         headerTintColor: colors.text,
-        headerTitleStyle: { color: colors.text },
+        headerTitleStyle: { color: colors.text, fontFamily: 'System', fontSize: 17, fontWeight: '600' },
         contentStyle: { backgroundColor: colors.background },
-        headerLeft: ({ canGoBack }) => (canGoBack ? <HeaderBack /> : null),
+        headerLeft: () => <HeaderBack />,
       }}
       screenLayout={loneScreen}
     >

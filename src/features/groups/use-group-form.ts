@@ -1,12 +1,10 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
-import { hasAlnumEdges } from '@/features/auth/profile-rules';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useGoBack } from '@/ui/back-button';
-import { useAvatarChoice } from './use-avatar-choice';
+import { type Opened, useEditForm } from './use-edit-form';
 
 export interface GroupSwitch {
   label: string;
@@ -61,82 +59,39 @@ const GROUP_TEXTS: Record<Setting, SettingTexts> = {
   },
 };
 
-interface Texts {
-  title: string;
-  description: string;
-}
-
-async function loadGroup(chatId: string) {
+async function loadGroup(chatId: string): Promise<Opened<ConversationDetail>> {
   const group = await getConversation(chatId);
   const { titleCiphertext, descriptionCiphertext } = group;
   const title = titleCiphertext ? await decryptGroupTitle(chatId, titleCiphertext) : null;
   const description = descriptionCiphertext
     ? await decryptGroupDescription(chatId, descriptionCiphertext)
     : null;
-  return { group, texts: { title: title || group.title || '', description: description ?? '' } };
+  return { subject: group, texts: { name: title || group.title || '', description: description ?? '' } };
 }
 
 export function useGroupForm(chatId: string) {
   const router = useRouter();
-  const goBack = useGoBack();
-  const [group, setGroup] = useState<ConversationDetail | null>(null);
-  const [loadError, setLoadError] = useState<string | null>(null);
-  const [saved, setSaved] = useState<Texts>({ title: '', description: '' });
-  const [title, setTitle] = useState('');
-  const [description, setDescription] = useState('');
-  const [isSaving, setSaving] = useState(false);
   const [busy, setBusy] = useState<ReadonlySet<Setting>>(new Set());
-  const [error, setError] = useState<string | null>(null);
-  const { avatar: picked, pickAvatar } = useAvatarChoice(null, setError);
+  const form = useEditForm(chatId, {
+    load: loadGroup,
+    loadFailure: 'Не удалось загрузить группу',
+    unnamed: 'Группа',
+    async send({ name: title, ...others }) {
+      await changeGroup(chatId, { title, ...others });
+      void useConversationListStore.getState().syncFromServer();
+    },
+  });
+  const { subject: group, setSubject: setGroup, setError } = form;
 
-  useEffect(() => {
-    let isCurrent = true;
-    loadGroup(chatId).then(
-      (loaded) => {
-        if (!isCurrent) return;
-        setGroup(loaded.group);
-        setSaved(loaded.texts);
-        setTitle(loaded.texts.title);
-        setDescription(loaded.texts.description);
-      },
-      () => isCurrent && setLoadError('Не удалось загрузить группу'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [chatId]);
   useFocusEffect(
     useCallback(() => {
       // The page of the topics may have changed these two.
       const takeTopics = ({ topicsEnabled, topicsLayout }: ConversationDetail) =>
         setGroup((shown) => shown && { ...shown, topicsEnabled, topicsLayout });
       getConversation(chatId).then(takeTopics, () => {});
-    }, [chatId]),
+    }, [chatId, setGroup]),
   );
 
-  const typedTitle = title.trim();
-  const typedDescription = description.trim();
-  const isChanged =
-    typedTitle !== saved.title || typedDescription !== saved.description.trim() || picked !== null;
-  const canSave = !isSaving && group !== null && isChanged && hasAlnumEdges(typedTitle);
-
-  const save = async () => {
-    if (!canSave) return;
-    setSaving(true);
-    setError(null);
-    try {
-      await changeGroup(chatId, {
-        title: typedTitle,
-        avatarRef: picked ?? undefined,
-        description: typedDescription === saved.description.trim() ? undefined : typedDescription,
-      });
-      void useConversationListStore.getState().syncFromServer();
-      goBack();
-    } catch {
-      setError('Не удалось сохранить изменения');
-      setSaving(false);
-    }
-  };
   const setBusyWith = (setting: Setting, isBusy: boolean) =>
     setBusy((before) => {
       const next = new Set(before);
@@ -150,10 +105,10 @@ export function useGroupForm(chatId: string) {
     setError(null);
     try {
       // A title that was typed here goes along; else the one that the server has.
-      const own: GroupChange = typedTitle && typedTitle !== saved.title ? { title: typedTitle } : {};
+      const own: GroupChange = form.changes.name ? { title: form.changes.name } : {};
       const changed = await changeGroup(chatId, { ...own, [setting]: isOn });
       setGroup(changed);
-      if (own.title) setSaved((before) => ({ ...before, title: typedTitle }));
+      if (own.title) form.nameWasSaved();
       if (setting === 'topicsEnabled' && isOn && changed.topicsEnabled) {
         router.push({ pathname: '/group/topics', params: { chatId } });
       }
@@ -181,12 +136,5 @@ export function useGroupForm(chatId: string) {
       ];
     },
   );
-  return {
-    ...{ group, loadError, title, setTitle, description, setDescription, pickAvatar, switches },
-    ...{ isSaving, canSave, save, error },
-    avatar: picked ?? group?.avatarRef ?? null,
-    shownName: typedTitle || saved.title || 'Группа',
-  };
+  return { form, switches };
 }
-
-export type GroupForm = ReturnType<typeof useGroupForm>;

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { FieldError } from '@/features/auth/account-field';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -15,13 +16,28 @@ import { type DefaultGroupOption, useDefaultGroups } from './administration/use-
 export function AutoJoinGroupsScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { bottom } = useSafeAreaInsets();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
-  const { options, isLost, selectedIds, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
-  if (isLost) return <Text style={styles.notice}>Не удалось загрузить группы</Text>;
-  if (!options) return <ActivityIndicator style={styles.wheel} color={colors.accent} />;
+  const choice = useDefaultGroups(spaceId);
   return (
-    <View style={styles.screen}>
+    <DetailPopupFrame title="Группы по умолчанию">
+      {choice.isLost ? (
+        <Text style={styles.notice}>Не удалось загрузить группы</Text>
+      ) : choice.options ? (
+        <Choice {...choice} options={choice.options} />
+      ) : (
+        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+      )}
+    </DetailPopupFrame>
+  );
+}
+
+type ChoiceProps = ReturnType<typeof useDefaultGroups> & { options: DefaultGroupOption[] };
+
+function Choice({ options, selectedIds, toggle, isSaving, save, error }: ChoiceProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <>
       <ScrollView style={styles.list} contentContainerStyle={styles.column}>
         <Text style={styles.hint}>
           Новые участники пространства автоматически добавляются в отмеченные группы. Доступны открытые группы
@@ -41,7 +57,7 @@ export function AutoJoinGroupsScreen() {
         {error ? <FieldError>{error}</FieldError> : null}
         <WideButton label="Сохранить" busy={isSaving} onPress={() => void save()} />
       </View>
-    </View>
+    </>
   );
 }
 
@@ -84,7 +100,6 @@ function GroupOption({ group, isSelected, onPress }: GroupOptionProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  screen: { flex: 1, backgroundColor: colors.background },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', paddingBottom: 16 },
   wheel: { marginTop: 40 },

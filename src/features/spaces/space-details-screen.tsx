@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useState } from 'react';
+import { type ComponentRef, type RefObject, useRef, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { ShareQr } from '@/features/people/qr/share-qr';
@@ -23,12 +23,12 @@ export function SpaceDetailsScreen() {
   const router = useRouter();
   const { spaceId, view } = useLocalSearchParams<{ spaceId: string; view?: string }>();
   const isPopup = useDetailPopupLayout();
+  const frame = useRef<ComponentRef<typeof View>>(null);
   const { page, space, loadError } = useSpacePage(spaceId);
-  const content = loadError ? undefined : page;
   const list = view === 'users' || view === 'bots' ? view : null;
-  const title = content && list ? LIST_TITLES[list] : 'Информация о пространстве';
+  const title = page && list ? LIST_TITLES[list] : 'Информация о пространстве';
   const button =
-    space && isSpaceManager(space) && !(content && list) ? (
+    space && isSpaceManager(space) && !(page && list) ? (
       <HeaderButton
         icon="edit-2"
         label="Изменить"
@@ -38,39 +38,47 @@ export function SpaceDetailsScreen() {
   return (
     <DetailPopupFrame title={title} headerRight={button}>
       <KeyboardAvoidingView behavior="padding" style={styles.screen}>
-        {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
-        {content ? (
-          <Content key={content.space.id} page={content} list={list} />
-        ) : loadError ? (
-          <Text style={styles.failed}>{loadError}</Text>
-        ) : (
-          <ActivityIndicator style={styles.waiting} />
-        )}
-        <BottomNavScrim />
+        <View ref={frame} style={styles.frame}>
+          {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
+          {page ? (
+            <Content key={page.space.id} page={page} list={list} frame={frame} />
+          ) : loadError ? (
+            <Text style={styles.failed}>{loadError}</Text>
+          ) : (
+            <ActivityIndicator style={styles.waiting} />
+          )}
+          <BottomNavScrim />
+        </View>
       </KeyboardAvoidingView>
     </DetailPopupFrame>
   );
 }
 
-function Content({ page, list }: { page: SpacePage; list: 'users' | 'bots' | null }) {
-  const styles = useStyles();
+interface ContentProps {
+  page: SpacePage;
+  list: 'users' | 'bots' | null;
+  frame: RefObject<ComponentRef<typeof View> | null>;
+}
+
+/** Its menus and sheets lie over the whole frame, a phone's header included. */
+function Content({ page, list, frame }: ContentProps) {
   const actions = useSpaceActions(page.space.id);
   const [qrLink, setQrLink] = useState<string | null>(null);
   return (
-    <View style={styles.content}>
+    <>
       {list ? (
         <SpacePeople page={page} actions={actions} view={list} />
       ) : (
-        <SpaceOverview page={page} actions={actions} onShowQr={setQrLink} />
+        <SpaceOverview page={page} actions={actions} frame={frame} onShowQr={setQrLink} />
       )}
       {qrLink ? <ShareQr link={qrLink} label={page.name} onClose={() => setQrLink(null)} /> : null}
-    </View>
+    </>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  content: { flex: 1 },
+  frame: { flex: 1 },
   waiting: { marginTop: 40 },
   failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
 }));

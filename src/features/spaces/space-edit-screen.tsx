@@ -1,87 +1,38 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator, Text } from 'react-native';
 import { FieldError } from '@/features/auth/account-field';
-import { PictureAndName, SaveControl } from '@/features/groups/edit-form-parts';
-import { FormScreen } from '@/features/groups/form-screen';
-import type { Space } from '@/model/types/spaces';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { EditFormScreen } from '@/features/groups/edit-form-screen';
+import { Card, CardDivider } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
-import { makeStyles } from '@/ui/theme/make-styles';
-import { type SpaceForm, useSpaceForm } from './administration/use-space-form';
+import { useSpaceForm } from './administration/use-space-form';
 
 /** Name, picture and description of a space, and the ways to its groups. */
 export function SpaceEditScreen() {
-  const styles = useStyles();
+  const router = useRouter();
   const { spaceId } = useLocalSearchParams<{ spaceId: string }>();
   const form = useSpaceForm(spaceId);
+  const params = { spaceId };
   return (
-    <FormScreen title="Изменить" pageTitle="Изменить" headerRight={<SaveControl form={form} />}>
-      {form.loadError ? (
-        <Text style={styles.failed}>{form.loadError}</Text>
-      ) : form.space ? (
-        <>
-          <Fields form={form} />
-          <GroupRows space={form.space} />
-        </>
-      ) : (
-        <ActivityIndicator />
-      )}
-    </FormScreen>
-  );
-}
-
-function Fields({ form }: { form: SpaceForm }) {
-  return (
-    <>
-      <PictureAndName
-        form={form}
-        placeholder="Название пространства"
-        value={form.name}
-        onChangeText={form.setName}
-      />
+    <EditFormScreen
+      form={form}
+      namePlaceholder="Название пространства"
+      descriptionPlaceholder="Описание пространства (необязательно)"
+    >
+      {form.error ? <FieldError>{form.error}</FieldError> : null}
       <Card>
         <SettingsRow
-          icon="camera"
-          title="Выбрать фотографию"
-          onPress={form.isSaving ? undefined : () => void form.pickAvatar()}
+          title="Группы по умолчанию"
+          subtitle="Новые участники пространства автоматически добавляются в выбранные группы"
+          chevron
+          onPress={() => router.push({ pathname: '/space/auto-join-groups', params })}
         />
         <CardDivider />
-        <CardTextInput
-          placeholder="Описание пространства (необязательно)"
-          value={form.description}
-          onChangeText={form.setDescription}
-          maxLength={500}
-          multiline
-          minLines={4}
+        <SettingsRow
+          title="Группы пространства"
+          count={form.subject?.groupCount ?? 0}
+          chevron
+          onPress={() => router.push({ pathname: '/space/groups', params })}
         />
       </Card>
-      {form.error ? <FieldError>{form.error}</FieldError> : null}
-    </>
+    </EditFormScreen>
   );
 }
-
-function GroupRows({ space }: { space: Space }) {
-  const router = useRouter();
-  const params = { spaceId: space.id };
-  return (
-    <Card>
-      <SettingsRow
-        title="Группы по умолчанию"
-        subtitle="Новые участники пространства автоматически добавляются в выбранные группы"
-        chevron
-        onPress={() => router.push({ pathname: '/space/auto-join-groups', params })}
-      />
-      <CardDivider />
-      <SettingsRow
-        title="Группы пространства"
-        count={space.groupCount ?? 0}
-        chevron
-        onPress={() => router.push({ pathname: '/space/groups', params })}
-      />
-    </Card>
-  );
-}
-
-const useStyles = makeStyles((colors) => ({
-  failed: { marginTop: 40, color: colors.danger, fontSize: 15, textAlign: 'center' },
-}));

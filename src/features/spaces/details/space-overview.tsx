@@ -29,19 +29,22 @@ const LINKS: InviteLinks = {
   urlOf: buildSpaceInviteLinkUrl,
 };
 
+type Measured = RefObject<ComponentRef<typeof View> | null>;
+
 interface SpaceOverviewProps {
   page: SpacePage;
   actions: SpaceActions;
+  /** What the menus lie over. */
+  frame: Measured;
   onShowQr(link: string): void;
 }
 
-export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
+export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewProps) {
   const { space, name, description, members } = page;
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const router = useRouter();
-  const frame = useRef<ComponentRef<typeof View>>(null);
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
   const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBack() });
@@ -52,7 +55,7 @@ export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
     exits.confirmLeave(space);
   };
   return (
-    <View ref={frame} style={styles.frame}>
+    <>
       <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}>
         <ProfileHero
           name={name}
@@ -109,11 +112,9 @@ export function SpaceOverview({ page, actions, onShowQr }: SpaceOverviewProps) {
         <SpaceRows page={page} />
       </ScrollView>
       {menu ? <SpaceMenus {...{ space, actions, menu, setMenu }} onLeave={leave} /> : null}
-    </View>
+    </>
   );
 }
-
-type Measured = RefObject<ComponentRef<typeof View> | null>;
 
 /** Tells once where something below the button begins within the frame. */
 function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
@@ -175,7 +176,6 @@ function SpaceRows({ page: { space, members } }: { page: SpacePage }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  frame: { flex: 1 },
   content: { gap: 14, paddingHorizontal: 16, paddingTop: 20 },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: 14 },
   error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },

@@ -1,28 +1,29 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { SpaceMember } from '@/model/types/spaces';
+import type { Space, SpaceMember } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useConnectionStore } from '@/store/connection-store';
 
 const api = vi.hoisted(() => ({ getSpace: vi.fn(), getSpaceMembers: vi.fn() }));
 vi.mock('@/api/spaces-api', () => api);
 vi.mock('@/api/space-invites-api', () => ({ listMySpaceJoinRequests: async () => [] }));
-vi.mock('@/store/spaces-store', () => ({
-  resolveSpaceDisplayName: async () => 'Студия',
-  resolveSpaceDescription: async () => null,
-}));
 
+const { useSpacesStore } = await import('@/store/spaces-store');
 const { useSpacePagesStore, viewSpacePage } = await import('./space-pages-store');
 const store = useSpacePagesStore.getState;
 const member = (userId: string) => ({ userId }) as SpaceMember;
 const shownIds = () => store().pages.studio?.members.map(({ userId }) => userId);
 
 let answers: ((members: SpaceMember[]) => void)[];
+let closePage: () => void;
 
 beforeEach(() => {
   answers = [];
   api.getSpace.mockReset().mockResolvedValue({ id: 'studio' });
   api.getSpaceMembers.mockReset().mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  useSpacesStore.setState({ spaces: [{ id: 'studio' } as Space] });
   store().forget('studio');
+  closePage = viewSpacePage('studio');
+  return () => closePage();
 });
 
 test('of two loads the one begun last counts, whichever is answered first', async () => {
@@ -51,26 +52,29 @@ test('a load does not undo a change that was made while it ran', async () => {
 });
 
 test.each([
-  ['a refusal', new ApiError(404, null), true, 'refused'],
-  ['a broken server', new ApiError(500, null), true, 'failed'],
-  ['no network', new TypeError('Network request failed'), false, 'offline'],
-])('%s is told apart', async (_, error, isOnline, failure) => {
+  ['a refusal takes away what the page shows', new ApiError(404, null), true, 'failed', false],
+  ['a broken server does not', new ApiError(500, null), true, 'failed', true],
+  ['nor does a cut line', new TypeError('Network request failed'), false, 'offline', true],
+])('%s', async (_, error, isOnline, failure, isShown) => {
+  const first = store().load('studio');
+  answers[0]!([member('anna')]);
+  await first;
   useConnectionStore.setState({ isOnline });
   api.getSpace.mockRejectedValue(error);
   await store().load('studio');
   expect(store().failures.studio).toBe(failure);
+  expect('studio' in store().pages).toBe(isShown);
 });
 
-test('a page is forgotten with the last of its screens, and a late answer does not bring it back', async () => {
-  const [closePage, closeList] = [viewSpacePage('studio'), viewSpacePage('studio')];
+test('a closed page is there again at once, until its space has left the device', async () => {
   const load = store().load('studio');
   answers[0]!([member('anna')]);
   await load;
-  closeList();
-  expect(shownIds()).toEqual(['anna']);
   const late = store().load('studio');
   closePage();
-  answers[1]!([member('anna')]);
+  answers[1]!([member('vera')]);
   await late;
+  expect(shownIds()).toEqual(['anna']);
+  useSpacesStore.setState({ spaces: [] });
   expect(store().pages).toEqual({});
 });

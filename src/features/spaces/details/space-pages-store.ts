@@ -6,7 +6,7 @@ import { forThisAccount, refuseDecoy } from '@/core/this-account';
 import type { Space, SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useConnectionStore } from '@/store/connection-store';
-import { resolveSpaceDescription, resolveSpaceDisplayName } from '@/store/spaces-store';
+import { resolveSpaceDescription, resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 
 export interface SpacePage {
   space: Space;
@@ -17,11 +17,11 @@ export interface SpacePage {
   invitations: SpaceJoinRequest[];
 }
 
-/** `refused`: the space is not there for this person, whatever the page shows already. */
-type LoadFailure = 'refused' | 'failed' | 'offline';
+type LoadFailure = 'failed' | 'offline';
 
 interface SpacePagesState {
   pages: Readonly<Record<string, SpacePage>>;
+  /** How the last load ended, while no other one runs. */
   failures: Readonly<Record<string, LoadFailure>>;
   load(spaceId: string): Promise<void>;
   /** Shows something else at once. */
@@ -46,10 +46,9 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
   return { space, name, description, members, invitations };
 }
 
-function failureOf(error: unknown): LoadFailure {
-  if (error instanceof ApiError && (error.status === 403 || error.status === 404)) return 'refused';
-  return useConnectionStore.getState().isOnline ? 'failed' : 'offline';
-}
+/** The space is not there for this person, whatever the page shows already. */
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && (error.status === 403 || error.status === 404);
 
 interface Traffic {
   lastLoad: number;
@@ -60,9 +59,13 @@ interface Traffic {
 }
 
 const without = <T>(record: Readonly<Record<string, T>>, key: string) => {
+  if (!(key in record)) return record;
   const { [key]: _, ...others } = record;
   return others;
 };
+
+/** How many screens show a space: its lists stand over its page. */
+const viewers = new Map<string, number>();
 
 const initialize: StateCreator<SpacePagesState> = (set, get) => {
   const traffic = new Map<string, Traffic>();
@@ -77,25 +80,30 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
     failures: {},
 
     async load(spaceId) {
+      if (!viewers.has(spaceId)) return;
       const now = trafficOf(spaceId);
       if (now.changes > 0) {
         now.isLoadDue = true;
         return;
       }
       const load = ++now.lastLoad;
+      const isCurrent = () => load === now.lastLoad && viewers.has(spaceId);
       now.isLoading = true;
+      set(({ failures }) => ({ failures: without(failures, spaceId) }));
       try {
         const page = await forThisAccount(fetchPage(spaceId));
-        if (load !== now.lastLoad) return;
-        set(({ pages, failures }) => ({
-          pages: { ...pages, [spaceId]: page },
-          failures: without(failures, spaceId),
-        }));
+        if (isCurrent()) set(({ pages }) => ({ pages: { ...pages, [spaceId]: page } }));
       } catch (error) {
-        if (load !== now.lastLoad) return;
-        set(({ failures }) => ({ failures: { ...failures, [spaceId]: failureOf(error) } }));
+        const isLost = isRefusal(error);
+        const failure = isLost || useConnectionStore.getState().isOnline ? 'failed' : 'offline';
+        if (isCurrent()) {
+          set(({ pages, failures }) => ({
+            pages: isLost ? without(pages, spaceId) : pages,
+            failures: { ...failures, [spaceId]: failure },
+          }));
+        }
       }
-      now.isLoading = false;
+      if (load === now.lastLoad) now.isLoading = false;
     },
 
     put(spaceId, change) {
@@ -123,38 +131,34 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
     },
 
     forget(spaceId) {
-      const now = trafficOf(spaceId);
-      now.lastLoad += 1;
-      now.isLoading = false;
-      now.isLoadDue = false;
-      set(({ pages, failures }) => ({
-        pages: without(pages, spaceId),
-        failures: without(failures, spaceId),
-      }));
+      set(({ pages }) => ({ pages: without(pages, spaceId) }));
     },
   };
 };
 
-/** How many screens show a space: its lists stand over its page. */
-const viewers = new Map<string, number>();
-
-/** What is known of spaces whose pages are open. */
+/** What is known of spaces whose pages were opened: they open again at once, without a network too. */
 export const useSpacePagesStore = createAccountStore(initialize, {
   load({ getState }) {
     for (const spaceId of viewers.keys()) void getState().load(spaceId);
   },
 });
 
-/** Keeps what is loaded of a space until the last of its screens has closed. */
+function forgetGonePages() {
+  const { pages, forget } = useSpacePagesStore.getState();
+  const listedIds = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
+  for (const spaceId of Object.keys(pages)) {
+    if (!listedIds.has(spaceId) && !viewers.has(spaceId)) forget(spaceId);
+  }
+}
+useSpacesStore.subscribe(forgetGonePages);
+
+/** Lets a space be loaded until the last of its screens has closed. */
 export function viewSpacePage(spaceId: string): () => void {
   viewers.set(spaceId, (viewers.get(spaceId) ?? 0) + 1);
   return () => {
     const left = viewers.get(spaceId)! - 1;
-    if (left > 0) {
-      viewers.set(spaceId, left);
-      return;
-    }
-    viewers.delete(spaceId);
-    useSpacePagesStore.getState().forget(spaceId);
+    if (left > 0) viewers.set(spaceId, left);
+    else viewers.delete(spaceId);
+    forgetGonePages();
   };
 }

@@ -43,7 +43,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
     : all;
   const list = { page, actions, found, setTarget };
   return (
-    <View style={styles.screen}>
+    <>
       <ListSearchField
         value={query}
         onChangeText={search}
@@ -67,7 +67,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
         />
       )}
       {target ? <SpaceMemberDialogs {...{ actions, target, setTarget }} space={page.space} /> : null}
-    </View>
+    </>
   );
 }
 
@@ -224,7 +224,6 @@ function IconButton({ icon, label, color, onPress }: IconButtonProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  screen: { flex: 1 },
   error: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
   header: {
     flexDirection: 'row',

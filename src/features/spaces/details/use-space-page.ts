@@ -23,7 +23,7 @@ export function useSpacePage(spaceId: string | undefined) {
   );
 
   // Without a network a space that the device knows only has to wait.
-  const isLost = failure === 'refused' || (!page && (failure === 'failed' || (failure && !listed)));
+  const isLost = !page && (failure === 'failed' || (failure && !listed));
   return {
     page,
     space: page?.space ?? listed,

@@ -1,0 +1,117 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ReactNode } from 'react';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Avatar } from '@/ui/avatar';
+import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { FormScreen } from './form-screen';
+import type { EditForm } from './use-edit-form';
+
+interface EditFormScreenProps {
+  form: EditForm;
+  namePlaceholder: string;
+  descriptionPlaceholder: string;
+  /** Below the fields, once they are there. */
+  children: ReactNode;
+}
+
+/** Where the name, picture and description of a group or a space are changed, and whatever else it has. */
+export function EditFormScreen({ form, children, ...placeholders }: EditFormScreenProps) {
+  const styles = useStyles();
+  return (
+    <FormScreen title="Изменить" pageTitle="Изменить" headerRight={<SaveControl form={form} />}>
+      {form.loadError ? (
+        <Text style={styles.failed}>{form.loadError}</Text>
+      ) : form.subject ? (
+        <>
+          <PictureAndName form={form} placeholder={placeholders.namePlaceholder} />
+          <PictureAndDescription form={form} placeholder={placeholders.descriptionPlaceholder} />
+          {children}
+        </>
+      ) : (
+        <ActivityIndicator />
+      )}
+    </FormScreen>
+  );
+}
+
+/** The tick in the header. */
+function SaveControl({ form }: { form: EditForm }) {
+  const { colors } = useTheme();
+  if (form.isSaving) return <ActivityIndicator size="small" color={colors.accent} />;
+  return (
+    <Pressable
+      {...hitArea(12)}
+      disabled={!form.canSave}
+      accessibilityRole="button"
+      accessibilityLabel="Сохранить"
+      onPress={() => void form.save()}
+    >
+      <Feather name="check" size={24} color={form.canSave ? colors.accent : colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+interface FieldProps {
+  form: EditForm;
+  placeholder: string;
+}
+
+function PictureAndName({ form, placeholder }: FieldProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.row}>
+      <Pressable
+        style={pressFade(null)}
+        disabled={form.isSaving}
+        accessibilityRole="button"
+        accessibilityLabel="Выбрать фото"
+        onPress={() => void form.pickAvatar()}
+      >
+        <Avatar size={56} name={form.shownName} color={colors.notificationIcon} uri={form.avatar} />
+      </Pressable>
+      <View style={styles.name}>
+        <Card>
+          <CardTextInput
+            placeholder={placeholder}
+            value={form.name}
+            onChangeText={form.setName}
+            maxLength={60}
+          />
+        </Card>
+      </View>
+    </View>
+  );
+}
+
+function PictureAndDescription({ form, placeholder }: FieldProps) {
+  return (
+    <Card>
+      <SettingsRow
+        icon="camera"
+        title="Выбрать фотографию"
+        onPress={form.isSaving ? undefined : () => void form.pickAvatar()}
+      />
+      <CardDivider />
+      <CardTextInput
+        placeholder={placeholder}
+        value={form.description}
+        onChangeText={form.setDescription}
+        maxLength={500}
+        multiline
+        minLines={4}
+      />
+    </Card>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  failed: { marginTop: 40, color: colors.danger, fontSize: 15, textAlign: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 14 },
+  name: { flex: 1, minWidth: 0 },
+}));
