@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { type ThemeScheme, useThemeStore, type WallpaperPatternId } from '@/store/theme-store';
 import { Card, CardDivider } from '@/ui/cards';
-import { PillTab, PillTabsGroup, pillTabsRowStyle, usePillTabsContainerStyle } from '@/ui/pill-tabs';
+import { PillTab, pillTabsRowStyle, usePillTabsContainerStyle } from '@/ui/pill-tabs';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -60,21 +60,16 @@ export function WallpaperSection() {
   return (
     <View>
       <SectionLabel>Фон чата</SectionLabel>
-      <View style={[strip, styles.tabs]}>
-        <PillTabsGroup>
-          <View style={[pillTabsRowStyle, styles.tabsRow]}>
-            {TABS.map((tab, index) => (
-              <PillTab
-                key={tab.scheme}
-                index={index}
-                label={tab.label}
-                active={tab.scheme === scheme}
-                style={styles.tab}
-                onPress={() => choose(tab.scheme)}
-              />
-            ))}
-          </View>
-        </PillTabsGroup>
+      <View role="tablist" style={[pillTabsRowStyle, strip, styles.tabs]}>
+        {TABS.map((tab) => (
+          <PillTab
+            key={tab.scheme}
+            label={tab.label}
+            active={tab.scheme === scheme}
+            style={styles.tab}
+            onPress={() => choose(tab.scheme)}
+          />
+        ))}
       </View>
       <Card>
         <SettingsRow
@@ -143,9 +138,8 @@ function Tiles({ scheme }: { scheme: ThemeScheme }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  tabs: { marginBottom: 12 },
-  tabsRow: { alignSelf: 'stretch' },
-  tab: { flex: 1 },
+  tabs: { marginBottom: 12, paddingHorizontal: 6 },
+  tab: { flex: 1, paddingHorizontal: 8, paddingVertical: 5 },
   tiles: { flexDirection: 'row', flexWrap: 'wrap', columnGap: '3.5%', rowGap: 14, padding: 14 },
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
 }));
