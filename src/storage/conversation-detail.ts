@@ -20,7 +20,11 @@ const PARTICIPANT = namesBy(CHAT_FIELDS, 'participant').map((column) => {
   return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as InPerson<ParticipantColumn> };
 });
 
-const TOLD = [...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'), 'spaceId', 'topicsMode'] as const;
+const TOLD = [
+  ...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'),
+  'spaceId',
+  'topicsMode',
+] as const;
 
 /** What only the device knows is empty. */
 export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {

@@ -78,7 +78,7 @@ export const CHAT_FIELDS = {
   /** 0 or 1; null until the server has told. */
   discussionsEnabled: apart.integer(),
   /** "tabs" or "list", empty for topics switched off; null until the server has told. */
-  topicsMode: apart.text(),
+  topicsMode: known.text(),
   autoDeleteSeconds: server.integer(),
   /** As in `NotificationSchedule`. */
   dndDays: server.integer(),

@@ -6,6 +6,7 @@ import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
 import { getDecoyConversationDetail } from '@/session/decoy-data';
+import { onServerEvent } from '@/session/server-events';
 import {
   setLocalConversationDiscussionsEnabled,
   setLocalConversationTopics,
@@ -87,6 +88,15 @@ export function useChatDetail() {
     () =>
       useConnectionStore.subscribe((now, before) => {
         if (now.isOnline && !before.isOnline) void loadDetail(view);
+      }),
+    [view],
+  );
+
+  // A group may begin or cease to have topics, or show them in another way.
+  useEffect(
+    () =>
+      onServerEvent('conversation.topics_changed', ({ conversationId }) => {
+        if (conversationId === view.chatId) void loadDetail(view);
       }),
     [view],
   );
