@@ -2,28 +2,35 @@ import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 
 interface DraftState {
-  /** Markup by chat; chats without a draft have no entry. */
+  /** Markup by place: a chat, or a topic of it. Places without a draft have no entry, and the newest stands last. */
   draftsByConversation: Readonly<Record<string, string>>;
-  setDraft(conversationId: string, text: string): void;
+  setDraft(place: string, text: string): void;
+  /** Those of its topics, too. */
   clearDraft(conversationId: string): void;
 }
 
-const initialize: StateCreator<DraftState> = (set, get) => ({
+const isIn = (place: string, conversationId: string) =>
+  place === conversationId || place.startsWith(`${conversationId}/`);
+
+const initialize: StateCreator<DraftState> = (set) => ({
   draftsByConversation: {},
-  setDraft: (conversationId, text) => {
-    if (!text) return get().clearDraft(conversationId);
+  setDraft: (place, text) =>
     set((state) => {
-      if (state.draftsByConversation[conversationId] === text) return state;
-      return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: text } };
-    });
-  },
+      const { [place]: former = '', ...others } = state.draftsByConversation;
+      if (former === text) return state;
+      return { draftsByConversation: text ? { ...others, [place]: text } : others };
+    }),
   clearDraft: (conversationId) =>
     set((state) => {
-      if (!(conversationId in state.draftsByConversation)) return state;
-      const { [conversationId]: _sent, ...others } = state.draftsByConversation;
-      return { draftsByConversation: others };
+      const drafts = Object.entries(state.draftsByConversation);
+      const others = drafts.filter(([place]) => !isIn(place, conversationId));
+      return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     }),
 });
 
 /** What was typed and not sent, for as long as the app runs. */
 export const useDraftStore = createAccountStore(initialize, { keep: ['draftsByConversation'] });
+
+/** The newest one in the chat, empty without any. */
+export const draftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>
+  Object.entries(draftsByConversation).findLast(([place]) => isIn(place, conversationId))?.[1] ?? '';

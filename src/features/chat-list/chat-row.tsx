@@ -16,7 +16,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useDraftStore } from '@/store/draft-store';
+import { draftIn, useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { useMessageStore } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
@@ -240,9 +240,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   const styles = useStyles();
   const ownId = useAuthStore((state) => state.user?.id);
   const isTyping = useTypingUsersFor(chat.conversationId, ownId).length > 0;
-  const draft = useDraftStore((state) =>
-    previewOf(stripMarkup(state.draftsByConversation[chat.conversationId] ?? '').trim()),
-  );
+  const draft = useDraftStore((state) => previewOf(stripMarkup(draftIn(state, chat.conversationId)).trim()));
   if (searchHit) return <Found {...searchHit} />;
   if (subtitleOverride) return <PreviewText>{subtitleOverride}</PreviewText>;
   if (isTyping) {

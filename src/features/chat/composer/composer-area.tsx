@@ -1,15 +1,21 @@
 import { useDraftStore } from '@/store/draft-store';
 import { useChatState, useChatView } from '../contract';
+import { draftPlace } from '../threads/choose-topic';
+import { useTopics } from '../threads/use-topics';
 import { MessageComposer } from './message-composer';
 
-/** A new composer for each message that is edited: it starts with that message's text, else with the draft. */
+/**
+ * A new composer for each message that is edited, which starts with that message's text, and for each topic: it starts
+ * with the draft.
+ */
 export function ComposerArea() {
-  const { chatId } = useChatView();
+  const view = useChatView();
   const editTarget = useChatState((state) => state.editTarget);
-  const draft = useDraftStore.getState().draftsByConversation[chatId];
+  const { open: topic } = useTopics();
+  const draft = useDraftStore.getState().draftsByConversation[draftPlace(view)];
   return (
     <MessageComposer
-      key={editTarget?.messageId ?? 'new'}
+      key={editTarget?.messageId ?? topic?.id ?? 'new'}
       initialText={editTarget?.initialText ?? draft ?? ''}
       isEditing={editTarget !== null}
     />

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { notifyTypingStart, notifyTypingStop } from '@/session/realtime';
 import { useDraftStore } from '@/store/draft-store';
 import { useChatView } from '../contract';
+import { draftPlace } from '../threads/choose-topic';
 
 /** Keeps the draft and lets the others see that somebody writes. */
 export function useDraftAndTyping(keepsDraft: boolean) {
@@ -11,7 +12,7 @@ export function useDraftAndTyping(keepsDraft: boolean) {
 
   const report = (markup: string) => {
     const isBlank = markup.trim() === '';
-    if (keepsDraft) useDraftStore.getState().setDraft(chatId, isBlank ? '' : markup);
+    if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // nobody else writes there
     if (!isBlank) notifyTypingStart(chatId);
     else if (!wasBlank.current) notifyTypingStop(chatId);

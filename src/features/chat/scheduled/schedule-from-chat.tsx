@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { useDraftStore } from '@/store/draft-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { draftPlace } from '../threads/choose-topic';
 
 const SendLater = fetchedLater(() => import('./send-later').then((file) => file.SendLater));
 
@@ -40,7 +41,8 @@ function SendLaterInChat({ text, written }: ComposedText) {
 function takeFromComposer(view: ChatView, written: string) {
   if (view.composer && !view.store.getState().editTarget) return view.composer.takeText(written);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  if (draftsByConversation[view.chatId] === written) setDraft(view.chatId, '');
+  const place = draftPlace(view);
+  if (draftsByConversation[place] === written) setDraft(place, '');
 }
 
 const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, zIndex: 30 } });

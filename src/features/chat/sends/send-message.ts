@@ -5,7 +5,7 @@ import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
-import { threadOfNewMessage } from '../threads/choose-topic';
+import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
 import { announcementOf } from './slash-commands';
 import { uploadAttachmentsForEdit } from './upload-for-edit';
@@ -63,7 +63,8 @@ export function giveBack(view: ChatView, text: string, files: StagedAttachment[]
   if (files.length > 0) view.store.setState(({ staged }) => ({ staged: withStaged(files, staged) }));
   if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  setDraft(view.chatId, [text, draftsByConversation[view.chatId]].filter(Boolean).join('\n'));
+  const place = draftPlace(view);
+  setDraft(place, [text, draftsByConversation[place]].filter(Boolean).join('\n'));
 }
 
 /** The message shows its new text at once; should the server refuse it, the edit goes on. */

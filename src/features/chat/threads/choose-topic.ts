@@ -36,3 +36,9 @@ export function threadOfNewMessage({ chatId, store }: ChatView): string | null {
   if (!hasTopics(store.getState().detail) || unified[chatId]) return null;
   return byChat[chatId]?.find(({ id }) => id === selection[chatId])?.id ?? null;
 }
+
+/** Where the text in the composer is kept until it is sent: each topic has a draft of its own. */
+export function draftPlace(view: ChatView): string {
+  const topicId = threadOfNewMessage(view);
+  return topicId ? `${view.chatId}/${topicId}` : view.chatId;
+}

@@ -16,6 +16,7 @@ import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { topicMarks } from '../threads/topic-marks';
 import { rowsOfTopic } from '../threads/topic-view';
+import { usePageByPage } from '../threads/use-page-by-page';
 import type { Topics } from '../threads/use-topics';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
@@ -95,6 +96,8 @@ const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: Topics) =>
 const placeOf = (chatId: string, { isByTopic, view }: Topics) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
+const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
+
 /** A topic may have been silent for long: only where the history has been read to its start is nothing there. */
 function useFirstRows(
   timeline: ConversationTimeline | undefined,
@@ -106,10 +109,11 @@ function useFirstRows(
   const isSearching = isMissing && isOnline && Boolean(timeline?.hasMoreOlder);
   // The newest messages of a chat come with its opening.
   const mustLoad = isSearching && isByTopic && !timeline?.isLoadingInitial && !timeline?.unreadAnchorPending;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is asked for when one has come
-  useEffect(() => {
-    if (mustLoad) void useMessageStore.getState().loadOlderHistory(view.context());
-  }, [mustLoad, timeline?.rows]);
+  usePageByPage(
+    timeline ?? NOTHING_LOADED,
+    mustLoad,
+    () => void useMessageStore.getState().loadOlderHistory(view.context()),
+  );
   return isSearching;
 }
 
@@ -224,10 +228,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     if (isOnline) continueLoading();
   }, [isOnline]);
   // A page may bring nothing of the open topic, and then nothing moves that would ask for the next one.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page has come
-  useEffect(() => {
-    if (topics.isByTopic) continueLoading();
-  }, [topics.isByTopic, timeline.rows]);
+  usePageByPage(timeline, topics.isByTopic, continueLoading);
 
   return (
     <View style={styles.timeline} onTouchStart={() => setPanelOpen(view, false)}>
