@@ -16,14 +16,17 @@ interface PillStripProps {
   children: ReactNode;
   /** The highlight follows the pages that are swiped through. */
   position?: SharedValue<number>;
+  /** The active tab comes into the middle. */
+  centred?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** A row of pill tabs under a search field. */
-export function PillStrip({ children, position, style }: PillStripProps) {
+export function PillStrip({ children, position, centred, style }: PillStripProps) {
   const container = usePillTabsContainerStyle();
   return (
     <PillTabsScroller
+      centred={centred}
       style={[pillTabsScrollStyle, container, pillTabsStripStyle, style]}
       contentContainerStyle={[pillTabsRowStyle, pillTabsStripContentStyle]}
       keyboardShouldPersistTaps="handled"

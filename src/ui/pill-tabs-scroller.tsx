@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useRef, useState } from 'react';
+import { createContext, type RefObject, useCallback, useRef, useState } from 'react';
 import {
+  type LayoutChangeEvent,
   Pressable,
   ScrollView,
   type ScrollViewInstance,
@@ -15,27 +16,56 @@ import { useTheme } from './theme/use-theme';
 /** How far one press of an arrow scrolls. */
 const ARROW_STEP = 120;
 
-/** A horizontal scroller for tabs; with a mouse it has arrows at its ends. */
-export function PillTabsScroller(props: ScrollViewProps) {
-  const [withMouse] = useState(isMouseDevice);
-  if (withMouse) return <MouseStrip {...props} />;
-  return <ScrollView horizontal showsHorizontalScrollIndicator={false} {...props} />;
+/** Brings a place of the strip into its middle. Null in strips that stay where they are. */
+export const StripContext = createContext<((box: { x: number; width: number }) => void) | null>(null);
+
+interface PillTabsScrollerProps extends ScrollViewProps {
+  /** The active tab comes into the middle. */
+  centred?: boolean;
 }
 
-function MouseStrip({ style, ...props }: ScrollViewProps) {
-  const styles = useStyles();
+/** A horizontal scroller for tabs; with a mouse it has arrows at its ends. */
+export function PillTabsScroller({ centred = false, ...props }: PillTabsScrollerProps) {
+  const [withMouse] = useState(isMouseDevice);
   const scroller = useRef<ScrollViewInstance>(null);
+  const [width, setWidth] = useState(0);
+  const centre = useCallback(
+    (box: { x: number; width: number }) =>
+      scroller.current?.scrollTo({ x: Math.max(0, box.x + (box.width - width) / 2), animated: true }),
+    [width],
+  );
+  const measured = {
+    ...props,
+    horizontal: true,
+    showsHorizontalScrollIndicator: false,
+    onLayout: ({ nativeEvent }: LayoutChangeEvent) => setWidth(nativeEvent.layout.width),
+  };
+  return (
+    <StripContext value={centred && width > 0 ? centre : null}>
+      {withMouse ? (
+        <MouseStrip {...measured} scroller={scroller} width={width} />
+      ) : (
+        <ScrollView {...measured} ref={scroller} />
+      )}
+    </StripContext>
+  );
+}
+
+interface MouseStripProps extends ScrollViewProps {
+  scroller: RefObject<ScrollViewInstance | null>;
+  width: number;
+}
+
+function MouseStrip({ style, scroller, width, ...props }: MouseStripProps) {
+  const styles = useStyles();
   const [offset, setOffset] = useState(0);
   const [contentWidth, setContentWidth] = useState(0);
-  const [width, setWidth] = useState(0);
   const scrollBy = (distance: number) =>
     scroller.current?.scrollTo({ x: Math.max(0, offset + distance), animated: true });
 
   return (
-    <View style={[styles.frame, style]} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+    <View style={[styles.frame, style]}>
       <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
         scrollEventThrottle={16}
         {...props}
         ref={scroller}

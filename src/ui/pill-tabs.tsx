@@ -9,6 +9,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { boxAt, PILL_GAP, type PillBox, trackOf } from './pill-geometry';
+import { StripContext } from './pill-tabs-scroller';
 import { rightClick } from './pointer';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
@@ -195,12 +196,16 @@ function useGroupPlace(
 ) {
   const register = group?.register;
   const moveTo = group?.driven ? undefined : group?.moveTo;
+  const centre = use(StripContext);
   useEffect(() => {
     if (box && index !== undefined) register?.(index, box);
   }, [register, box, index]);
   useEffect(() => {
     if (box && active) moveTo?.(box, index);
   }, [moveTo, box, index, active]);
+  useEffect(() => {
+    if (box && active) centre?.(box);
+  }, [centre, box, active]);
 }
 
 const useStyles = makeStyles((colors) => ({

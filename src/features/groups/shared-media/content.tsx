@@ -135,7 +135,13 @@ function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) 
         />
       ) : (
         <View style={styles.sound}>
-          <AttachmentAudio attachment={attachment} own={false} standalone senderName={name} />
+          <AttachmentAudio
+            attachment={attachment}
+            own={false}
+            standalone
+            senderName={name}
+            onLongPress={() => selectHeld(item)}
+          />
         </View>
       )}
     </SelectableItem>

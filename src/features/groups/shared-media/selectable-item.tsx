@@ -10,8 +10,9 @@ import {
 } from 'react-native';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
-import { rightClick } from '@/ui/pointer';
+import { isMouseDevice, rightClick } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { endPressWithoutClick } from '@/ui/without-click';
 
 const HOLD_MS = 400;
 
@@ -26,6 +27,7 @@ interface SelectableItemProps {
 }
 
 export function selectHeld(item: SharedMediaEntry) {
+  endPressWithoutClick(); // it would fall on the layer that comes with the selection, and take the entry out again
   const { selected, toggle } = useSharedMediaSelection.getState();
   if (!selected.has(item.key)) toggle(item);
 }
@@ -43,7 +45,10 @@ export function SelectableItem({ item, style, checkStyle, onLayout, children }: 
       onLayout={onLayout}
       accessible={false}
       tabIndex={-1}
-      {...rightClick(({ pageX: x, pageY: y }) => useSharedMediaSelection.setState({ menu: { item, x, y } }))}
+      {...rightClick(({ pageX: x, pageY: y }) => {
+        if (isMouseDevice()) useSharedMediaSelection.setState({ menu: { item, x, y } });
+        else select(); // browsers take a long press for a right click, too
+      })}
     >
       {children}
       {isSelecting ? (

@@ -33,7 +33,7 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
   }, []);
   return (
     <View ref={strip} style={styles.strip} collapsable={false}>
-      <PillStrip>
+      <PillStrip centred>
         {[...leadingTabs, ...SHARED_MEDIA_TABS].map(({ id, label }, index) => (
           <PillTab key={id} index={index} active={id === value} label={label} onPress={() => onChange(id)} />
         ))}

@@ -30,7 +30,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
   const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
   return (
     <View style={styles.bar}>
-      <PillStrip style={styles.strip}>
+      <PillStrip style={styles.strip} centred>
         <PillTab
           label="Все"
           active={selected === ALL_TOPICS}
