@@ -5,6 +5,8 @@ import { useConnectionStore } from '@/store/connection-store';
 
 const api = vi.hoisted(() => ({ getSpace: vi.fn(), getSpaceMembers: vi.fn() }));
 vi.mock('@/api/spaces-api', () => api);
+const applySpaceVisibilityLocally = vi.hoisted(() => vi.fn(async () => {}));
+vi.mock('@/store/conversation-list-store', () => ({ applySpaceVisibilityLocally }));
 vi.mock('@/api/space-invites-api', () => ({ listMySpaceJoinRequests: async () => [] }));
 
 const { useSpacesStore } = await import('@/store/spaces-store');
@@ -18,6 +20,7 @@ let closePage: () => void;
 
 beforeEach(() => {
   answers = [];
+  applySpaceVisibilityLocally.mockClear();
   api.getSpace.mockReset().mockResolvedValue({ id: 'studio' });
   api.getSpaceMembers.mockReset().mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   useSpacesStore.setState({ spaces: [{ id: 'studio' } as Space] });
@@ -64,6 +67,7 @@ test.each([
   await store().load('studio');
   expect(store().failures.studio).toBe(failure);
   expect('studio' in store().pages).toBe(isShown);
+  expect(applySpaceVisibilityLocally).toHaveBeenCalledTimes(isShown ? 0 : 1);
 });
 
 test('a closed page is there again at once, until its space has left the device', async () => {

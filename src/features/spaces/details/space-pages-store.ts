@@ -6,6 +6,7 @@ import { forThisAccount, refuseDecoy } from '@/core/this-account';
 import type { Space, SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useConnectionStore } from '@/store/connection-store';
+import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 import { resolveSpaceDescription, resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 
 export interface SpacePage {
@@ -49,6 +50,8 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
 /** The space is not there for this person, whatever the page shows already. */
 const isRefusal = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
+
+const isListed = (spaceId: string) => useSpacesStore.getState().spaces.some(({ id }) => id === spaceId);
 
 interface Traffic {
   lastLoad: number;
@@ -95,6 +98,8 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
         if (isCurrent()) set(({ pages }) => ({ pages: { ...pages, [spaceId]: page } }));
       } catch (error) {
         const isLost = isRefusal(error);
+        // Nobody tells the device that its person was taken out of a space.
+        if (isLost && isListed(spaceId)) applySpaceVisibilityLocally().catch(() => {}); // or with the next sync
         const failure = isLost || useConnectionStore.getState().isOnline ? 'failed' : 'offline';
         if (isCurrent()) {
           set(({ pages, failures }) => ({
@@ -145,9 +150,8 @@ export const useSpacePagesStore = createAccountStore(initialize, {
 
 function forgetGonePages() {
   const { pages, forget } = useSpacePagesStore.getState();
-  const listedIds = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   for (const spaceId of Object.keys(pages)) {
-    if (!listedIds.has(spaceId) && !viewers.has(spaceId)) forget(spaceId);
+    if (!isListed(spaceId) && !viewers.has(spaceId)) forget(spaceId);
   }
 }
 useSpacesStore.subscribe(forgetGonePages);
