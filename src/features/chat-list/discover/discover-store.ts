@@ -92,7 +92,9 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     isHidden: Date.now() < hiddenUntil,
 
     async load() {
-      if (isLoading || Date.now() < hiddenUntil) return;
+      // Whoever went elsewhere while it folded away does not find it again.
+      if (Date.now() < hiddenUntil) return get().finishHiding();
+      if (isLoading) return;
       if (hiddenUntil > 0) {
         hiddenUntil = 0;
         writeHiddenUntil(0);

@@ -23,7 +23,8 @@ export function Discover({ spaceId }: { spaceId: string }) {
     hide();
     setCollapsing(true);
   };
-  const content = items.length > 0 && (
+  // All at once: a row that came later would push others from under the finger.
+  const content = !isLoading && items.length > 0 && (
     <CollapseOnHide collapsing={collapsing} onCollapsed={finishHiding}>
       <Card onHide={startHiding}>
         {items.slice(0, visibleCount).map((item) => (
@@ -110,9 +111,16 @@ const useStyles = makeStyles((colors) => ({
     borderLeftColor: colors.accent,
     backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle,
   },
-  head: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 11, paddingRight: 14 },
+  head: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingLeft: 11,
+    paddingRight: 14,
+  },
   caption: { flex: 1, color: colors.text, fontSize: 14, lineHeight: 19, fontWeight: '700' },
-  hide: { minHeight: 44, justifyContent: 'center' },
+  hide: { alignSelf: 'stretch', justifyContent: 'center' },
   more: { minHeight: 44, alignItems: 'center', justifyContent: 'center' },
   link: { color: colors.accent, fontSize: 14, lineHeight: 19, fontWeight: '600' },
 }));
