@@ -1,0 +1,77 @@
+import { expect, type Page } from '@playwright/test';
+import { act, newPerson } from './control.ts';
+import { signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+const press = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
+const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
+
+test('who leads a space changes it for the others, and leaves it to an administrator', async ({
+  browser,
+  baseURL,
+}) => {
+  const [anna, vera] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Вера Седова' }),
+  ]);
+  const [owner, member] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
+  await owner.getByRole('button', { name: 'Меню' }).click();
+  await press(owner, 'Создать пространство');
+  await owner.getByPlaceholder('Название пространства').fill('Театр');
+  await owner.getByRole('button', { name: 'Создать', exact: true }).click();
+  await press(owner, 'Театр');
+  const spaces = await act<{ id: string; myRole: string }[]>(baseURL, anna.username, 'GET', '/spaces');
+  const { id } = spaces.find(({ myRole }) => myRole === 'OWNER')!;
+  const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
+  await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
+
+  await owner.getByRole('button', { name: /Театр/ }).first().click();
+  await press(owner, 'Выход');
+  await press(owner, 'Выйти');
+  await expect(owner.getByText(/сначала назначьте администратора/)).toBeVisible();
+
+  // What was typed outlives a cut line.
+  await owner.getByRole('button', { name: 'Изменить' }).click();
+  const name = owner.getByRole('textbox', { name: 'Название пространства' });
+  await expect(name).toHaveValue('Театр');
+  await name.fill('Театр у реки');
+  await owner.context().setOffline(true);
+  await owner.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(owner.getByText('Не удалось сохранить изменения')).toBeVisible();
+  await owner.context().setOffline(false);
+  await owner.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(name).toHaveCount(0);
+
+  await press(owner, 'Пользователи');
+  await owner.getByRole('button', { name: /Вера Седова/ }).click();
+  await press(owner, 'Назначить тег');
+  await owner.getByRole('textbox', { name: 'Тег участника' }).fill('Режиссёр');
+  await owner.getByRole('button', { name: 'Назначить тег' }).click();
+  await expect(owner.getByRole('button', { name: 'Тег: Режиссёр' })).toBeVisible();
+
+  await press(member, 'Театр');
+  await member.getByRole('button', { name: /Театр/ }).first().tap();
+  await expect(member.getByText('Театр у реки').last()).toBeVisible();
+  await expect(member.getByRole('button', { name: 'Изменить' })).toHaveCount(0);
+  await owner.getByRole('button', { name: /Вера Седова/ }).click();
+  await press(owner, 'Назначить администратором');
+  await expect(owner.getByRole('progressbar')).toHaveCount(0);
+  await press(member, 'Пользователи');
+  await expect(member.getByText('+ Пригласить')).toBeVisible();
+  await expect(member.getByText('Режиссёр')).toBeVisible();
+
+  await goBack(owner);
+  await press(owner, 'Выход');
+  await press(owner, 'Выйти');
+  await expect(owner.getByText('Театр у реки')).toHaveCount(0);
+  await goBack(member);
+  await expect(member.getByText('1 участник, 1 в сети')).toBeVisible();
+
+  // A page that was seen opens without a network.
+  await goBack(member);
+  await member.context().setOffline(true);
+  await member.getByRole('button', { name: /Театр/ }).first().tap();
+  await press(member, 'Пользователи');
+  await expect(member.getByText('Участники (1)')).toBeVisible();
+});
