@@ -36,6 +36,7 @@ export function ChannelAccessScreen() {
       title={isFresh ? 'Новый канал' : 'Настройки канала'}
       pageTitle={isFresh ? '' : 'Настройки канала'}
       headerRight={access.isSaving ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+      error={channel && access.error}
       button={isFresh && channel ? goOn : undefined}
     >
       {channel ? (
@@ -60,10 +61,11 @@ export function ChannelAccessScreen() {
             />
           </Card>
         </>
-      ) : access.error ? null : (
+      ) : access.error ? (
+        <FieldError>{access.error}</FieldError>
+      ) : (
         <ActivityIndicator color={colors.accent} style={styles.waiting} />
       )}
-      {access.error ? <FieldError>{access.error}</FieldError> : null}
     </FormScreen>
   );
 }

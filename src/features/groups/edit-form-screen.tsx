@@ -23,7 +23,12 @@ interface EditFormScreenProps {
 export function EditFormScreen({ form, children, ...placeholders }: EditFormScreenProps) {
   const styles = useStyles();
   return (
-    <FormScreen title="Изменить" pageTitle="Изменить" headerRight={<SaveControl form={form} />}>
+    <FormScreen
+      title="Изменить"
+      pageTitle="Изменить"
+      headerRight={<SaveControl form={form} />}
+      error={form.error}
+    >
       {form.loadError ? (
         <Text style={styles.failed}>{form.loadError}</Text>
       ) : form.subject ? (

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { ScrollView, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
@@ -13,16 +13,18 @@ interface FormScreenProps {
   /** On phones, where the page has a header of its own. Without it the route draws one. */
   pageTitle?: string;
   headerRight?: ReactNode;
-  /** Below the fields, always in view. */
+  /** What went wrong last. Like the button it stands below the fields, always in view. */
+  error?: string | null;
   button?: ComponentProps<typeof WideButton>;
   children: ReactNode;
 }
 
 /** A page of fields: a card over the current screen where there is room, else a screen. */
-export function FormScreen({ title, pageTitle, headerRight, button, children }: FormScreenProps) {
+export function FormScreen({ title, pageTitle, headerRight, error, button, children }: FormScreenProps) {
   const styles = useStyles();
   const isPopup = useDetailPopupLayout();
   const { bottom } = useSafeAreaInsets();
+  const hasBar = Boolean(error || button);
   return (
     <DetailPopupFrame title={title} headerRight={headerRight}>
       <KeyboardAvoidingView behavior="padding" style={styles.screen}>
@@ -31,14 +33,19 @@ export function FormScreen({ title, pageTitle, headerRight, button, children }: 
         )}
         <ScrollView
           style={styles.scroller}
-          contentContainerStyle={[styles.content, button ? null : { paddingBottom: bottom + 24 }]}
+          contentContainerStyle={[styles.content, hasBar ? null : { paddingBottom: bottom + 24 }]}
           keyboardShouldPersistTaps="handled"
         >
           {children}
         </ScrollView>
-        {button ? (
+        {hasBar ? (
           <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
-            <WideButton {...button} />
+            {error ? (
+              <Text style={styles.error} accessibilityRole="alert">
+                {error}
+              </Text>
+            ) : null}
+            {button ? <WideButton {...button} /> : null}
           </View>
         ) : null}
       </KeyboardAvoidingView>
@@ -50,5 +57,6 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   scroller: { flex: 1 },
   content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16, paddingBottom: 24 },
-  bar: { width: '100%', maxWidth: 640, alignSelf: 'center', paddingHorizontal: 16, paddingTop: 10 },
+  bar: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 10, paddingHorizontal: 16, paddingTop: 10 },
+  error: { color: colors.danger, fontSize: 14, lineHeight: 19, textAlign: 'center' },
 }));

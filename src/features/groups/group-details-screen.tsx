@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useState } from 'react';
+import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
@@ -9,6 +9,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import type { Measured } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -28,7 +29,9 @@ import { SharedMediaScroll } from './shared-media/shared-media-scroll';
 type ListKind = 'admins' | 'subscribers';
 const VIEW_TITLES: Record<ListKind, string> = { admins: 'Администраторы', subscribers: 'Подписчики' };
 
-/** Drawn at once; more of them follow while one scrolls. */
+/** Drawn at once. */
+const MEMBERS_IN_VIEW = 12;
+/** Drawn right after; more of them follow while one scrolls. */
 const FIRST_MEMBERS = 40;
 const MORE_MEMBERS = 100;
 
@@ -42,6 +45,7 @@ export function GroupDetailsScreen() {
   const { detail } = group;
   const list = detail?.isChannel && view && view in VIEW_TITLES ? (view as ListKind) : null;
   const title = list ? VIEW_TITLES[list] : detail?.isChannel ? 'Информация о канале' : 'Информация о группе';
+  const frame = useRef<ComponentRef<typeof View>>(null);
   const [qr, setQr] = useState<{ link: string; label: string } | null>(null);
   const { channelUsername } = detail ?? {};
   const buttons =
@@ -65,7 +69,7 @@ export function GroupDetailsScreen() {
     ) : null;
   return (
     <DetailPopupFrame title={title} headerRight={buttons}>
-      <View style={styles.screen}>
+      <View ref={frame} style={styles.screen}>
         {isPopup ? null : <PhoneScreenHeader title={title} right={buttons} />}
         {group.loadError ? (
           <Text style={styles.failed}>{group.loadError}</Text>
@@ -74,6 +78,7 @@ export function GroupDetailsScreen() {
             group={group}
             detail={detail}
             list={list}
+            frame={frame}
             onShowQr={(link) => setQr({ link, label: group.title })}
           />
         ) : (
@@ -90,16 +95,22 @@ interface GroupPageProps {
   group: Group;
   detail: ConversationDetail;
   list: ListKind | null;
+  /** What the menus lie over. */
+  frame: Measured;
   onShowQr(link: string): void;
 }
 
-function GroupPage({ group, detail, list, onShowQr }: GroupPageProps) {
+function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
   const actions = useMemberActions(detail, group);
   const [target, setTarget] = useState<MemberTarget | null>(null);
   const people = { group, detail, actions, target, setTarget };
   return (
     <>
-      {list ? <ChannelPeople {...people} list={list} /> : <Page {...people} onShowQr={onShowQr} />}
+      {list ? (
+        <ChannelPeople {...people} list={list} />
+      ) : (
+        <Page {...people} frame={frame} onShowQr={onShowQr} />
+      )}
       <MemberDialogs {...people} />
     </>
   );
@@ -117,12 +128,14 @@ function Page({
   detail,
   actions,
   setTarget,
+  frame,
   onShowQr,
-}: PeopleProps & Pick<GroupPageProps, 'onShowQr'>) {
+}: PeopleProps & Pick<GroupPageProps, 'frame' | 'onShowQr'>) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [menu, setMenu] = useState<GroupMenu | null>(null);
-  const [shownMembers, setShownMembers] = useState(FIRST_MEMBERS);
+  const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
+  const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
   const leaving = useLeaving(detail, actions.setError);
   const chat = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
@@ -165,7 +178,7 @@ function Page({
             : null
         }
         ownTabs={detail.isChannel ? undefined : [memberTab]}
-        onOwnEnd={() => setShownMembers((count) => Math.min(count + MORE_MEMBERS, people.length))}
+        onOwnEnd={() => setWantedMembers((count) => Math.min(count + MORE_MEMBERS, people.length))}
         senderName={nameOf}
         contentStyle={{ paddingBottom: bottom + 16 }}
         head={
@@ -175,15 +188,16 @@ function Page({
             muted={chat?.muted ?? false}
             error={actions.error}
             onLeave={leaving.confirmLeave}
-            onOpenMenu={setMenu}
+            frame={frame}
+            onOpenMenu={(kind, topOffset) => setMenu({ kind, topOffset })}
             onShowQr={onShowQr}
           />
         }
       />
       {menu ? (
         <GroupMenus
-          open={menu}
-          setOpen={setMenu}
+          menu={menu}
+          setMenu={setMenu}
           detail={detail}
           chat={chat}
           leaving={leaving}

@@ -1,6 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { ActivityIndicator } from 'react-native';
-import { FieldError } from '@/features/auth/account-field';
 import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -22,7 +21,6 @@ export function GroupEditScreen() {
       {switches.map((setting) => (
         <SwitchCard key={setting.label} setting={setting} />
       ))}
-      {form.error ? <FieldError>{form.error}</FieldError> : null}
     </EditFormScreen>
   );
 }

@@ -48,7 +48,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
   const [answer, setAnswer] = useState<JoinStatus | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [hasFailed, setFailed] = useState(false);
-  const toChats = () => router.replace('/(tabs)/chats');
+  const toChats = () => router.dismissTo('/chats');
 
   const join = async () => {
     setBusy(true);

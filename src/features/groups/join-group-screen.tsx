@@ -14,7 +14,7 @@ export function JoinGroupScreen() {
   useEffect(() => {
     if (!wide || !chatId) return;
     useWidePaneStore.getState().openJoinPreview(preview);
-    router.replace('/chats');
+    router.dismissTo('/chats');
   }, [wide, chatId]);
   return wide ? null : <JoinGroupView preview={preview} />;
 }

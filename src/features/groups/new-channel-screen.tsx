@@ -70,6 +70,7 @@ export function NewChannelScreen() {
     <FormScreen
       title="Новый канал"
       pageTitle="Каким будет новый канал?"
+      error={form.error}
       button={{
         label: 'Создать канал',
         disabled: !form.canCreate,
@@ -108,7 +109,6 @@ export function NewChannelScreen() {
         />
       </View>
       <SpaceChoice {...form.space} />
-      {form.error ? <FieldError>{form.error}</FieldError> : null}
     </FormScreen>
   );
 }

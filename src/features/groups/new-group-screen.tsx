@@ -74,6 +74,7 @@ export function NewGroupScreen() {
   return (
     <FormScreen
       title="Новая группа"
+      error={form.error}
       button={{
         label: 'Создать группу',
         disabled: !form.canCreate,
@@ -114,7 +115,6 @@ export function NewGroupScreen() {
         />
       </Card>
       <MemberChoice members={form.members} onChange={form.setMembers} />
-      {form.error ? <FieldError>{form.error}</FieldError> : null}
     </FormScreen>
   );
 }

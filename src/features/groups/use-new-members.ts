@@ -22,7 +22,7 @@ function useManagedGroup(chatId: string | undefined) {
     const open = async () => {
       const found = await getConversation(chatId).catch(() => null);
       if (!isCurrent) return;
-      if (!found) return router.replace('/chats');
+      if (!found) return router.dismissTo('/chats');
       if (found.type !== 'group' || (found.myRole !== 'OWNER' && found.myRole !== 'ADMIN')) {
         return router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
       }

@@ -1,5 +1,4 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { FieldError } from '@/features/auth/account-field';
 import { EditFormScreen } from '@/features/groups/edit-form-screen';
 import { Card, CardDivider } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
@@ -17,7 +16,6 @@ export function SpaceEditScreen() {
       namePlaceholder="Название пространства"
       descriptionPlaceholder="Описание пространства (необязательно)"
     >
-      {form.error ? <FieldError>{form.error}</FieldError> : null}
       <Card>
         <SettingsRow
           title="Группы по умолчанию"

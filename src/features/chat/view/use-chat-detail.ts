@@ -14,6 +14,7 @@ import {
 } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConnectionStore } from '@/store/connection-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { useListedSettings } from './use-listed-settings';
 
@@ -100,6 +101,16 @@ export function useChatDetail() {
       }),
     [view],
   );
+
+  // Somebody has changed the name, the picture or a setting of the group.
+  const listedVersion = useConversationListStore(
+    ({ conversations }) =>
+      conversations.find(({ conversationId }) => conversationId === view.chatId)?.metadataVersion ?? 0,
+  );
+  useEffect(() => {
+    const { detail } = view.store.getState();
+    if (detail && (detail.metadataVersion ?? 0) < listedVersion) void loadDetail(view);
+  }, [view, listedVersion]);
 
   const sealedTitle = useChatState(({ detail }) =>
     detail?.type === 'group' ? detail.titleCiphertext : null,

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { Fragment } from 'react';
+import { type ComponentRef, Fragment, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { getConversationAvatarFull } from '@/api/conversations-api';
 import { buildGroupInviteLinkUrl, getGroupInviteLink, resetGroupInviteLink } from '@/api/group-invites-api';
@@ -9,6 +9,7 @@ import { ProfileHero } from '@/features/people/profile-hero';
 import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { Card, CardDivider } from '@/ui/cards';
+import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { formatSubscriberCount } from '../count-texts';
@@ -29,16 +30,20 @@ interface GroupHeadProps {
   muted: boolean;
   error: string | null;
   onLeave(): void;
-  onOpenMenu(menu: 'more' | 'notifications'): void;
+  /** What the menus lie over. */
+  frame: Measured;
+  onOpenMenu(menu: 'more' | 'notifications', topOffset?: number): void;
   onShowQr(link: string): void;
 }
 
 /** Above the members of a group, and above everything that was sent in a channel. */
 export function GroupHead(props: GroupHeadProps) {
-  const { group, detail, muted, error, onLeave, onOpenMenu, onShowQr } = props;
+  const { group, detail, muted, error, frame, onLeave, onOpenMenu, onShowQr } = props;
   const styles = useStyles();
   const { id, isChannel, isMember } = detail;
   const subtitle = useCountLine(detail, group.members);
+  const moreButton = useRef<ComponentRef<typeof View>>(null);
+  const openMore = () => measureBelow(moreButton, frame, (topOffset) => onOpenMenu('more', topOffset));
   return (
     <View style={styles.head}>
       <ProfileHero
@@ -72,7 +77,9 @@ export function GroupHead(props: GroupHeadProps) {
           ) : (
             <ActionButton icon="log-out" label="Выход" destructive onPress={onLeave} />
           )}
-          <ActionButton icon="more-horizontal" label="Ещё" onPress={() => onOpenMenu('more')} />
+          <View ref={moreButton} collapsable={false}>
+            <ActionButton icon="more-horizontal" label="Ещё" onPress={openMore} />
+          </View>
         </View>
       ) : null}
       {error ? (

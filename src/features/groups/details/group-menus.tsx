@@ -11,11 +11,15 @@ import { closingItems } from '@/ui/closing-items';
 import { isManager } from './member-list-rules';
 import type { useLeaving } from './use-leaving';
 
-export type GroupMenu = 'more' | 'notifications' | 'auto-delete';
+export interface GroupMenu {
+  kind: 'more' | 'notifications' | 'auto-delete';
+  /** Below the button that opened it. */
+  topOffset?: number;
+}
 
 interface GroupMenusProps {
-  open: GroupMenu;
-  setOpen(menu: GroupMenu | null): void;
+  menu: GroupMenu;
+  setMenu(menu: GroupMenu | null): void;
   detail: ConversationDetail;
   chat: LocalConversationRecord | undefined;
   leaving: ReturnType<typeof useLeaving>;
@@ -23,13 +27,15 @@ interface GroupMenusProps {
 }
 
 /** The menus of a group's page, each of which leads to the next. */
-export function GroupMenus({ open, setOpen, detail, chat, leaving, onChangeAutoDelete }: GroupMenusProps) {
+export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoDelete }: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;
   const params = { chatId: id };
-  const close = () => setOpen(null);
+  const { topOffset } = menu;
+  const close = () => setMenu(null);
+  const open = (kind: GroupMenu['kind']) => setMenu({ kind, topOffset });
   const chats = useConversationListStore.getState();
-  if (open === 'notifications') {
+  if (menu.kind === 'notifications') {
     return (
       <NotificationSettingsMenu
         muted={chat?.muted ?? false}
@@ -42,12 +48,13 @@ export function GroupMenus({ open, setOpen, detail, chat, leaving, onChangeAutoD
       />
     );
   }
-  if (open === 'auto-delete') {
+  if (menu.kind === 'auto-delete') {
     return (
       <AutoDeleteMenu
         conversationId={id}
         current={detail.autoDeleteSeconds ?? null}
-        onBack={() => setOpen('more')}
+        topOffset={topOffset}
+        onBack={() => open('more')}
         onClose={close}
         onChanged={onChangeAutoDelete}
       />
@@ -63,9 +70,9 @@ export function GroupMenus({ open, setOpen, detail, chat, leaving, onChangeAutoD
     {
       icon: chat?.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
-      onPress: () => setOpen('notifications'),
+      onPress: () => open('notifications'),
     },
-    manages && { icon: 'watch', label: 'Автоудаление', onPress: () => setOpen('auto-delete') },
+    manages && { icon: 'watch', label: 'Автоудаление', onPress: () => open('auto-delete') },
     manages && {
       icon: 'settings',
       label: 'Управление',
@@ -94,5 +101,12 @@ export function GroupMenus({ open, setOpen, detail, chat, leaving, onChangeAutoD
       onPress: leaving.confirmDelete,
     },
   ];
-  return <ActionMenu items={closingItems(items, close)} onClose={close} />;
+  return (
+    <ActionMenu
+      items={closingItems(items, close)}
+      topOffset={topOffset}
+      transparentBackdrop
+      onClose={close}
+    />
+  );
 }

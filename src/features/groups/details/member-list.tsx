@@ -53,7 +53,7 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
   const [isOwn] = useState(() => member.userId === ownUserId());
   const drawn = tag && drawnMemberTag(tag, colors);
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, (isBusy || drawn) && styles.marked]}>
       <View style={styles.person}>
         <UserListItem
           user={{ ...member.user, displayName: formatContactLabel(member.user, alias) }}
@@ -82,7 +82,8 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
 }
 
 const useStyles = makeStyles(() => ({
-  row: { flexDirection: 'row', alignItems: 'center', paddingRight: 16 },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  marked: { paddingRight: 16 },
   person: { flex: 1, minWidth: 0 },
   tag: { maxWidth: 120, paddingHorizontal: 9, paddingVertical: 3, borderWidth: 1, borderRadius: 12 },
   tagText: { fontSize: 12, lineHeight: 16, fontWeight: '500' },

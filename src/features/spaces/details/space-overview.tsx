@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { type ComponentRef, Fragment, type RefObject, useRef, useState } from 'react';
+import { type ComponentRef, Fragment, useRef, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink, resetSpaceInviteLink } from '@/api/space-invites-api';
@@ -10,6 +10,7 @@ import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
 import { useGoBack } from '@/ui/back-button';
 import { Card, CardDivider } from '@/ui/cards';
+import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -20,16 +21,11 @@ import { isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 import { useSpaceGroupCounts } from './use-space-group-counts';
 
-/** The menu appears also when nobody tells where its button stands. */
-const MEASURE_LIMIT_MS = 150;
-
 const LINKS: InviteLinks = {
   get: getSpaceInviteLink,
   reset: resetSpaceInviteLink,
   urlOf: buildSpaceInviteLinkUrl,
 };
-
-type Measured = RefObject<ComponentRef<typeof View> | null>;
 
 interface SpaceOverviewProps {
   page: SpacePage;
@@ -113,19 +109,6 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
       </ScrollView>
       {menu ? <SpaceMenus {...{ space, actions, menu, setMenu }} onLeave={leave} /> : null}
     </>
-  );
-}
-
-/** Tells once where something below the button begins within the frame. */
-function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
-  let isTold = false;
-  const tellOnce = (top?: number) => {
-    if (!isTold) tell(top);
-    isTold = true;
-  };
-  setTimeout(tellOnce, MEASURE_LIMIT_MS);
-  button.current?.measureInWindow((_x, top, _width, height) =>
-    frame.current?.measureInWindow((_frameX, frameTop) => tellOnce(top - frameTop + height + 6)),
   );
 }
 

@@ -1,0 +1,21 @@
+import type { ComponentRef, RefObject } from 'react';
+import type { View } from 'react-native';
+
+/** A menu appears also when nobody tells where its button stands. */
+const MEASURE_LIMIT_MS = 150;
+const GAP = 6;
+
+export type Measured = RefObject<ComponentRef<typeof View> | null>;
+
+/** Tells once where something below the button begins within the frame. */
+export function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
+  let isTold = false;
+  const tellOnce = (top?: number) => {
+    if (!isTold) tell(top);
+    isTold = true;
+  };
+  setTimeout(tellOnce, MEASURE_LIMIT_MS);
+  button.current?.measureInWindow((_x, top, _width, height) =>
+    frame.current?.measureInWindow((_frameX, frameTop) => tellOnce(top - frameTop + height + GAP)),
+  );
+}
