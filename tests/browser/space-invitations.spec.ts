@@ -1,0 +1,90 @@
+import { expect } from '@playwright/test';
+import { act, newPerson } from './control.ts';
+import { chatRow, openAs, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+interface Space {
+  id: string;
+  isLegacy: boolean;
+}
+
+const ownSpaces = async (baseURL: string | undefined, person: string) =>
+  (await act<Space[]>(baseURL, person, 'GET', '/spaces')).filter(({ isLegacy }) => !isLegacy);
+
+test('who accepts an invitation on its card has the space with its default group', async ({
+  browser,
+  baseURL,
+}) => {
+  const guest = await newPerson(baseURL, { displayName: 'Борис Котов' });
+  const [marina, boris] = await Promise.all([
+    openAs(browser, 'marina_v', WIDE),
+    browser.newPage({ hasTouch: true }),
+  ]);
+  await signIn(boris, guest.email, guest.password);
+  await boris.getByRole('button', { name: /^Уведомления/ }).tap();
+
+  const [studio] = await ownSpaces(baseURL, 'marina_v');
+  await marina.goto(`/space/add-member?spaceId=${studio!.id}`);
+  await marina.getByPlaceholder('Имя, username или телефон').fill(guest.username);
+  await marina.getByRole('button', { name: /Борис Котов/ }).click();
+  await expect(marina.getByText('Приглашение отправлено')).toBeVisible();
+
+  await boris.getByRole('button', { name: 'Подтвердить' }).tap();
+  await expect(boris.getByText('Вы приняли приглашение')).toBeVisible();
+  await boris.getByRole('button', { name: 'Назад' }).tap();
+  await boris.getByRole('tab', { name: 'Студия «Север»' }).tap();
+  await expect(chatRow(boris, 'Планы съёмок')).toBeVisible();
+});
+
+test('a space is made once, and its link leads who refuses invitations through the sign-in', async ({
+  browser,
+  baseURL,
+}) => {
+  const [owner, hermit] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Игорь Соколов' }),
+    newPerson(baseURL, { displayName: 'Пётр Зимин' }),
+  ]);
+  await act(baseURL, hermit.username, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
+  const igor = await browser.newPage(WIDE);
+  await signIn(igor, owner.email, owner.password);
+
+  await igor.getByRole('button', { name: 'Меню' }).click();
+  await igor.getByRole('menuitem', { name: 'Создать пространство' }).click();
+  const name = igor.getByRole('textbox', { name: 'Название пространства' });
+  const create = igor.getByRole('button', { name: 'Создать', exact: true });
+  await name.fill('Велоклуб');
+  await igor.context().setOffline(true);
+  await create.click();
+  await expect(igor.getByText('Не удалось сохранить — проверьте соединение')).toBeVisible();
+  await igor.context().setOffline(false);
+  await expect(name).toHaveValue('Велоклуб');
+  await create.dblclick();
+  await expect(name).toBeHidden();
+  const spaces = await ownSpaces(baseURL, owner.username);
+  expect(spaces).toHaveLength(1);
+
+  const spaceId = spaces[0]!.id;
+  await igor.goto(`/space/add-member?spaceId=${spaceId}`);
+  await igor.getByPlaceholder('Имя, username или телефон').fill(hermit.username);
+  await igor.getByRole('button', { name: /Пётр Зимин/ }).click();
+  await igor.getByRole('button', { name: 'Отправить', exact: true }).click();
+  await expect(igor.getByText(/запретил\(а\) добавлять себя/)).toBeHidden();
+
+  const linkPath = `/spaces/${spaceId}/invite-link`;
+  const { token } = await act<{ token: string }>(baseURL, owner.username, 'GET', linkPath);
+  const pyotr = await browser.newPage({ hasTouch: true });
+  await pyotr.goto(`/space-invite?token=${token}`);
+  await pyotr.getByRole('button', { name: 'Войти' }).tap();
+  await pyotr.getByPlaceholder('Email или телефон').fill(hermit.email);
+  await pyotr.getByPlaceholder('Пароль').fill(hermit.password);
+  await pyotr.getByRole('button', { name: 'Войти', exact: true }).tap();
+  await expect(pyotr.getByRole('button', { name: 'Вступить' })).toBeVisible({ timeout: 30_000 });
+
+  await act(baseURL, owner.username, 'POST', `${linkPath}/reset`);
+  await pyotr.reload();
+  await expect(pyotr.getByText('Эта ссылка была отозвана')).toBeVisible();
+  await pyotr.getByRole('button', { name: 'Назад' }).tap();
+  await expect(chatRow(pyotr, 'Игорь Соколов')).toContainText(
+    'Приглашение для вступления в пространство «Велоклуб»',
+  );
+});
