@@ -6,7 +6,7 @@ import { Pressable, Text, View } from 'react-native';
 import { createGroupConversation } from '@/api/conversations-api';
 import { FieldError } from '@/features/auth/account-field';
 import { hasAlnumEdges } from '@/features/auth/profile-rules';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -40,7 +40,7 @@ function useNewChannel() {
     setError(null);
     const plainTitle = title.trim();
     try {
-      const { id } = await createGroupConversation({
+      const channel = await createGroupConversation({
         title: plainTitle,
         description: description.trim() || undefined,
         avatarRef: avatar,
@@ -49,8 +49,10 @@ function useNewChannel() {
         isChannel: true,
         channelUsername: name,
       });
+      await listNewGroup(channel);
       void useConversationListStore.getState().syncFromServer();
-      router.replace({ pathname: '/channel/access', params: { chatId: id, fresh: '1', title: plainTitle } });
+      const params = { chatId: channel.id, fresh: '1', title: plainTitle };
+      router.replace({ pathname: '/channel/access', params });
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);

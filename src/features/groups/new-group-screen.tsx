@@ -9,7 +9,7 @@ import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-sea
 import { resolveContactName } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
@@ -51,6 +51,7 @@ function useNewGroup() {
         spaceId: space.requested,
         isOpen,
       });
+      await listNewGroup(group);
       void useConversationListStore.getState().syncFromServer();
       router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
       const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;

@@ -374,6 +374,24 @@ export const useConversationListStore = createAccountStore(initialize, {
   },
 });
 
+async function keepChat(detail: ConversationDetail, guard: () => void) {
+  const { conversations } = useConversationListStore.getState();
+  const known = conversations.find(({ conversationId }) => conversationId === detail.id);
+  const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
+  guard();
+  await upsertLocalConversation(record);
+}
+
+/** Shows a group that was made here, before a list of the server tells of it. Never fails. */
+export async function listNewGroup(group: ConversationDetail): Promise<void> {
+  try {
+    await keepChat(group, accountGuard());
+    await useConversationListStore.getState().refreshFromLocal([group.id]);
+  } catch (error) {
+    log('new group not listed', { error }); // the next sync brings it
+  }
+}
+
 async function countArchive() {
   useConversationListStore.setState(archiveFigures(await forThisAccount(countLocalArchive())));
 }
@@ -452,12 +470,7 @@ setUnknownConversationsLoader(async (conversationIds) => {
     try {
       const detail = await getConversation(id);
       if (isWithheldSpace(spaceIdOf(detail))) return [];
-      const known = useConversationListStore
-        .getState()
-        .conversations.find(({ conversationId }) => conversationId === id);
-      const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
-      guard();
-      await upsertLocalConversation(record);
+      await keepChat(detail, guard);
       return [id];
     } catch (error) {
       log('unknown conversation not loaded (the next full sync brings it)', { id, error });
