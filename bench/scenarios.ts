@@ -1,3 +1,4 @@
+import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
 import { TestClient } from '../tests/helpers/client.ts';
 import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
@@ -232,8 +233,14 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
 
 async function scroll(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
+  // They are offered below the chats.
+  for (let opened = 0; opened < 10; opened += 1) {
+    const createdBy = world.writer.userId;
+    createChat(world.server.core, { kind: 'group', spaceId: GLOBAL_SPACE_ID, createdBy, isOpen: 1 });
+  }
   await reload(bench);
-  const list = await fling(page, 'body', '[role=button]', 70_000);
+  const list = await fling(page, 'body', '[role=button]', 80_000);
+  await page.getByText('Вам может быть интересно').waitFor();
   await reload(bench);
   await openChat(page, world.long);
   await page.evaluate(() => window.meter.still());
