@@ -166,15 +166,8 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
-  error: {
-    paddingHorizontal: 16,
-    paddingTop: 4,
-    paddingBottom: 12,
-    color: colors.danger,
-    fontSize: 14,
-    lineHeight: 20,
-  },
-  all: { marginHorizontal: 16, marginBottom: 8 },
+  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  all: { marginHorizontal: 16, marginVertical: 8 },
   empty: {
     paddingHorizontal: 32,
     paddingVertical: 40,
