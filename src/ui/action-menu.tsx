@@ -32,7 +32,7 @@ export interface ActionMenuProps {
 
 /** A menu over its parent. Draw it while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
-  const { title, items, footer, onClose, transparentBackdrop } = props;
+  const { title, items, footer, onClose, transparentBackdrop, bottomOffset, topOffset } = props;
   const styles = useStyles();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useDismissOnOutsidePress(layer, onClose);
@@ -48,6 +48,8 @@ export function ActionMenu(props: ActionMenuProps) {
       tabIndex={-1}
     >
       <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} accessibilityLabel="Закрыть меню" />
+      {/* It gives way where the menu would not fit below it. */}
+      {bottomOffset === undefined ? <View style={{ flexShrink: 1, height: topOffset }} /> : null}
       <PopIn style={styles.shadow}>
         <View style={styles.card} role="menu" aria-label={title}>
           {title ? (
@@ -72,7 +74,6 @@ function placement({ bottomOffset, topOffset, rightOffset }: ActionMenuProps): V
     justifyContent:
       bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center',
     paddingBottom: bottomOffset,
-    paddingTop: bottomOffset === undefined ? topOffset : undefined,
     alignItems: rightOffset !== undefined ? 'flex-end' : 'center',
     paddingRight: rightOffset,
   };
