@@ -40,7 +40,8 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   }),
   {
     async load(store) {
-      const stored: unknown = isDecoyMode() ? null : JSON.parse((await getSavedContactSpaces()) ?? 'null');
+      if (isDecoyMode()) return store.setState({ byUserId: {} }); // made-up people share none
+      const stored: unknown = JSON.parse((await getSavedContactSpaces()) ?? 'null');
       if (stored && typeof stored === 'object' && !store.getState().byUserId) {
         store.setState({ byUserId: stored as ContactSpaces });
       }

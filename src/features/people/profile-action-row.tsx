@@ -49,6 +49,7 @@ export function ActionButton({ icon, label, disabled, destructive, onPress }: Ac
       style={pressFade([styles.action, disabled && styles.disabled])}
       disabled={disabled}
       accessibilityRole="button"
+      accessibilityLabel={label}
       onPress={onPress}
     >
       <View style={styles.circle}>

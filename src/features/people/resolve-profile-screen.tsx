@@ -17,12 +17,6 @@ type Failure = 'absent' | 'closed' | 'offline';
 
 const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0);
 
-/** Null for a name that nobody has. */
-const orNull = (error: unknown) => {
-  if (statusOf(error) === 404) return null;
-  throw error;
-};
-
 /** Where a public name leads: to a person, into the chat with a bot, or to a channel. */
 export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
@@ -68,14 +62,21 @@ function useDestination(username: string) {
       if (isCurrent) router.replace({ pathname: '/group/join', params });
     };
     const go = async () => {
-      const person = await getPublicProfileByUsername(username).catch(orNull);
+      let isNobody = true;
+      const person = await getPublicProfileByUsername(username).catch((error) => {
+        isNobody = statusOf(error) === 404;
+        return null; // it may still be the name of a channel
+      });
       if (!isCurrent) return;
       if (person?.isBot) return openBot(person.id);
       if (person) return router.replace({ pathname: '/profile/[userId]', params: { userId: person.id } });
-      const channel = await resolveChannelByUsername(username).catch(orNull);
+      const channel = await resolveChannelByUsername(username).catch((error) => {
+        if (statusOf(error) === 404) return null;
+        throw error;
+      });
       if (!isCurrent) return;
       if (channel) return openChannel(channel);
-      setFailure('absent');
+      setFailure(isNobody ? 'absent' : 'offline');
     };
     go().catch((error) => isCurrent && setFailure(statusOf(error) === 403 ? 'closed' : 'offline'));
     return () => {

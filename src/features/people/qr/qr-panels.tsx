@@ -25,39 +25,41 @@ interface QrPanelProps {
 export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
   const { bottom } = useSafeAreaInsets();
   return (
-    <View style={[styles.panel, { height: panelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
-      <View style={styles.header}>
-        <Text style={styles.title} accessibilityRole="header">
-          {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MOST_EMOJIS}`}
-        </Text>
-        <Pressable {...hitArea(10)} style={pressFade(null)} accessibilityRole="button" onPress={onDone}>
-          <Text style={styles.done}>Готово</Text>
-        </Pressable>
+    <View style={styles.sheet}>
+      <View style={[styles.panel, { height: panelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
+        <View style={styles.header}>
+          <Text style={styles.title} accessibilityRole="header">
+            {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MOST_EMOJIS}`}
+          </Text>
+          <Pressable {...hitArea(10)} style={pressFade(null)} accessibilityRole="button" onPress={onDone}>
+            <Text style={styles.done}>Готово</Text>
+          </Pressable>
+        </View>
+        {kind === 'colors' ? (
+          <ColorGrid selected={look.themeKey} onSelect={look.setTheme} />
+        ) : (
+          <>
+            <EmojiGrid selected={look.emojis} onToggle={look.toggleEmoji} />
+            <View style={styles.chosen}>
+              {look.emojis.length === 0 ? (
+                <Text style={styles.hint}>Без эмодзи — только цвет</Text>
+              ) : (
+                look.emojis.map((emoji) => (
+                  <Pressable
+                    key={emoji}
+                    style={pressFade(null)}
+                    accessibilityRole="button"
+                    accessibilityLabel={`Убрать ${emoji}`}
+                    onPress={() => look.toggleEmoji(emoji)}
+                  >
+                    <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.chosenEmoji} />
+                  </Pressable>
+                ))
+              )}
+            </View>
+          </>
+        )}
       </View>
-      {kind === 'colors' ? (
-        <ColorGrid selected={look.themeKey} onSelect={look.setTheme} />
-      ) : (
-        <>
-          <EmojiGrid selected={look.emojis} onToggle={look.toggleEmoji} />
-          <View style={styles.chosen}>
-            {look.emojis.length === 0 ? (
-              <Text style={styles.hint}>Без эмодзи — только цвет</Text>
-            ) : (
-              look.emojis.map((emoji) => (
-                <Pressable
-                  key={emoji}
-                  style={pressFade(null)}
-                  accessibilityRole="button"
-                  accessibilityLabel={`Убрать ${emoji}`}
-                  onPress={() => look.toggleEmoji(emoji)}
-                >
-                  <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.chosenEmoji} />
-                </Pressable>
-              ))
-            )}
-          </View>
-        </>
-      )}
     </View>
   );
 }
@@ -117,11 +119,17 @@ function EmojiGrid({ selected, onToggle }: { selected: readonly string[]; onTogg
 }
 
 const styles = StyleSheet.create({
-  panel: {
+  sheet: {
     position: 'absolute',
     left: 10,
     right: 10,
     bottom: 10,
+    alignItems: 'center',
+    pointerEvents: 'box-none',
+  },
+  panel: {
+    width: '100%',
+    maxWidth: 560,
     paddingHorizontal: 14,
     paddingTop: 14,
     borderRadius: 24,
