@@ -110,7 +110,7 @@ export const hidingRoutes = defineRoutes((api) => {
     if (!isRight || !deviceId) throw fail(403, 'wrong code word');
     if (revealedDevices(core).has(deviceId)) return;
     revealedDevices(core).add(deviceId);
-    visibilityChanged(core, account.id, [deviceId]);
+    visibilityChanged(core, account.id, [deviceId], deviceId);
   });
 
   api.post('/spaces/visibility/lock', ({ core, account, deviceId }) => {
@@ -246,7 +246,7 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   }
 }
 
-/** The acting device hears of it as well: it may show the spaces in several windows. */
-function visibilityChanged(core: Core, userId: string, changed: string[]) {
-  core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed });
+/** A device that hides spaces again hears of it as well: it may show them in several windows. */
+function visibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
+  core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
 }

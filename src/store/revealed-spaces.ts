@@ -18,8 +18,10 @@ const KEY = 'revealedSpaces';
 
 const run = perAccount(() => ({ removal: null as Promise<void> | null, withheld: new Set<string>() }));
 
-export const rememberRevealedSpaces = (spaceIds: string[]): Promise<void> =>
-  saveFeedCache(KEY, JSON.stringify(spaceIds));
+export async function rememberRevealedSpaces(spaceIds: string[]): Promise<void> {
+  await saveFeedCache(KEY, JSON.stringify(spaceIds));
+  run().withheld.clear();
+}
 
 /** The server hides them itself from now on. */
 export async function forgetRevealedSpaces(): Promise<void> {

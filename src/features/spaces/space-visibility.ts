@@ -1,6 +1,7 @@
+import { getSpaces } from '@/api/spaces-api';
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { refuseDecoy } from '@/core/this-account';
+import { forThisAccount, refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
 import { apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
@@ -15,19 +16,16 @@ const run = perAccount(() => ({ isRevealed: false }));
 
 export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 
-const listedSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
-
 /** Fails with a wrong code word. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   refuseDecoy();
   const memory = run();
-  const before = new Set(listedSpaceIds());
+  const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, { auth: true });
   memory.isRevealed = true;
-  await forgetRevealedSpaces();
-  // Before any of their chats is on the device: the app may end at any time.
-  await useSpacesStore.getState().refresh();
-  await rememberRevealedSpaces(listedSpaceIds().filter((id) => !before.has(id)));
+  // Before any of them is on the device: the app may end at any time.
+  const spaces = await forThisAccount(getSpaces());
+  await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
 }
 
 /** True when the server has hidden them. */

@@ -52,13 +52,15 @@ export function ConfirmStep(props: ConfirmStepProps) {
         <Feather name="mail" size={26} color={colors.accent} />
       </View>
       <Text style={styles.title}>Введите код из письма</Text>
-      <Text style={styles.subtitle}>
-        {isSending && !requestId
-          ? 'Отправляем код подтверждения…'
-          : email
-            ? `Мы отправили код подтверждения на вашу почту ${email}.`
-            : 'Мы отправили код подтверждения на почту аккаунта.'}
-      </Text>
+      {requestId || isSending ? (
+        <Text style={styles.subtitle}>
+          {!requestId
+            ? 'Отправляем код подтверждения…'
+            : email
+              ? `Мы отправили код подтверждения на вашу почту ${email}.`
+              : 'Мы отправили код подтверждения на почту аккаунта.'}
+        </Text>
+      ) : null}
       <CodeCells value={code} disabled={!requestId || isApplying} onChange={confirmation.type} />
       {error ? (
         <Text style={styles.error} accessibilityRole="alert">
@@ -101,7 +103,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
 
 function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
   const [sent, setSent] = useState<{ requestId: string; email?: string } | null>(null);
-  const [isSending, setSending] = useState(false);
+  const [isSending, setSending] = useState(true); // as soon as the step is there
   const [isApplying, setApplying] = useState(false);
   const [code, setCode] = useState('');
   const [error, setError] = useState<string | null>(null);

@@ -24,18 +24,20 @@ export function PageBar({ icon, text, actions }: PageBarProps) {
           {text}
         </Text>
       </View>
-      {actions.map(({ label, onPress, disabled }) => (
-        <Pressable
-          key={label}
-          {...hitArea(10)}
-          style={pressFade(disabled && styles.disabled)}
-          accessibilityRole="button"
-          disabled={disabled}
-          onPress={onPress}
-        >
-          <Text style={styles.action}>{label}</Text>
-        </Pressable>
-      ))}
+      <View style={styles.actions}>
+        {actions.map(({ label, onPress, disabled }) => (
+          <Pressable
+            key={label}
+            {...hitArea(10)}
+            style={pressFade(disabled && styles.disabled)}
+            accessibilityRole="button"
+            disabled={disabled}
+            onPress={onPress}
+          >
+            <Text style={styles.action}>{label}</Text>
+          </Pressable>
+        ))}
+      </View>
     </View>
   );
 }
@@ -56,6 +58,7 @@ const useStyles = makeStyles((colors) => ({
   },
   message: { flex: 1, minWidth: 240, flexDirection: 'row', alignItems: 'center', gap: 12 },
   text: { flex: 1, color: colors.text, fontSize: 13, lineHeight: 18 },
+  actions: { flexDirection: 'row', gap: 16 },
   action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
   disabled: { opacity: 0.5 },
 }));

@@ -1,0 +1,107 @@
+import { expect, type Page } from '@playwright/test';
+import { act, mailedCode, newPerson } from './control.ts';
+import { chatRow, openAs, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+const STUDIO = 'Студия «Север»';
+const CODE_WORD = 'полярная звезда';
+
+const spaceTab = (page: Page) => page.getByRole('tab', { name: STUDIO });
+
+async function joinStudio(baseURL: string | undefined, username: string) {
+  const spaces = await act<{ id: string; myRole: string }[]>(baseURL, 'marina_v', 'GET', '/spaces');
+  const { id } = spaces.find(({ myRole }) => myRole === 'OWNER')!;
+  const { token } = await act<{ token: string }>(baseURL, 'marina_v', 'GET', `/spaces/${id}/invite-link`);
+  await act(baseURL, username, 'POST', `/space-invite-links/${token}/accept`);
+}
+
+test('a space hidden on a device is nowhere there, unless the code word shows it until the app ends', async ({
+  browser,
+  baseURL,
+}) => {
+  const person = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  await joinStudio(baseURL, person.username);
+  const pocket = await browser.newContext({ hasTouch: true, serviceWorkers: 'allow' });
+  const [desk, phone] = await Promise.all([browser.newPage(WIDE), pocket.newPage()]);
+  for (const page of [desk, phone]) await signIn(page, person.email, person.password);
+  await spaceTab(phone).tap();
+  await chatRow(phone, 'Планы съёмок').tap();
+  await expect(phone).toHaveURL(/\/chats\/./);
+  const chatAddress = phone.url();
+
+  await desk.goto('/profile/spaces');
+  await desk.getByRole('button', { name: 'Видимость на устройствах' }).last().click();
+  const otherDevice = desk
+    .locator('div')
+    .filter({ has: desk.getByRole('switch'), hasText: 'Веб' })
+    .last();
+  await otherDevice.getByRole('switch').click();
+  await desk.getByRole('textbox', { name: 'Кодовое слово' }).fill(CODE_WORD);
+  await desk.getByRole('button', { name: 'Сохранить изменения · 1 устройство' }).click();
+  const cells = desk.getByRole('textbox', { name: 'Код из письма' });
+  await expect(cells).toBeFocused();
+  const code = await mailedCode(baseURL, person.email);
+  await cells.pressSequentially(code === '000000' ? '000001' : '000000');
+  await expect(desk.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
+  await expect(cells).toHaveValue('');
+  await cells.pressSequentially(code);
+  await expect(desk.getByText('Готово')).toBeVisible();
+
+  await expect(phone).toHaveURL(/\/chats$/);
+  await expect(spaceTab(phone)).toHaveCount(0);
+  await phone.goto(chatAddress);
+  await expect(phone.getByText('Не удалось загрузить чат')).toBeVisible();
+
+  await phone.goto('/profile/spaces');
+  const reveal = async () => {
+    await phone.getByPlaceholder('Поиск пространств').fill(CODE_WORD);
+    await expect(phone.getByRole('button', { name: STUDIO })).toBeVisible();
+  };
+  await reveal();
+  const secondTab = await pocket.newPage();
+  await secondTab.goto('/chats');
+  await expect(spaceTab(secondTab)).toBeVisible();
+  await phone.getByRole('button', { name: 'Скрыть', exact: true }).tap();
+  await expect(phone.getByRole('button', { name: STUDIO })).toHaveCount(0);
+  await expect(spaceTab(secondTab)).toHaveCount(0);
+  await secondTab.close();
+
+  await reveal();
+  await phone.goto('/chats');
+  await expect(chatRow(phone, 'Уведомления').first()).toBeVisible();
+  await expect(spaceTab(phone)).toHaveCount(0);
+  await phone.goto('/profile/spaces');
+  await reveal();
+  await phone.evaluate(() => navigator.serviceWorker.ready);
+  await pocket.setOffline(true);
+  await phone.goto('/chats');
+  await expect(chatRow(phone, 'Уведомления').first()).toBeVisible();
+  await expect(spaceTab(phone)).toHaveCount(0);
+});
+
+test('spaces are dragged into another order, and back when it cannot be saved', async ({ browser }) => {
+  const page = await openAs(browser, 'timur_a', { hasTouch: true });
+  await page.goto('/profile/spaces');
+  const rows = page.getByRole('button', { name: /участник/ });
+  await expect(rows).toHaveCount(3);
+  const before = await rows.allInnerTexts();
+  const moved = [before[1], before[0], before[2]];
+  const dragFirstDown = async () => {
+    const { x, y, width, height } = (await page.getByLabel('Переместить').first().boundingBox())!;
+    const handle = { x: x + width / 2, y: y + height / 2 };
+    await (await finger(page)).swipe(handle, { ...handle, y: handle.y + height });
+  };
+
+  await page.context().setOffline(true);
+  await dragFirstDown();
+  await expect(page.getByText('Не удалось изменить порядок')).toBeVisible();
+  await page.getByRole('button', { name: 'ОК', exact: true }).tap();
+  await expect.poll(() => rows.allInnerTexts()).toEqual(before);
+  await page.context().setOffline(false);
+
+  await dragFirstDown();
+  await expect.poll(() => rows.allInnerTexts()).toEqual(moved);
+  await page.reload();
+  await expect.poll(() => rows.allInnerTexts()).toEqual(moved);
+});
