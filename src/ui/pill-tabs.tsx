@@ -1,8 +1,10 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react';
-import { Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { type LayoutChangeEvent, Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, {
   Easing,
+  FadeIn,
   interpolateColor,
+  LinearTransition,
   type SharedValue,
   useAnimatedStyle,
   useSharedValue,
@@ -22,6 +24,7 @@ export { arrowCursor, isMouseDevice, rightClick } from './pointer';
 /** The same in every palette. */
 const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
 const MAX_BADGE = 99;
+const MOVE_MS = 280;
 
 /** The usual strip: the first two as the scroller's content style, the others as its own. */
 export const pillTabsRowStyle: ViewStyle = {
@@ -41,6 +44,7 @@ export function usePillTabsContainerStyle(): ViewStyle {
 }
 
 interface PillTabsContext {
+  placeOf(box: PillBox, index: number | undefined): PillBox;
   moveTo(box: PillBox, index: number | undefined): void;
   register(index: number, box: PillBox): void;
   /** The highlight follows a swipe between pages. */
@@ -67,20 +71,27 @@ export function PillTabsGroup({
     // A shared value tells the script thread late what it has just been given: these are read in its place.
     const boxes: (PillBox | undefined)[] = [];
     let placed: PillBox[] = [];
-    let isPlaced = false;
+    let chosen: [box: PillBox, index: number | undefined] | null = null;
+    /** A browser does not tell a tab that others have pushed it aside. */
+    const placeOf = (box: PillBox, index: number | undefined) => {
+      const isRegistered = index !== undefined && boxes[index];
+      return { ...box, x: isRegistered ? placed[index]!.x : box.x };
+    };
+    const moveTo = (box: PillBox, index: number | undefined) => {
+      const target = placeOf(box, index);
+      indicator.set(
+        chosen ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
+      );
+      chosen = [box, index];
+    };
     return {
+      placeOf,
+      moveTo,
       register(index: number, box: PillBox) {
         boxes[index] = box;
         placed = trackOf(boxes, box);
         track.set(placed);
-      },
-      moveTo(box: PillBox, index: number | undefined) {
-        const isRegistered = index !== undefined && boxes[index];
-        const target = { ...box, x: isRegistered ? placed[index]!.x : box.x };
-        indicator.set(
-          isPlaced ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
-        );
-        isPlaced = true;
+        if (chosen) moveTo(...chosen);
       },
     };
   });
@@ -119,6 +130,8 @@ export interface PillTabProps {
   onPress?: () => void;
   onLongPress?: () => void;
   style?: StyleProp<ViewStyle>;
+  /** For groups whose tabs come, go and change places. All of them need an `index`. */
+  moves?: boolean;
   /** The fill of a tab outside a group. */
   activeFill?: string;
   accessibilityLabel?: string;
@@ -144,7 +157,9 @@ export function PillTab(props: PillTabProps) {
     return { color: interpolateColor(share, [0, 1], [colors.textSecondary, colors.accent]) };
   });
 
-  return (
+  const place = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
+    setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height });
+  const tab = (
     <Pressable
       style={pressFade([
         styles.tab,
@@ -152,9 +167,7 @@ export function PillTab(props: PillTabProps) {
         badge && badge > MAX_BADGE ? styles.wideBadge : null,
         props.style,
       ])}
-      onLayout={({ nativeEvent: { layout } }) =>
-        setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height })
-      }
+      onLayout={props.moves ? undefined : place}
       onPress={onPress}
       onLongPress={
         onLongPress &&
@@ -185,6 +198,16 @@ export function PillTab(props: PillTabProps) {
       ) : null}
     </Pressable>
   );
+  if (!props.moves) return tab;
+  return (
+    <Animated.View
+      entering={FadeIn.duration(MOVE_MS)}
+      layout={LinearTransition.duration(MOVE_MS)}
+      onLayout={place} // browsers do not tell the tab itself of the room that a badge adds to its padding
+    >
+      {tab}
+    </Animated.View>
+  );
 }
 
 /** Tells the group where the tab stands, and calls the highlight when the tab is chosen. */
@@ -203,9 +226,10 @@ function useGroupPlace(
   useEffect(() => {
     if (box && active) moveTo?.(box, index);
   }, [moveTo, box, index, active]);
+  const placeOf = group?.placeOf;
   useEffect(() => {
-    if (box && active) centre?.(box);
-  }, [centre, box, active]);
+    if (box && active) centre?.(placeOf?.(box, index) ?? box);
+  }, [centre, placeOf, box, index, active]);
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -8,16 +8,17 @@ const topics = [{ id: 'work' }] as GroupTopic[];
 const rows = (['work', null, 'gone', 'work'] as const).map(
   (threadId, index) =>
     ({
-      ...{ threadId, senderId: 'anna', isOwn: false, isDeleted: false },
+      ...{ threadId, senderId: 'anna', isOwn: false, isDeleted: false, sequence: String(10 - index) },
       createdAt: new Date(Date.UTC(2026, 0, 1, 0, 10 - index)).toISOString(),
     }) as MessageRow,
 );
 
 test('unread messages are those of the newest, each in its thread', () => {
-  const base = readBase(rows, 3);
+  const base = readBase(rows, { unreadAnchorSequence: null, unreadCount: 3 });
   expect(threadFigures(rows, topics, { base, byKey: {} }).unread).toEqual({ work: 1, main: 2 });
   const seen = { main: Date.parse(rows[1]!.createdAt) };
   expect(threadFigures(rows, topics, { base, byKey: seen }).unread).toEqual({ work: 1 });
-  expect(readBase(rows, 4)).toBe(0);
+  expect(readBase(rows, { unreadAnchorSequence: '8', unreadCount: 50 })).toBe(base);
+  expect(readBase(rows, { unreadAnchorSequence: null, unreadCount: 4 })).toBe(0);
   expect(threadFigures(rows, topics, undefined).unread).toEqual({});
 });

@@ -2,7 +2,7 @@ import type { ByThread, ThreadLastMessage } from '@/features/groups/topics/topic
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
 import type { GroupTopic } from '@/model/types/groups';
-import type { MessageRow } from '@/model/types/timeline';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks } from '@/store/thread-read-store';
 
@@ -36,9 +36,15 @@ export function threadFigures(
   return { lastActivity, unread };
 }
 
-/** Up to when messages count as read when a chat opens with so many unread ones. */
-export function readBase(rows: readonly MessageRow[], unreadCount: number): number {
-  const read = rows.filter(isFromOthers)[unreadCount];
+/** Up to when messages count as read when a chat opens at its first unread one, or with so many of them at its end. */
+export function readBase(
+  rows: readonly MessageRow[],
+  { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,
+): number {
+  const others = rows.filter(isFromOthers);
+  const read = unreadAnchorSequence
+    ? others.find(({ sequence }) => sequence && BigInt(sequence) < BigInt(unreadAnchorSequence))
+    : others[unreadCount];
   return read ? timeOf(read) : 0;
 }
 

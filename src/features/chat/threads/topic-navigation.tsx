@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
 import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
@@ -55,11 +56,12 @@ export function TopicTabs({ topics }: { topics: Topics }) {
 export function TopicList({ topics, compact }: { topics: Topics; compact?: boolean }) {
   const styles = useStyles();
   const view = useChatView();
+  const { top } = useSafeAreaInsets();
   const names = useChatState(({ people }) => people.names);
   const { rows, unread } = useThreadFigures(topics);
   const last = lastMessages(rows, topics.topics, (id) => names[id]);
   return (
-    <View style={compact ? styles.column : styles.list}>
+    <View style={compact ? [styles.column, { paddingTop: top }] : styles.list}>
       <GroupTopicList
         topics={topics.topics}
         unread={unread}

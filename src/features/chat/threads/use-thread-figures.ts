@@ -9,25 +9,30 @@ import type { Topics } from './use-topics';
 
 const NO_ROWS: MessageRow[] = [];
 
-/** What waits in each topic, and the marks that tell how far each was read. */
-export function useThreadFigures({ topics, view }: Topics) {
+/** What waits in each topic. */
+export function useThreadFigures({ topics }: Pick<Topics, 'topics'>) {
   const { chatId } = useChatView();
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
   const rows = timeline?.rows ?? NO_ROWS;
   const marks = useBotThreadReadStore((state) => state.byChat[chatId]);
-  const figures = threadFigures(rows, topics, marks);
+  useEffect(() => {
+    if (marks || !timeline || timeline.rows.length === 0 || timeline.unreadAnchorPending) return;
+    // Somewhere in the middle nothing tells what was read.
+    if (timeline.hasMoreNewer && !timeline.unreadAnchorSequence) return;
+    useBotThreadReadStore.getState().seed(chatId, readBase(timeline.rows, timeline));
+  }, [marks, timeline, chatId]);
+  return { rows, marks, ...threadFigures(rows, topics, marks) };
+}
 
-  const unreadCount = timeline?.unreadCount ?? 0;
+/** Stands beside the messages, and notes how far each topic is read. Draws nothing. */
+export function TopicReading({ topics: { topics, view } }: { topics: Topics }) {
+  const { chatId } = useChatView();
+  const { marks, lastActivity } = useThreadFigures({ topics });
   useEffect(() => {
-    if (!marks && rows.length > 0) {
-      useBotThreadReadStore.getState().seed(chatId, readBase(rows, unreadCount));
-    }
-  }, [marks, rows, unreadCount, chatId]);
-  useEffect(() => {
-    if (!marks || view === 'list') return;
+    if (!marks) return;
     const { markRead } = useBotThreadReadStore.getState();
-    const seen = isOneTopic(view) ? [view ?? MAIN_THREAD_KEY] : Object.keys(figures.lastActivity);
-    for (const key of seen) markRead(chatId, key, figures.lastActivity[key] ?? 0);
-  }, [marks, view, figures, chatId]);
-  return { rows, ...figures };
+    const seen = isOneTopic(view) ? [view ?? MAIN_THREAD_KEY] : Object.keys(lastActivity);
+    for (const key of seen) markRead(chatId, key, lastActivity[key] ?? 0);
+  }, [marks, view, lastActivity, chatId]);
+  return null;
 }

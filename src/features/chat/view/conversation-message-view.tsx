@@ -23,6 +23,7 @@ import { SearchResults } from '../search/search-results';
 import { pasteFiles } from '../sends/staging';
 import { chooseTopic } from '../threads/choose-topic';
 import { TopicList, TopicTabs } from '../threads/topic-navigation';
+import { TopicReading } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
 import { ChatSounds } from './chat-sounds';
@@ -100,9 +101,14 @@ function ShownChat({
 
   return (
     <BlurTargetView ref={layer} style={styles.view}>
-      <ChatWallpaper />
-      <ChatTop origin={origin} />
-      <ChatBody target={target} jumpAt={jumpAt} onPositioned={onInitialPositionReady} />
+      <View style={styles.columns}>
+        <TopicColumn />
+        <View style={styles.main}>
+          <ChatWallpaper />
+          <ChatTop origin={origin} />
+          <ChatBody target={target} jumpAt={jumpAt} onPositioned={onInitialPositionReady} />
+        </View>
+      </View>
       <MessageMenuLayer />
       <DiscardQuestion />
       <ChatSheet />
@@ -112,6 +118,12 @@ function ShownChat({
 }
 
 const ChatSheet = () => useChatState((state) => state.sheet);
+
+function TopicColumn() {
+  const topics = useTopics();
+  const hasFailed = useChatState((state) => state.loadError !== null);
+  return topics.hasColumn && !hasFailed ? <TopicList topics={topics} compact /> : null;
+}
 
 /** The player lies over the messages: they stay where they are when a sound begins. */
 function ChatTop({ origin }: { origin: ChatOrigin }) {
@@ -168,10 +180,11 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
     );
   }
   if (topics.view === TOPIC_LIST && !showsResults) {
-    return <TopicChoice topics={topics} target={target} onShown={onPositioned} />;
+    return <TopicChoice topics={topics} target={target} jumpAt={jumpAt} onPositioned={onPositioned} />;
   }
-  const messages = (
+  return (
     <>
+      {topics.isOn ? <TopicReading topics={topics} /> : null}
       <PinnedBanner />
       {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
       {showsResults ? (
@@ -189,24 +202,30 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
       <BottomSlot />
     </>
   );
-  if (!topics.hasColumn) return messages;
-  return (
-    <View style={styles.columns}>
-      <TopicList topics={topics} compact />
-      <View style={styles.beside}>{messages}</View>
-    </View>
-  );
+}
+
+interface TopicChoiceProps extends ChatBodyProps {
+  topics: Topics;
 }
 
 /** On a narrow screen the topics come before the messages, unless one message is what was asked for. */
-function TopicChoice({ topics, target, onShown }: { topics: Topics; target?: string; onShown?(): void }) {
+function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
+  const wish = [target, jumpAt].join();
+  // Who comes back from the messages has been there.
+  const [fulfilled] = useState(() => (view.store.getState().atLiveEnd === null ? null : wish));
   const start = useEffectEvent(() => {
-    if (target)
-      chooseTopic(view, null); // the jump goes on to the message's own topic
-    else onShown?.();
+    if (!target || wish === fulfilled) return onPositioned?.();
+    chooseTopic(view, null); // the jump goes on to the message's own topic
+    view.store.setState({ topicTarget: target });
   });
-  useEffect(() => start(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
+  useEffect(() => start(), [wish]);
+  // It shows the newest messages, where the chat opens at the first unread one.
+  const isAway = useMessageStore(({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false);
+  useEffect(() => {
+    if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());
+  }, [isAway, view]);
   useNoComposer();
   return <TopicList topics={topics} />;
 }
@@ -227,7 +246,7 @@ function ErrorLine() {
 const useStyles = makeStyles((colors) => ({
   view: { flex: 1, overflow: 'hidden', backgroundColor: colors.chatBackground },
   columns: { flex: 1, flexDirection: 'row' },
-  beside: { flex: 1 },
+  main: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   error: { color: colors.text, fontSize: 15, textAlign: 'center' },
   errorLine: {

@@ -32,21 +32,27 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
     <View style={styles.bar}>
       <PillStrip style={styles.strip} centred>
         <PillTab
+          index={0}
+          moves
           label="Все"
           active={selected === ALL_TOPICS}
           badge={all}
           onPress={() => onSelect(ALL_TOPICS)}
         />
         <PillTab
+          index={1}
+          moves
           label={GENERAL}
           icon={<TopicIcon size={15} color={selected === null ? colors.accent : undefined} />}
           active={selected === null}
           badge={unread[MAIN_THREAD_KEY]}
           onPress={() => onSelect(null)}
         />
-        {byActivity(topics, lastActivity).map((topic) => (
+        {byActivity(topics, lastActivity).map((topic, place) => (
           <PillTab
             key={topic.id}
+            index={2 + place}
+            moves
             label={topic.title}
             icon={<TopicIcon topic={topic} size={16} />}
             active={selected === topic.id}

@@ -114,13 +114,7 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
 
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.surface },
-  column: {
-    flex: 0,
-    flexBasis: 'auto',
-    width: 260,
-    borderRightWidth: 1,
-    borderRightColor: colors.divider,
-  },
+  column: { width: 260, borderRightWidth: 1, borderRightColor: colors.divider },
   row: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 10 },
   chosen: { backgroundColor: colors.surfaceElevated },
   texts: { flex: 1, minWidth: 0, gap: 1 },
