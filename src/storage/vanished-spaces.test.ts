@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalConversationIds, upsertLocalConversations } from './conversations';
+import { loadFeedCache, saveFeedCache } from './feed-cache';
 import { getMessageById, upsertMessages } from './messages';
 import { chat, message, signInSomebodyNew } from './test-records';
-import { deleteVanishedChats, findChatsOutside } from './vanished-spaces';
+import { deleteVanishedChats, findChatsOutside, SPACE_DATA_PREFIX } from './vanished-spaces';
 
 test('chats of a hidden space go from every list with their messages, others stay', async () => {
   signInSomebodyNew();
@@ -18,12 +19,14 @@ test('chats of a hidden space go from every list with their messages, others sta
     message(1, { conversationId: 'shown' }),
     message(2, { conversationId: 'secret', senderId: 'boris' }),
   ]);
+  await saveFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`, '[]');
 
   const spaceIds = [LEGACY_SPACE_ID, 'shown-space'];
   const { conversationIds } = await findChatsOutside(spaceIds);
   expect(conversationIds.toSorted()).toEqual(['archived', 'listed', 'secret']);
   await deleteVanishedChats(conversationIds, spaceIds);
   expect([...(await listLocalConversationIds())].toSorted()).toEqual(['global', 'shown']);
+  expect(await loadFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`)).toBeNull();
   expect(await getMessageById('message-1')).not.toBeNull();
   expect(await getMessageById('message-2')).toBeNull();
 });

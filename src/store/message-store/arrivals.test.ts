@@ -14,6 +14,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
 import { awayArrivalKeys, useMessageStore } from '.';
 import { ingestInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
@@ -79,6 +80,21 @@ test('a push counts what is new from others and tells whether something is missi
     hasUnreadMention: true,
     lastPreviewText: 'дальше',
   });
+});
+
+test('messages of revealed spaces stay out until the server has hidden these again', async () => {
+  await rememberRevealedSpaces(['revealed-space']);
+  await removeRevealedSpaces();
+  const notice = {
+    senderId: null,
+    contentKind: 'SYSTEM_NOTICE',
+    systemNoticePayload: { type: 'X' },
+  } as const;
+  await handleIncomingNew({ conversationId: 'revealed', message: await envelope(1, '', notice) });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'Привет') });
+  expect(await getMessageById('message-1')).toBeNull();
+  expect(await getMessageById('message-2')).not.toBeNull();
+  expect(drawer.size).toBe(1);
 });
 
 test('a message behind a hole waits for the missing ones only where they open in order', async () => {
