@@ -1,5 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -20,13 +21,19 @@ const NAME_RULE = 'Только буквы и цифры';
 export function EditContactScreen() {
   const styles = useStyles();
   const { userId } = useLocalSearchParams<{ userId: string }>();
-  const contact = useContactsStore((state) => state.contactsById[userId]);
+  const listed = useContactsStore((state) => state.contactsById[userId]);
+  const isLoaded = useContactsStore((state) => state.isLoaded);
+  // Once deleted, the contact stays in view until the screen has closed.
+  const [contact, setContact] = useState(listed);
+  if (listed && listed !== contact) setContact(listed);
   return (
     <View style={styles.screen}>
       {contact ? (
         <ContactForm key={userId} contact={contact} />
-      ) : (
+      ) : isLoaded ? (
         <Text style={styles.nobody}>Этот пользователь не в ваших контактах</Text>
+      ) : (
+        <ActivityIndicator style={styles.nobody} />
       )}
     </View>
   );
