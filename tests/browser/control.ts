@@ -46,22 +46,49 @@ export async function act<Answer>(
   return answer.body;
 }
 
+/** The newest mail first. */
+async function mailsTo(pageUrl: string | undefined, email: string) {
+  const path = `/mails?to=${encodeURIComponent(email)}`;
+  return (await control<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
+}
+
 /** The newest code in somebody's mailbox. */
 export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
-  const path = `/mails?to=${encodeURIComponent(email)}`;
-  const { mails } = await control<{ mails: { code?: string }[] }>(pageUrl, 'GET', path);
-  const code = mails.find((mail) => mail.code)?.code;
+  const code = (await mailsTo(pageUrl, email)).find((mail) => mail.code)?.code;
   if (!code) throw new Error(`no code was mailed to ${email}`);
   return code;
+}
+
+/** The one that was made up for an account which somebody else has registered. */
+export async function mailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
+  const found = (await mailsTo(pageUrl, email))
+    .map(({ text }) => /пароль:\s+(\S+)/.exec(text)?.[1])
+    .find(Boolean);
+  if (!found) throw new Error(`no password was mailed to ${email}`);
+  return found;
 }
 
 /** The call that proves whose number it is. */
 export const callFrom = (pageUrl: string | undefined, phone: string) =>
   control(pageUrl, 'POST', '/phone-calls', { phone });
 
-/** Somebody writes to another person without a window of his own, as long as nobody has made a key for their chat. */
-export async function say(pageUrl: string | undefined, as: string, to: string, texts: string[]) {
-  for (const text of texts) await control(pageUrl, 'POST', '/say', { as, to, text });
+/**
+ * Somebody writes to another person, or into a chat, without a window of his own, as long as nobody has made a key for
+ * it. Answers the id of the last message.
+ */
+export async function say(
+  pageUrl: string | undefined,
+  as: string,
+  to: string,
+  texts: string[],
+  place: { threadId?: string; replyToMessageId?: string } = {},
+) {
+  let id = '';
+  for (const text of texts) {
+    const body = { as, to, text, ...place };
+    id = (await control<{ message: { id: string } }>(pageUrl, 'POST', '/say', body)).message.id;
+  }
+  return id;
 }
 
 /** Sends somebody's windows an event as the server does, whatever stands in it. */

@@ -1,5 +1,7 @@
 import { expect } from '@playwright/test';
-import { chatRow, openFriends } from './people.ts';
+import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
+import { chatRow, newFriends, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('two quick presses make one group, without who refuses, and its new topic stands on both sides', async ({
@@ -33,4 +35,51 @@ test('two quick presses make one group, without who refuses, and its new topic s
   await igor.getByRole('button', { name: 'Создать', exact: true }).click();
   await marina.getByRole('tab', { name: /Палатки/ }).tap();
   await expect(marina.getByRole('textbox', { name: 'Написать в Палатки' })).toBeVisible();
+});
+
+test('a quote leads to another topic; back lies the list, where that one is read and keeps its draft', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const ask = <Answer>(method: string, path: string, body: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${path}`, body);
+  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+    memberIds: [marina.userId],
+  });
+  const { id } = conversation;
+  const change = (settings: object) => ask('PATCH', `${id}/metadata`, settings);
+  await change({
+    titleCiphertext: groupStub(id, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    topicsEnabled: true,
+  });
+  const makeTopic = async (title: string) => {
+    const path = `${id}/topics`;
+    const { topic } = await ask<{ topic: { id: string } }>('POST', path, {
+      titleCiphertext: topicStub(id, title),
+    });
+    return topic.id;
+  };
+  const [food, route] = [await makeTopic('Еда'), await makeTopic('Маршрут')];
+  const quoted = await say(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
+  await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food, replyToMessageId: quoted });
+
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').tap();
+  await expect(page.getByRole('tab', { name: 'Еда' })).toBeVisible();
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  const topic = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+  await topic('Еда').tap();
+  await page.getByRole('log').getByText('Идём вдоль берега').tap();
+  await page.getByRole('textbox', { name: 'Написать в Маршрут' }).pressSequentially('А мост?');
+  const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
+  await goBack();
+  await expect(topic('Маршрут')).toHaveText(/берега$/); // and no count
+  await topic('Еда').tap();
+  await expect(page.getByRole('textbox', { name: 'Написать в Еда' })).toHaveText('');
+  await goBack();
+  await topic('Маршрут').tap();
+  await expect(page.getByRole('textbox', { name: 'Написать в Маршрут' })).toHaveText('А мост?');
 });

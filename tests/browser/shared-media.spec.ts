@@ -4,8 +4,10 @@ import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { say } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
+import { finger } from './touch.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+const SONG = readFileSync('server/demo/files/ugli.mp3');
 
 test('a shared picture leads back to its message, a second time, too', async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
@@ -29,4 +31,28 @@ test('a shared picture leads back to its message, a second time, too', async ({ 
     await igor.getByRole('menuitem', { name: 'Перейти к сообщению' }).click();
     await expect(log.getByRole('button', { name: 'Фото', exact: true })).toBeInViewport();
   }
+});
+
+test('a held song is selected, not played, and leaves the list when it is deleted', async ({
+  browser,
+  baseURL,
+}) => {
+  const { marina, friends } = await openFriends(browser);
+  const { username } = friends.igor;
+  const look = { name: 'Угли.mp3', mime: 'audio/mpeg', kind: 'audio' } as const;
+  await sendSealedFile(baseURL, username, friends.marina.userId, look, SONG.length, (start, length) =>
+    SONG.subarray(start, start + length),
+  );
+  await marina
+    .getByRole('button', { name: /Игорь Соколов/ })
+    .last()
+    .tap();
+  await marina.getByRole('tab', { name: 'Музыка' }).tap();
+  const song = marina.getByRole('button', { name: /^Слушать/ }).last();
+  const { x, y, width, height } = (await song.boundingBox())!;
+  await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
+  await expect(marina.getByRole('checkbox', { checked: true })).toHaveCount(1);
+  await marina.getByRole('button', { name: 'Удалить' }).tap();
+  await marina.getByRole('button', { name: 'Удалить' }).last().tap();
+  await expect(marina.getByText('Здесь будет музыка из этого чата')).toBeVisible();
 });
