@@ -59,10 +59,16 @@ test('the phrase of the hidden folder never reaches the server, another long tex
   useHiddenChatsStore.setState({
     verifier: {} as never,
     revealed: false,
-    tryReveal: async (text) => text === PHRASE,
+    verifyPhrase: async (text) => text === PHRASE,
+    tryReveal: async (text) => {
+      useHiddenChatsStore.setState({ revealed: text === PHRASE });
+      return text === PHRASE;
+    },
   });
   await type(PHRASE);
   expect(onRevealed).toHaveBeenCalledOnce();
+  await type('');
+  await type(PHRASE); // once more, while the folder is open
   expect(asked).not.toHaveBeenCalled();
   expect(await type('Анна Каренина', 900)).toEqual({ status: 'idle', names: [] });
   expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });

@@ -62,7 +62,7 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
  * once it has proved not to be.
  */
 export function useDirectorySearch(query: string, onRevealed: () => void): UserSearchState {
-  const hasPhrase = useHiddenChatsStore(({ verifier, revealed }) => verifier !== null && !revealed);
+  const hasPhrase = useHiddenChatsStore(({ verifier }) => verifier !== null);
   const [refuted, setRefuted] = useState('');
   const mayBePhrase = hasPhrase && query.length >= HIDDEN_CHATS_PHRASE_MIN;
 
@@ -71,7 +71,8 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
     if (!mayBePhrase) return;
     let isCurrent = true;
     const timer = setTimeout(async () => {
-      const isPhrase = await useHiddenChatsStore.getState().tryReveal(query);
+      const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
+      const isPhrase = await (revealed ? verifyPhrase : tryReveal)(query);
       if (!isCurrent) return;
       if (isPhrase) onRevealed();
       else setRefuted(query);

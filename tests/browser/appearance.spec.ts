@@ -1,0 +1,40 @@
+import { expect } from '@playwright/test';
+import { openFriends } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+/** One green pixel. */
+const PHOTO = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test('theme, colour and an own photo show at once, and are there after a reload', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.goto('/profile/appearance');
+  await igor.getByRole('radio', { name: 'Светлая', exact: true }).click();
+  const background = () => igor.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const classic = await background();
+  await igor.getByRole('radio', { name: 'Океан' }).click();
+  await expect.poll(background).not.toBe(classic);
+  const ocean = await background();
+  const chooser = igor.waitForEvent('filechooser');
+  await igor.getByText('Выбрать из галереи').click();
+  await (await chooser).setFiles({ name: 'own.png', mimeType: 'image/png', buffer: PHOTO });
+  await expect(igor.getByRole('radio', { name: 'Своё фото' })).toBeChecked();
+  await igor.goto('/chats');
+  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
+  const photo = igor.locator('img[src^="blob:"]').first();
+  await expect(photo).toBeVisible();
+  expect(await background()).toBe(ocean);
+
+  await marina.goto('/profile/appearance');
+  await marina.getByRole('radio', { name: 'Свой цвет' }).tap();
+  const area = (await marina.getByLabel('Насыщенность и яркость').boundingBox())!;
+  const { swipe } = await finger(marina);
+  await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
+  await expect(marina.getByLabel('Цвет', { exact: true })).toHaveValue('#000000');
+  await marina.waitForTimeout(200); // no finger is faster from one place to the other
+  await marina.getByRole('button', { name: 'Применить' }).tap();
+  await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
+});

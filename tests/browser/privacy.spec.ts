@@ -1,0 +1,51 @@
+import { expect } from '@playwright/test';
+import { mailedCode, newPerson } from './control.ts';
+import { chatRow, newFriends, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
+  browser,
+  baseURL,
+}) => {
+  const [{ marina: owner }, other] = await Promise.all([
+    newFriends(baseURL),
+    newPerson(baseURL, { displayName: 'Гоша Ларин' }),
+  ]);
+  const marina = await browser.newPage(WIDE);
+  await signIn(marina, owner.email, owner.password);
+  await marina.goto('/profile/privacy');
+  await marina.getByRole('button', { name: /^Сообщения/ }).click();
+  await marina.getByRole('radio', { name: 'Контакты' }).click();
+  await expect(marina.getByRole('button', { name: /^Сообщения.*Контакты/s })).toBeEnabled();
+
+  await marina.context().setOffline(true);
+  await marina.getByRole('button', { name: /^Звонки/ }).click();
+  await marina.getByRole('radio', { name: 'Никто' }).click();
+  await expect(marina.getByText('Не удалось сохранить — проверьте соединение')).toBeVisible();
+  await expect(marina.getByRole('button', { name: /^Звонки.*Все/s })).toBeVisible();
+  await marina.context().setOffline(false);
+
+  const gosha = await browser.newPage();
+  await signIn(gosha, other.email, other.password);
+  await gosha.getByPlaceholder('Поиск чатов').fill(`@${owner.username}`);
+  await gosha.getByRole('button', { name: `Марина Ветрова (@${owner.username})` }).click();
+  await send(gosha, 'Здравствуйте!');
+  await expect(gosha.getByText(/ограничил круг лиц/)).toBeVisible();
+
+  const phrase = 'морской бриз';
+  await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
+  await marina.getByPlaceholder('Фраза', { exact: true }).fill(phrase);
+  await marina.getByPlaceholder('Повторите фразу').fill(phrase);
+  await marina.getByRole('button', { name: 'Получить код' }).click();
+  const code = marina.getByPlaceholder('••••••');
+  await expect(code).toBeVisible();
+  await code.fill(await mailedCode(baseURL, owner.email));
+  await expect(marina.getByText('Фраза сохранена')).toBeVisible();
+  await marina.goto('/chats');
+  await chatRow(marina, 'Игорь Соколов').click({ button: 'right' });
+  await marina.getByText('В скрытые чаты').click();
+  await expect(chatRow(marina, 'Игорь Соколов')).toHaveCount(0);
+  await marina.getByPlaceholder('Поиск чатов').fill(phrase);
+  await marina.getByText('Скрытые чаты').click();
+  await expect(chatRow(marina, 'Игорь Соколов')).toBeVisible();
+});
