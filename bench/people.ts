@@ -1,8 +1,11 @@
 /** Many people, and everything that was sent among them. */
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { createAccount } from '../server/core/accounts.ts';
+import type { Page } from 'playwright-core';
+import { createAccount, findAccount } from '../server/core/accounts.ts';
 import { findChat, seatMember } from '../server/families/chats.ts';
+import { joinSpace } from '../server/families/membership.ts';
 import { sendSealedFileTo } from '../tests/helpers/sealed-files.ts';
 import { type Bench, type Figure, goBack, openChat, reload, slowest, times } from './steps.ts';
 import type { World } from './world.ts';
@@ -88,17 +91,10 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]
   ];
 }
 
-export async function contactSearch({ page, url, world }: Bench): Promise<Figure[]> {
-  addPeople(world, 2000, 'contact', (id) =>
-    world.server.core.db.run(
-      'INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, 0)',
-      world.reader.userId,
-      id,
-    ),
-  );
-  await page.goto(`${url}/contacts`);
+/** How long one waits for the first of those whose names have a letter that nobody else has. */
+async function typeLetters(page: Page, placeholder: string) {
   await page.evaluate(() => window.meter.painted('[role=button]', 'Anna'));
-  const field = page.getByPlaceholder('Поиск контактов');
+  const field = page.getByPlaceholder(placeholder);
   await field.click();
   const values: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
@@ -113,7 +109,68 @@ export async function contactSearch({ page, url, world }: Bench): Promise<Figure
       await field.fill('');
     }
   }
+  return values;
+}
+
+export async function contactSearch({ page, url, world }: Bench): Promise<Figure[]> {
+  addPeople(world, 2000, 'contact', (id) =>
+    world.server.core.db.run(
+      'INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, 0)',
+      world.reader.userId,
+      id,
+    ),
+  );
+  await page.goto(`${url}/contacts`);
+  const values = await typeLetters(page, 'Поиск контактов');
   return [{ name: 'a letter in the search of 2,000 contacts', values, unit: 'ms', target: 50 }];
+}
+
+export async function spacePage(bench: Bench): Promise<Figure[]> {
+  const { page, world } = bench;
+  const { core } = world.server;
+  const spaceId = randomUUID();
+  core.db.run('INSERT INTO spaces (id, createdAt) VALUES (?, ?)', spaceId, core.clock.iso());
+  const join = (id: string) => joinSpace(core, spaceId, findAccount(core, id)!);
+  join(world.reader.userId);
+  addPeople(world, 999, 'guest', join);
+  await reload(bench);
+  await page.getByRole('tab', { name: 'Пространство', exact: true }).click();
+  const { page: first, people } = await lookAtSpace(page);
+  const looks = await times(RUNS, async () => {
+    await page.goBack();
+    await page.goBack();
+    return lookAtSpace(page);
+  });
+  return [
+    { name: 'the page of a space of 1,000 people', values: [first], unit: 'ms', target: 200 },
+    { name: 'the same page again', values: looks.map((look) => look.page), unit: 'ms', target: 100 },
+    {
+      name: 'its list of people',
+      values: [people, ...looks.map((look) => look.people)],
+      unit: 'ms',
+      target: 100,
+    },
+    {
+      name: 'a letter typed over it',
+      values: await typeLetters(page, 'Поиск пользователей'),
+      unit: 'ms',
+      target: 50,
+    },
+  ];
+}
+
+/** Its page from the list of chats, then the list of its people. */
+async function lookAtSpace(page: Page) {
+  const press = async (name: string, shown: string) => {
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate((text) => window.meter.painted('[role=button]', text, 'click'), shown),
+      page.getByRole('button', { name }).first().click(),
+    ]);
+    return took;
+  };
+  return { page: await press('Пространство', 'Пользователи'), people: await press('Пользователи', 'Anna') };
 }
 
 export async function dragWallpaper({ page, url }: Bench): Promise<Figure[]> {

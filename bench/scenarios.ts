@@ -4,7 +4,7 @@ import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
 import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
-import { contactSearch, dragWallpaper, groupPage, sharedMedia } from './people.ts';
+import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
 import {
   type Bench,
@@ -352,6 +352,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'many-stickers': manyStickers,
   forward,
   'group-page': groupPage,
+  'space-page': spacePage,
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
   'shared-media': sharedMedia, // it leaves photos at the end of the long chat
