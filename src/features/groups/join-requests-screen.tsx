@@ -17,6 +17,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 const EVERYBODY = Symbol('all who wait');
 
@@ -83,6 +84,8 @@ export function JoinRequestsScreen() {
   const { bottom } = useSafeAreaInsets();
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const contacts = useContactsStore((state) => state.contactsById);
+  /** Beside the buttons a phone has no room for the name. */
+  const isRoomy = useDetailPopupLayout();
   const { requests, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
   return (
     <View style={styles.screen}>
@@ -117,23 +120,32 @@ export function JoinRequestsScreen() {
           keyExtractor={({ userId }) => userId}
           contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
           ListEmptyComponent={<Text style={styles.empty}>Новых заявок нет</Text>}
-          renderItem={({ item: { userId, user } }) => (
-            <UserListItem
-              user={user}
-              contactAlias={contacts[userId]?.displayAlias}
-              showHandle
-              trailing={
-                answering === userId ? (
+          renderItem={({ item: { userId, user } }) => {
+            const answer = (
+              <View style={styles.buttons}>
+                {answering === userId ? (
                   <ActivityIndicator size="small" color={colors.accent} />
                 ) : (
-                  <View style={styles.buttons}>
+                  <>
                     <AnswerButton label="Отклонить" onPress={() => decline(userId)} />
                     <AnswerButton label="Принять" accent onPress={() => approve(userId)} />
-                  </View>
-                )
-              }
-            />
-          )}
+                  </>
+                )}
+              </View>
+            );
+            const alias = contacts[userId]?.displayAlias;
+            return (
+              <>
+                <UserListItem
+                  user={user}
+                  contactAlias={alias}
+                  showHandle
+                  trailing={isRoomy ? answer : null}
+                />
+                {isRoomy ? null : <View style={styles.below}>{answer}</View>}
+              </>
+            );
+          }}
         />
       ) : (
         <ActivityIndicator style={styles.waiting} color={colors.accent} />
@@ -168,7 +180,8 @@ const useStyles = makeStyles((colors) => ({
   list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
   empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
   waiting: { marginTop: 40 },
-  buttons: { flexDirection: 'row', gap: 8 },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 34 },
+  below: { paddingLeft: 68, paddingBottom: 10 },
   button: {
     minHeight: 34,
     justifyContent: 'center',
