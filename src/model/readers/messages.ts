@@ -83,6 +83,8 @@ export const readEnvelope: ReadRecord<MessageEnvelope> = recordReader(
     reactions: listOr(undefined, readReaction),
     viewCount: ifTold(isInteger),
     feedAt: ifToldOrNull(isTime),
+    feedToContacts: ifTold(isFlag),
+    feedSpaceIds: listOr(undefined, orNull(isFilled)),
   },
 );
 

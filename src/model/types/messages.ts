@@ -73,6 +73,9 @@ export interface MessageEnvelope {
   viewCount?: number;
   /** When the message was put into the feed; null when it is not there. */
   feedAt?: string | null;
+  /** Who sees a post of the feed: its author's contacts, unless this is false, and the members of these spaces. */
+  feedToContacts?: boolean;
+  feedSpaceIds?: string[];
 }
 
 export interface MessagePage {

@@ -1,0 +1,57 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
+import { readOne } from '@/model/readers/reader';
+import type { FeedPage, FeedPreferences, MutedFeedSources } from '@/model/types/feed';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { queryText } from './query-text';
+
+const AUTH = { auth: true };
+
+export interface FeedQuery {
+  /** Without it the entries of all spaces come. */
+  spaceId?: string | null;
+  beforeSequence?: string | null;
+  limit?: number;
+}
+
+export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}): Promise<FeedPage> {
+  refuseDecoy();
+  const query = queryText({ spaceId, beforeSequence, limit: limit || undefined });
+  return readOne(await apiClient.get(`/feed${query}`, AUTH), readFeedPage);
+}
+
+/** The chat in which the user's own posts lie; made when he has none yet. */
+export async function ensureMyFeedConversation(): Promise<string> {
+  refuseDecoy();
+  const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, AUTH);
+  return conversationId;
+}
+
+/** Puts a group's message into the feed, or takes it out. */
+export async function setMessageInFeed(
+  conversationId: string,
+  messageId: string,
+  isInFeed: boolean,
+): Promise<void> {
+  refuseDecoy();
+  const path = apiPath`/conversations/${conversationId}/messages/${messageId}/feed`;
+  if (isInFeed) await apiClient.put(path, {}, AUTH);
+  else await apiClient.delete(path, AUTH);
+}
+
+export async function getFeedPreferences(): Promise<FeedPreferences> {
+  refuseDecoy();
+  return readOne(await apiClient.get('/feed/preferences', AUTH), readFeedPreferences);
+}
+
+/** A field that is left out stays as it is. */
+export async function updateFeedPreferences(changes: Partial<FeedPreferences>): Promise<void> {
+  refuseDecoy();
+  await apiClient.put('/feed/preferences', changes, AUTH);
+}
+
+export async function getMutedFeedSources(): Promise<MutedFeedSources> {
+  refuseDecoy();
+  return readOne(await apiClient.get('/feed/muted', AUTH), readMutedSources);
+}

@@ -1,0 +1,19 @@
+import type { ConversationType } from './types/chats';
+import type { FeedSource, FeedSourceKind } from './types/feed';
+
+/** The list that merges the feeds of all spaces. */
+export const ALL_FEED_KEY = '__all__';
+
+export const feedKey = (spaceId: string | null | undefined): string => spaceId ?? ALL_FEED_KEY;
+
+export function sourceKindOf({ feedOwnerId, type, isChannel }: FeedSource): FeedSourceKind {
+  if (feedOwnerId) return 'contacts';
+  if (type === 'SYSTEM') return 'system';
+  if (type === 'DIRECT') return 'bot';
+  return isChannel ? 'channel' : 'group';
+}
+
+/** What opens the messages of a source expects this. */
+export function cryptoTypeOf({ type }: FeedSource): ConversationType {
+  return type === 'DIRECT' ? 'direct' : type === 'SYSTEM' ? 'system' : 'group';
+}

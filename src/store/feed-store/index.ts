@@ -1,0 +1,37 @@
+import { createAccountStore } from '@/core/account-store';
+import type { FeedState } from './types';
+
+export type * from './types';
+
+export const useFeedStore = createAccountStore<FeedState>((set) => ({
+  lists: {},
+  conversations: {},
+  titles: {},
+  users: {},
+  activeSpaceId: null,
+  hiddenKinds: [],
+  mutedIds: [],
+  replyOpen: false,
+  composer: { open: false, mode: 'post', target: null, nonce: 0 },
+  repliedIds: {},
+
+  setActiveSpace: (activeSpaceId) => set({ activeSpaceId }),
+  async load() {},
+  async loadMore() {},
+  openPostComposer: () =>
+    set(({ composer }) => ({
+      composer: { open: true, mode: 'post', target: null, nonce: composer.nonce + 1 },
+    })),
+  openReplyComposer: (target) =>
+    set(({ composer }) => ({ composer: { open: true, mode: 'reply', target, nonce: composer.nonce + 1 } })),
+  hideComposer: () => set(({ composer }) => ({ composer: { ...composer, open: false } })),
+  setReplyOpen: (replyOpen) => set({ replyOpen }),
+  markReplied: (messageId) => set(({ repliedIds }) => ({ repliedIds: { ...repliedIds, [messageId]: true } })),
+  async toggleReaction() {},
+  async setPollVote() {},
+  toggleKind() {},
+  muteSource() {},
+  unmuteSource() {},
+  async syncPreferences() {},
+  async loadMuted() {},
+}));

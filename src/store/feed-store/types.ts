@@ -1,0 +1,65 @@
+import type { FeedItem, FeedSource, FeedSourceKind } from '@/model/types/feed';
+import type { UserSummary } from '@/model/types/people';
+
+export interface FeedListState {
+  /** Newest first. */
+  items: FeedItem[];
+  /** The `beforeSequence` of the next older page. */
+  nextCursor: string | null;
+  hasMore: boolean;
+  /** The first load, with nothing to show yet. */
+  isLoading: boolean;
+  isLoadingMore: boolean;
+  isRefreshing: boolean;
+  /** A load behind entries that are shown. */
+  isSyncing: boolean;
+  /** Filled once, from the device or the server. */
+  loaded: boolean;
+  error: string | null;
+}
+
+export interface FeedComposerState {
+  open: boolean;
+  mode: 'post' | 'reply';
+  /** What is answered. */
+  target: FeedItem | null;
+  /** Another one with each opening. */
+  nonce: number;
+}
+
+export interface FeedState {
+  /** By `feedKey`. */
+  lists: Readonly<Record<string, FeedListState>>;
+  /** Sources, opened titles of groups, and people that the lists need, by id. */
+  conversations: Readonly<Record<string, FeedSource>>;
+  titles: Readonly<Record<string, string>>;
+  users: Readonly<Record<string, UserSummary>>;
+  /** Null: all spaces. */
+  activeSpaceId: string | null;
+  hiddenKinds: string[];
+  mutedIds: string[];
+  /** The sheet of the composer is up. */
+  replyOpen: boolean;
+  composer: FeedComposerState;
+  /** What was answered from the feed since the app began. */
+  repliedIds: Readonly<Record<string, true>>;
+
+  setActiveSpace(spaceId: string | null): void;
+  load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
+  loadMore(spaceId: string | null): Promise<void>;
+  openPostComposer(): void;
+  openReplyComposer(item: FeedItem): void;
+  hideComposer(): void;
+  setReplyOpen(isOpen: boolean): void;
+  markReplied(messageId: string): void;
+
+  /** Its effect belongs to features/feed. Never fails: a refusal takes the change back. */
+  toggleReaction(item: FeedItem, emoji: string): Promise<void>;
+  /** Keys "poll:" and the number of an option: all that the user chooses now. */
+  setPollVote(item: FeedItem, keys: string[]): Promise<void>;
+  toggleKind(kind: FeedSourceKind): void;
+  muteSource(conversationId: string): void;
+  unmuteSource(conversationId: string): void;
+  syncPreferences(): Promise<void>;
+  loadMuted(): Promise<void>;
+}
