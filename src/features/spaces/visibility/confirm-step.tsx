@@ -234,7 +234,7 @@ const useStyles = makeStyles((colors) => ({
   title: { color: colors.text, fontSize: 18, fontWeight: '600', textAlign: 'center' },
   subtitle: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   error: { color: colors.danger, fontSize: 14, lineHeight: 19, textAlign: 'center' },
-  summary: { padding: 14, borderRadius: 14, backgroundColor: colors.surface },
+  summary: { padding: 14, borderRadius: 14, backgroundColor: colors.fillSubtle },
   nextDevice: { marginTop: 14, paddingTop: 14, borderTopWidth: 1, borderTopColor: colors.border },
   device: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   deviceIcon: { width: 34, height: 34, alignItems: 'center', justifyContent: 'center', borderRadius: 17 },

@@ -219,7 +219,7 @@ const useStyles = makeStyles((colors) => ({
     minHeight: 36,
     paddingHorizontal: 14,
     borderRadius: 18,
-    backgroundColor: colors.surface,
+    backgroundColor: colors.fillSubtle,
   },
   chosenChip: { backgroundColor: colors.accent },
   chipText: { flexShrink: 1, fontSize: 14, fontWeight: '500' },

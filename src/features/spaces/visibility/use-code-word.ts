@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isDecoyMode } from '@/core/this-account';
 import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
+import { useConnectionStore } from '@/store/connection-store';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { lockHiddenSpaces, unlockHiddenSpaces } from '../space-visibility';
@@ -25,6 +26,7 @@ export function useCodeWord(
   const [isBusy, setBusy] = useState(false);
   const tried = useRef(new Set<string>());
   const word = search.trim();
+  const isOnline = useConnectionStore((state) => state.isOnline);
 
   const attempt = useEffectEvent(async () => {
     tried.current.add(word);
@@ -45,10 +47,11 @@ export function useCodeWord(
   });
 
   useEffect(() => {
-    if (isRevealed || isDecoyMode() || word.length < SHORTEST_CODE_WORD || tried.current.has(word)) return;
+    if (!isOnline || isRevealed || isDecoyMode()) return;
+    if (word.length < SHORTEST_CODE_WORD || tried.current.has(word)) return;
     const timer = setTimeout(() => void attempt(), REST_MS);
     return () => clearTimeout(timer);
-  }, [word, isRevealed]);
+  }, [word, isRevealed, isOnline]);
 
   return {
     isBusy,

@@ -5,6 +5,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount } from '@/core/this-account';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
+import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
@@ -36,7 +37,15 @@ export function useVisibilityOverview() {
       void reload();
     }, [reload]),
   );
-  useEffect(() => onSpaceVisibilityChanged(() => void reload()), [reload]);
+  useEffect(() => {
+    const stops = [
+      onSpaceVisibilityChanged(() => void reload()),
+      onChannelEvent('connected', () => void reload()), // without a connection the page heard of no change
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [reload]);
 
   return {
     overview,
