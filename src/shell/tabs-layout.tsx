@@ -1,6 +1,6 @@
-import { router, usePathname } from 'expo-router';
+import { router, useFocusEffect, usePathname } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
-import { useEffect } from 'react';
+import { useCallback } from 'react';
 import { View } from 'react-native';
 import { isBuilt } from '@/core/not-built';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
@@ -18,13 +18,15 @@ export function TabsLayout() {
   const wide = useWideLayout();
   const listWidth = useWideChatListWidth();
 
-  // A narrow window has no pane: the chat in it goes on as a screen of its own.
-  useEffect(() => {
-    if (wide) return;
-    const { chatId, clear } = useWidePaneStore.getState();
-    clear();
-    if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
-  }, [wide]);
+  // A narrow window has no pane: the chat in it goes on as a screen of its own, but not over a page that lies above.
+  useFocusEffect(
+    useCallback(() => {
+      if (wide) return;
+      const { chatId, clear } = useWidePaneStore.getState();
+      clear();
+      if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
+    }, [wide]),
+  );
 
   const barHeight = useTabBarHeight();
   return (
