@@ -81,3 +81,17 @@ test('a picture that could not be loaded says so, and comes after a tap', async 
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
   await expect(photos(marina)).toHaveCount(2);
 });
+
+test('pictures that were cleared from the device come back when their chat opens', async ({ browser }) => {
+  const { marina, friends } = await openFriends(browser);
+  await sendPhotos(friends, 1);
+  const fetched = marina.getByRole('log').locator('img[src^="blob:"]');
+  await expect(fetched).toHaveCount(1);
+  await marina.goto('/profile/storage');
+  await marina.getByRole('button', { name: /^Очистить кэш\s+\d/ }).tap();
+  await marina.getByRole('alertdialog').getByRole('button', { name: 'Очистить кэш' }).tap();
+  await expect(marina.getByText('Кэш пуст')).toBeVisible();
+  await marina.goto('/chats');
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
+  await expect(fetched).toHaveCount(1);
+});
