@@ -179,6 +179,13 @@ test('a message that is drawn between its storing and its opening gets its text 
   await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
+test('the list shows a message that an opened chat has stored, but not read yet', async () => {
+  const told = await envelope(1, 'Привет');
+  await upsertMessages([messageRecordFromEnvelope(told)]);
+  expect(await ingestInboxMessages('chat', [told], 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'Привет' });
+});
+
 test('only of what nobody is looking at the server and the user are told', async () => {
   const posts = () => requests.filter((request) => request.startsWith('POST'));
   store().setActiveConversation('chat', context);

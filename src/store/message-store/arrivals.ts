@@ -14,7 +14,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { applyMessageChanges } from './change-feed';
-import { isChained, readResult, updateKeyState } from './decode';
+import { ensureDecodedViews, isChained, readResult, updateKeyState } from './decode';
 import { mentionsOwnUser } from './mentions';
 import { scheduleListRepaint, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
@@ -119,6 +119,13 @@ export async function ingestPushedMessages(
   }
 }
 
+/** A chat that was just opened may have stored a message without having opened it yet. */
+async function resultOfStored(record: LocalMessageRecord, conversationType: string) {
+  const { messageId } = record;
+  if (isChained(record)) return readResult(messageId);
+  return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
+}
+
 /** Takes over what a sync tells of a chat's newest messages. */
 export async function ingestInboxMessages(
   conversationId: string,
@@ -155,7 +162,7 @@ export async function ingestInboxMessages(
   const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
   if (newest && !lastIsGone) {
     const record = stored.get(newest.id) ?? records.find(({ messageId }) => messageId === newest.id)!;
-    await touchPreview(record, results.get(newest.id) ?? (await readResult(newest.id)));
+    await touchPreview(record, results.get(newest.id) ?? (await resultOfStored(record, conversation.type)));
   } else {
     await resetPreviewToLatestLocal(conversationId);
   }
