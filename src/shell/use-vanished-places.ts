@@ -1,12 +1,13 @@
 import { useGlobalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { onChatsVanished } from '@/store/conversation-list-store';
+import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
-/** Closes whatever is open of a space when it leaves the device. */
+/** Closes whatever is open of a space when it leaves the device, and of the hidden chats when they hide again. */
 export function useVanishedPlaces() {
   const router = useRouter();
   const params = useGlobalSearchParams<{ spaceId?: string }>();
@@ -28,4 +29,11 @@ export function useVanishedPlaces() {
     useVideoViewerStore.getState().close();
   });
   useEffect(() => onChatsVanished(close), []);
+  useEffect(
+    () =>
+      useHiddenChatsStore.subscribe(({ revealed }, before) => {
+        if (before.revealed && !revealed) close(useConversationListStore.getState().secretIds);
+      }),
+    [],
+  );
 }

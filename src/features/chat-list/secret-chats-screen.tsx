@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -23,9 +24,11 @@ export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) 
   const unread = useConversationListStore((state) => state.secretUnreadBySpace);
   const folder = useFolder({ embedded, list: listLocalSecretConversations, version: unread });
   const close = useEffectEvent(folder.close);
+  // Below an open chat it waits: going back would close the chat in its place.
+  const isFocused = useIsFocused();
   useEffect(() => {
-    if (!revealed) close();
-  }, [revealed]);
+    if (!revealed && isFocused) close();
+  }, [revealed, isFocused]);
   if (!revealed) return <View style={styles.screen} />;
 
   return (
