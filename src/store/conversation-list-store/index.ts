@@ -400,7 +400,7 @@ async function countArchive() {
 
 const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
 
-/** Spaces have left the device with these chats, if they had any; whoever shows or keeps something of them has to end it. */
+/** Chats have left the device, mostly with their space, which may have had none: whatever is shown or kept of them goes. */
 export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
   vanished.on('chats', listener);
 
