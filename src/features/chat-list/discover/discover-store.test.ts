@@ -55,7 +55,8 @@ test('keeps its order for half an hour, then begins with what was not offered ye
 test('stays hidden for four hours, also after a new start', async () => {
   await load();
   useDiscoverStore.getState().hide();
-  useDiscoverStore.getState().finishHiding();
+  await load(); // back in the list before it had folded away
+  expect(useDiscoverStore.getState().isHidden).toBe(true);
   restart();
   wait(239);
   await load();
