@@ -1,1 +1,12 @@
-export { ChatScreen as default } from '@/features/chat/chat-screen';
+import { ChatScreen } from '@/features/chat/chat-screen';
+import { useFetchedAhead } from '@/shell/use-fetched-ahead';
+
+/** The chat itself comes first. */
+const CHAT_OPENS_MS = 500;
+
+const fetchPagesOfChat = () => Promise.all([import('../group/details'), import('../profile/[userId]')]);
+
+export default function ChatRoute() {
+  useFetchedAhead(fetchPagesOfChat, CHAT_OPENS_MS);
+  return <ChatScreen />;
+}
