@@ -83,7 +83,7 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]
     return { took, longest: Math.max(...(await page.evaluate(() => window.frameWatch.stop()))) };
   };
   const tiles = await times(RUNS, () => openTab('Медиа', '[aria-label="Фото"]', ''));
-  const music = await times(RUNS, () => openTab('Музыка', 'div', 'Здесь будет музыка'));
+  const music = await times(RUNS, () => openTab('Музыка', '[dir=auto]', 'Здесь будет музыка'));
   return [
     { name: 'photos of 10,000 messages', values: tiles.map(({ took }) => took), unit: 'ms', target: 150 },
     { name: 'no music among them', values: music.map(({ took }) => took), unit: 'ms', target: 600 },

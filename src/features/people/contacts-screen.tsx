@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useMemo, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { ActivityIndicator, type FlatList, Text, useWindowDimensions, View } from 'react-native';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
@@ -20,6 +20,9 @@ import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
 import { inviteContactToApp } from './invite-to-app';
 import { useContactsLoading } from './use-contacts-loading';
+
+/** Drawn with each letter of a search; the others follow right after. */
+const ROWS_IN_VIEW = 12;
 
 /** What every pane is made of. */
 function useFoundContacts(query: string, putsTalksFirst: boolean) {
@@ -97,7 +100,7 @@ export function ContactsScreen() {
                 ref={isShown ? list : undefined}
                 found={found}
                 spaceId={spaceId}
-                hasQuery={query.trim() !== ''}
+                query={query}
                 topInset={header.height}
                 scrollHandler={isShown ? header.scrollHandler : undefined}
                 onAskToInvite={setInvited}
@@ -182,13 +185,14 @@ function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProp
 interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'isWaiting' | 'labelOf'> {
   found: ReturnType<typeof useFoundContacts>;
   spaceId: string | null;
-  hasQuery: boolean;
+  query: string;
 }
 
-function Pane({ found, spaceId, hasQuery, ...pane }: PaneProps) {
+function Pane({ found, spaceId, query, ...pane }: PaneProps) {
   const spacesOf = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
   const rows = useMemo(() => paneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
+  const isTyping = useDeferredValue(query) !== query;
   const labelOf = (userId: string) =>
     spacesOf &&
     (spacesOf[userId] ?? [])
@@ -198,9 +202,9 @@ function Pane({ found, spaceId, hasQuery, ...pane }: PaneProps) {
   return (
     <ContactsPane
       {...pane}
-      rows={rows}
+      rows={isTyping ? rows.slice(0, ROWS_IN_VIEW) : rows}
       labelOf={labelOf}
-      isWaiting={!spacesOf && spaceId !== null && !hasQuery}
+      isWaiting={!spacesOf && spaceId !== null && query.trim() === ''}
     />
   );
 }

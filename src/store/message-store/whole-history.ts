@@ -18,8 +18,9 @@ import { readHistoryEnd } from './sync-state';
 
 const log = createDevLogger('message-store');
 
-/** Messages read at once: few enough for the first ones to come quickly. */
-const SLICE = 250;
+/** Messages read at once: few at first, so that they come quickly, then as many as cost no frame. */
+const FIRST_SLICE = 60;
+const SLICE = 500;
 
 /** The next part is read once this one was taken. `isFetched`: it came from the server just now. */
 export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
@@ -45,10 +46,11 @@ export async function readWholeHistory(
 
   const known = new Set<string>();
   const closed: string[] = [];
-  let slice: MessageText[];
   let before: string | null = null;
-  do {
-    slice = await listMessageTexts(conversationId, before, SLICE);
+  let size = FIRST_SLICE;
+  let isEnd = false;
+  while (!isEnd) {
+    const slice = await listMessageTexts(conversationId, before, size);
     if (isCancelled()) return true;
     for (const { messageId, decodeStatus } of slice) {
       known.add(messageId);
@@ -56,7 +58,9 @@ export async function readWholeHistory(
     }
     await take(slice, true);
     before = slice.at(-1)?.sequence ?? null;
-  } while (slice.length === SLICE);
+    isEnd = slice.length < size;
+    size = SLICE;
+  }
 
   // Old formats open only in the order of writing.
   closed.reverse();
