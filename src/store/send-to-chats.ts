@@ -55,7 +55,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     sent.set(key, { clientMessageId, isSent: false });
     const { senderId = null } = message;
     const files = await message.files?.();
-    const text = await textFor(chat.conversationId, message);
+    const text = await textForChat(chat.conversationId, message);
     if (!text && !files?.length) continue;
     const options = { clientMessageId, isKeptEnough: true };
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
@@ -64,7 +64,10 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
 }
 
 /** Files belong to a chat: the server makes a copy of each for the new one. */
-async function textFor(conversationId: string, { text, attachments }: ForwardItem): Promise<string> {
+export async function textForChat(
+  conversationId: string,
+  { text, attachments }: ForwardItem,
+): Promise<string> {
   const copy = async (file: MessageAttachment) => {
     const { attachmentId } = await forwardAttachment(file.attachmentId, conversationId);
     return { ...file, attachmentId };

@@ -1,6 +1,7 @@
 import { createAccountStore } from '@/core/account-store';
 import type { FeedState } from './types';
 
+export { ownReactionTo } from './reactions';
 export type * from './types';
 
 export const useFeedStore = createAccountStore<FeedState>((set) => ({
@@ -16,6 +17,8 @@ export const useFeedStore = createAccountStore<FeedState>((set) => ({
   repliedIds: {},
 
   setActiveSpace: (activeSpaceId) => set({ activeSpaceId }),
+  addSource: (source) =>
+    set(({ conversations }) => ({ conversations: { ...conversations, [source.id]: source } })),
   async load() {},
   async loadMore() {},
   openPostComposer: () =>

@@ -45,6 +45,8 @@ export interface FeedState {
   repliedIds: Readonly<Record<string, true>>;
 
   setActiveSpace(spaceId: string | null): void;
+  /** Makes a source known before the server names it. */
+  addSource(source: FeedSource): void;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
   openPostComposer(): void;

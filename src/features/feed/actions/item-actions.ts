@@ -1,0 +1,126 @@
+import { openForward } from '@/features/chat-list/sharing/open-forward';
+import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { attachmentPreviewText, isImageAttachment } from '@/model/contents/attachments';
+import { encodeFeedReplyMessage, type FeedQuote } from '@/model/contents/feed-quote';
+import { encodePollMessage } from '@/model/contents/poll';
+import { letterStart } from '@/model/letters';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { ConversationContext } from '@/model/types/timeline';
+import { appAlert } from '@/store/alert-store';
+import { useMessageStore } from '@/store/message-store';
+
+/** Where an answer goes: into the chat of the entry, under it, or to its author. Null: nowhere. */
+export type FeedReplyRoute = 'conversation' | 'comments' | 'author';
+
+const SNIPPET_LENGTH = 140;
+
+export function feedReplyRoute(
+  item: FeedItem,
+  source: FeedSource | undefined,
+  myUserId: string | null | undefined,
+): FeedReplyRoute | null {
+  if (!source) return null;
+  const author = item.senderId && item.senderId !== myUserId ? 'author' : null;
+  switch (item.kind) {
+    case 'channel':
+      return source.discussionsEnabled || item.discussionConversationId ? 'comments' : null;
+    case 'bot':
+      return 'conversation';
+    case 'contacts':
+      return author;
+    case 'group':
+      return source.isMember ? 'conversation' : author;
+    default:
+      return null;
+  }
+}
+
+export function feedHasComments(item: FeedItem, source: FeedSource | undefined): boolean {
+  if (!source) return false;
+  if (item.discussionConversationId || item.discussionCommentCount) return true;
+  return item.kind === 'channel' && source.discussionsEnabled;
+}
+
+/** One line of the entry. */
+export function feedSnippet({ poll, text, attachments }: FeedItem): string {
+  const preview = poll ? `📊 ${poll.question}` : attachmentPreviewText(text, attachments);
+  return preview.length > SNIPPET_LENGTH
+    ? `${preview.slice(0, letterStart(preview, SNIPPET_LENGTH))}…`
+    : preview;
+}
+
+const commentsOf = async ({ discussionConversationId, conversationId, messageId }: FeedItem) =>
+  discussionConversationId ??
+  (await useMessageStore.getState().openMessageDiscussion(conversationId, messageId));
+
+/** Never fails: what goes wrong is told. */
+export async function openFeedComments(item: FeedItem): Promise<void> {
+  try {
+    await openChatScreen(await commentsOf(item), { from: 'feed' });
+  } catch {
+    appAlert('Не удалось открыть комментарии', 'Проверьте соединение и попробуйте снова.');
+  }
+}
+
+/** Shows the entry in its chat. The chat behind somebody's posts is no place to be. */
+export function openFeedSource(item: FeedItem, source: FeedSource | undefined) {
+  if (!source?.isMember || source.feedOwnerId) return;
+  void openChatScreen(item.conversationId, { messageId: item.messageId, from: 'feed' });
+}
+
+export function forwardFeedItem({ poll, text, senderId, attachments }: FeedItem) {
+  openForward([
+    {
+      text: poll ? encodePollMessage(poll) : (text ?? ''),
+      ...(senderId && { senderId }),
+      ...(attachments.length > 0 && { attachments }),
+    },
+  ]);
+}
+
+function quoteOf(item: FeedItem, authorId: string): FeedQuote {
+  const image = item.attachments.find(isImageAttachment);
+  const { conversationId, messageId } = item;
+  return { conversationId, messageId, authorId, snippet: feedSnippet(item), ...(image && { image }) };
+}
+
+/** Answers the chat that got the text. What the network refuses later stands there as a message that waits. */
+export async function sendFeedReply(
+  item: FeedItem,
+  source: FeedSource,
+  route: FeedReplyRoute,
+  text: string,
+): Promise<string> {
+  const send = async (
+    to: Pick<ConversationContext, 'conversationId' | 'conversationType' | 'peerUserId'>,
+    content: string,
+    replyTo: string | null = null,
+  ) => {
+    const context = { ...to, groupStateVersion: null };
+    const options = { isKeptEnough: true };
+    await useMessageStore.getState().sendMessage(context, content, replyTo, null, [], options);
+    return to.conversationId;
+  };
+  if (route === 'conversation') {
+    const isDirect = source.type === 'DIRECT';
+    const conversationType = isDirect ? 'direct' : 'group';
+    const peerUserId = isDirect ? source.botUserId : null;
+    return send({ conversationId: source.id, conversationType, peerUserId }, text, item.messageId);
+  }
+  if (route === 'comments') {
+    return send(
+      { conversationId: await commentsOf(item), conversationType: 'group', peerUserId: null },
+      text,
+    );
+  }
+  const { senderId } = item;
+  if (!senderId) throw new Error('У поста нет автора');
+  return send(
+    {
+      conversationId: await resolveDirectConversationId(senderId),
+      conversationType: 'direct',
+      peerUserId: senderId,
+    },
+    encodeFeedReplyMessage(text, quoteOf(item, senderId)),
+  );
+}

@@ -1,0 +1,52 @@
+import { ensureMyFeedConversation } from '@/api/feed-api';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { ConversationContext } from '@/model/types/timeline';
+import { useFeedStore } from '@/store/feed-store';
+import { useMessageStore } from '@/store/message-store';
+import { textForChat } from '@/store/send-to-chats';
+
+/** Lets the feed know the chat of the user's own posts: by it they are recognised when the server sends them back. */
+export function announceMyFeedConversation(conversationId: string, ownerId: string | null) {
+  useFeedStore.getState().addSource({
+    id: conversationId,
+    type: 'GROUP',
+    title: null,
+    titleCiphertext: null,
+    metadataVersion: null,
+    avatarRef: null,
+    spaceId: LEGACY_SPACE_ID,
+    isOpen: false,
+    isChannel: false,
+    channelUsername: null,
+    discussionsEnabled: false,
+    feedOwnerId: ownerId,
+    botUserId: null,
+    isMember: true,
+    myRole: 'OWNER',
+  });
+}
+
+/** Where the user's posts go. Fails without a network. */
+export async function openMyFeed(): Promise<ConversationContext> {
+  const conversationId = await forThisAccount(ensureMyFeedConversation());
+  announceMyFeedConversation(conversationId, ownUserId());
+  return { conversationId, conversationType: 'group', groupStateVersion: null, peerUserId: null };
+}
+
+/** A post for the user's contacts, with copies of files of a message that exists. */
+export async function publishToGlobalFeed(
+  text: string,
+  attachments: MessageAttachment[] = [],
+): Promise<void> {
+  const feed = await openMyFeed();
+  const content = await textForChat(feed.conversationId, {
+    text,
+    ...(attachments.length > 0 && { attachments }),
+  });
+  await useMessageStore.getState().sendMessage(feed, content, null, null, [], {
+    feedAudience: { toContacts: true, spaceIds: [] },
+    isKeptEnough: true,
+  });
+}
