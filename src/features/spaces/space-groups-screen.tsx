@@ -1,6 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
@@ -9,10 +8,10 @@ import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
 import { useGroupExits, useSpaceGroups } from './administration/use-space-groups';
-
-const PAGE_SIZE = 30;
+import { useListSearch } from './use-list-search';
 
 const GROUP_TEXTS = {
   title: 'Группы пространства',
@@ -40,13 +39,8 @@ export function SpaceGroupsScreen() {
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
   const { groups, isLoading, reload } = useSpaceGroups(spaceId, isChannels);
   const exits = useGroupExits(reload);
-  const [search, setSearch] = useState('');
-  const [shown, setShown] = useState(PAGE_SIZE);
-  const lookFor = (text: string) => {
-    setSearch(text);
-    setShown(PAGE_SIZE);
-  };
-  const query = search.trim().toLowerCase();
+  const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
+  const query = text.trim().toLowerCase();
   const found = groups.filter(({ title }) => title.toLowerCase().includes(query));
   return (
     <View style={styles.screen}>
@@ -54,10 +48,10 @@ export function SpaceGroupsScreen() {
       <View style={styles.toolbar}>
         <View style={styles.search}>
           <ListSearchField
-            value={search}
+            value={text}
             onChangeText={lookFor}
             placeholder={texts.search}
-            trailing={search ? <ClearSearchButton onPress={() => lookFor('')} /> : null}
+            trailing={text ? <ClearSearchButton onPress={() => lookFor('')} /> : null}
           />
         </View>
         <Pressable
@@ -73,16 +67,17 @@ export function SpaceGroupsScreen() {
         <ActivityIndicator style={styles.wheel} color={colors.accent} />
       ) : (
         <FlatList
+          ref={list}
           style={styles.list}
           contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
           data={found.slice(0, shown)}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
           ItemSeparatorComponent={Separator}
-          ListEmptyComponent={<Text style={styles.empty}>{query ? 'Ничего не нашли' : texts.empty}</Text>}
+          ListEmptyComponent={<Text style={styles.empty}>{isSearch ? 'Ничего не нашли' : texts.empty}</Text>}
           keyboardShouldPersistTaps="handled"
           onEndReachedThreshold={0.5}
-          onEndReached={() => shown < found.length && setShown(shown + PAGE_SIZE)}
+          onEndReached={() => showMore(found.length)}
         />
       )}
       <BottomNavScrim />

@@ -8,16 +8,17 @@ import { MemberRow } from '@/features/groups/details/member-list';
 import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { hitArea } from '@/ui/hit-area';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { type ListSearch, useListSearch } from '../use-list-search';
 import { confirmSpaceRemoval, SpaceMemberDialogs, type SpaceMemberTarget } from './space-member-dialogs';
 import type { SpacePage } from './space-pages-store';
 import { isMemberFound, isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 
-const PAGE_SIZE = 30;
+type Row = SpaceMember | SpaceJoinRequest;
 
 interface SpacePeopleProps {
   page: SpacePage;
@@ -28,44 +29,30 @@ interface SpacePeopleProps {
 /** The people of a space, or its bots. */
 export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const styles = useStyles();
-  const [query, setQuery] = useState('');
-  const [shown, setShown] = useState(PAGE_SIZE);
-  const search = (text: string) => {
-    setQuery(text);
-    setShown(PAGE_SIZE);
-  };
+  const search = useListSearch<Row>();
+  const { text, lookFor, isSearch } = search;
   const [target, setTarget] = useState<SpaceMemberTarget | null>(null);
   const contacts = useContactsStore((state) => state.contactsById);
   const isBots = view === 'bots';
   const all = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
-  const found = query.trim()
-    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
+  const found = isSearch
+    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, text))
     : all;
   const list = { page, actions, found, setTarget };
   return (
     <>
       <ListSearchField
-        value={query}
-        onChangeText={search}
+        value={text}
+        onChangeText={lookFor}
         placeholder={isBots ? 'Поиск ботов' : 'Поиск пользователей'}
-        trailing={query ? <IconButton icon="x" label="Очистить поиск" onPress={() => search('')} /> : null}
+        trailing={text ? <ClearSearchButton label="Очистить поиск" onPress={() => lookFor('')} /> : null}
       />
       {actions.error ? (
         <Text style={styles.error} accessibilityRole="alert">
           {actions.error}
         </Text>
       ) : null}
-      {isBots ? (
-        <BotList {...list} />
-      ) : (
-        <PeopleList
-          {...list}
-          total={all.length}
-          isSearch={query.trim() !== ''}
-          shown={shown}
-          onShowMore={() => setShown(shown + PAGE_SIZE)}
-        />
-      )}
+      {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
       {target ? <SpaceMemberDialogs {...{ actions, target, setTarget }} space={page.space} /> : null}
     </>
   );
@@ -99,22 +86,18 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
 
 type PeopleListProps = ListProps & {
   total: number;
-  isSearch: boolean;
-  shown: number;
-  onShowMore(): void;
+  search: ListSearch<Row>;
 };
 
 function PeopleList(props: PeopleListProps) {
-  const { page, actions, found, setTarget, total, isSearch, shown, onShowMore } = props;
+  const { page, actions, found, setTarget, total, search } = props;
+  const { isSearch } = search;
   const { space, invitations } = page;
   const styles = useStyles();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const manages = isSpaceManager(space);
-  const rows: (SpaceMember | SpaceJoinRequest)[] = [
-    ...(isSearch ? [] : invitations),
-    ...found.slice(0, shown),
-  ];
+  const rows: Row[] = [...(isSearch ? [] : invitations), ...found.slice(0, search.shown)];
   return (
     <>
       <View style={styles.header}>
@@ -133,14 +116,13 @@ function PeopleList(props: PeopleListProps) {
         ) : null}
       </View>
       <FlatList
+        ref={search.list}
         data={rows}
         keyExtractor={(row) => ('inviteeUserId' in row ? `pending:${row.id}` : `member:${row.userId}`)}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingBottom: bottom + 16 }}
         onEndReachedThreshold={0.5}
-        onEndReached={() => {
-          if (shown < found.length) onShowMore();
-        }}
+        onEndReached={() => search.showMore(found.length)}
         ListEmptyComponent={
           <Text style={styles.empty}>
             {isSearch ? 'Ничего не нашли' : 'В пространстве пока нет участников'}
