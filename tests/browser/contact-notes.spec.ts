@@ -22,6 +22,7 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await expect(note).toHaveValue('Возит верёвки');
   await igor.context().setOffline(false);
   await igor.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(note).toHaveCount(0);
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 
   await igor.getByRole('button', { name: /QR/ }).last().click();

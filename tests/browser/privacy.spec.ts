@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { mailedCode, newPerson } from './control.ts';
-import { chatRow, newFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
@@ -47,5 +47,8 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await expect(chatRow(marina, 'Игорь Соколов')).toHaveCount(0);
   await marina.getByPlaceholder('Поиск чатов').fill(phrase);
   await marina.getByText('Скрытые чаты').click();
-  await expect(chatRow(marina, 'Игорь Соколов')).toBeVisible();
+  await chatRow(marina, 'Игорь Соколов').click();
+  await expect(composer(marina)).toBeVisible();
+  await marina.getByRole('button', { name: 'Скрыть папку' }).click();
+  await expect(composer(marina)).toHaveCount(0);
 });
