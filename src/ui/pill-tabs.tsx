@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useEffect, useState } from 'react';
+import { type ContextType, createContext, type ReactNode, use, useEffect, useState } from 'react';
 import { type LayoutChangeEvent, Pressable, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, {
   Easing,
@@ -44,7 +44,6 @@ export function usePillTabsContainerStyle(): ViewStyle {
 }
 
 interface PillTabsContext {
-  placeOf(box: PillBox, index: number | undefined): PillBox;
   moveTo(box: PillBox, index: number | undefined): void;
   register(index: number, box: PillBox): void;
   /** The highlight follows a swipe between pages. */
@@ -71,6 +70,7 @@ export function PillTabsGroup({
     // A shared value tells the script thread late what it has just been given: these are read in its place.
     const boxes: (PillBox | undefined)[] = [];
     let placed: PillBox[] = [];
+    let reveal: ContextType<typeof StripContext> = null;
     let chosen: [box: PillBox, index: number | undefined] | null = null;
     /** A browser does not tell a tab that others have pushed it aside. */
     const placeOf = (box: PillBox, index: number | undefined) => {
@@ -79,14 +79,18 @@ export function PillTabsGroup({
     };
     const moveTo = (box: PillBox, index: number | undefined) => {
       const target = placeOf(box, index);
+      reveal?.(target);
       indicator.set(
         chosen ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
       );
       chosen = [box, index];
     };
     return {
-      placeOf,
       moveTo,
+      revealBy(next: typeof reveal) {
+        reveal = next;
+        if (chosen) reveal?.(placeOf(...chosen));
+      },
       register(index: number, box: PillBox) {
         boxes[index] = box;
         placed = trackOf(boxes, box);
@@ -95,6 +99,9 @@ export function PillTabsGroup({
       },
     };
   });
+
+  const centre = use(StripContext);
+  useEffect(() => group.revealBy(centre), [group, centre]);
 
   const place = useAnimatedStyle(() => {
     const box = position ? boxAt(track.get(), position.get()) : indicator.get();
@@ -219,17 +226,12 @@ function useGroupPlace(
 ) {
   const register = group?.register;
   const moveTo = group?.driven ? undefined : group?.moveTo;
-  const centre = use(StripContext);
   useEffect(() => {
     if (box && index !== undefined) register?.(index, box);
   }, [register, box, index]);
   useEffect(() => {
     if (box && active) moveTo?.(box, index);
   }, [moveTo, box, index, active]);
-  const placeOf = group?.placeOf;
-  useEffect(() => {
-    if (box && active) centre?.(placeOf?.(box, index) ?? box);
-  }, [centre, placeOf, box, index, active]);
 }
 
 const useStyles = makeStyles((colors) => ({

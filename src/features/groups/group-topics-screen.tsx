@@ -120,7 +120,7 @@ function LayoutOption({ kind, selected, onPress }: LayoutOptionProps) {
           <>
             <View style={styles.rail}>
               {[0, 1, 2].map((dot) => (
-                <View key={dot} style={styles.dot} />
+                <View key={dot} style={[styles.dot, dot === 0 && styles.openDot]} />
               ))}
             </View>
             <View style={styles.bubbles}>
@@ -164,7 +164,8 @@ const useStyles = makeStyles((colors) => ({
   },
   selectedPhone: { borderColor: colors.accent },
   rail: { width: 22, alignItems: 'center', gap: 8, paddingTop: 12, backgroundColor: colors.fillSubtle },
-  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.border },
+  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.fillSubtle },
+  openDot: { backgroundColor: colors.border },
   bubbles: { flex: 1, justifyContent: 'flex-end', gap: 8, padding: 8 },
   bubble: { width: '70%', height: 16, borderRadius: 6, backgroundColor: colors.fillSubtle },
   ownBubble: { alignSelf: 'flex-end' },

@@ -20,6 +20,7 @@ import { usePageByPage } from '../threads/use-page-by-page';
 import type { Topics } from '../threads/use-topics';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
+import { EmptyTopicJumps } from './empty-topic-jumps';
 import { buildTimelineEntries, stableKey } from './entries';
 import { JumpButtons } from './jump-buttons';
 import { loadMoreHistory } from './load-more-history';
@@ -30,7 +31,7 @@ import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
-import { useJumps } from './use-jumps';
+import { useJumps, useTarget, useTopicTarget } from './use-jumps';
 import { useKeyboardRoom } from './use-keyboard-room';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { useReading } from './use-reading';
@@ -69,15 +70,28 @@ export function Timeline(wishes: TimelineProps) {
 
   const isSearching = useFirstRows(timeline, rows.length === 0, topics.isByTopic);
 
+  const hasJumps = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
+  const jumps = hasJumps ? (
+    <EmptyTopicJumps topic={topics.view} target={props.target} jumpAt={props.jumpAt} />
+  ) : null;
+
   const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
   if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
+        {jumps}
         <ActivityIndicator color={colors.accent} />
       </View>
     );
   }
-  if (rows.length === 0) return <EmptyChat onShown={props.onPositioned} />;
+  if (rows.length === 0) {
+    return (
+      <>
+        {jumps}
+        <EmptyChat onShown={props.onPositioned} />
+      </>
+    );
+  }
   return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
 }
 
@@ -284,27 +298,6 @@ function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: 
       awayArrivalKeys.clear();
     };
   }, []);
-}
-
-function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
-  const goThere = useEffectEvent(() => target && void jump(target));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
-  useEffect(() => {
-    goThere();
-  }, [target, jumpAt]);
-}
-
-/** A jump has led to another topic, and ends here. */
-function useTopicTarget(jump: (messageId: string) => Promise<boolean>) {
-  const { store } = useChatView();
-  const topicTarget = useChatState((state) => state.topicTarget);
-  const goThere = useEffectEvent((messageId: string) => {
-    store.setState({ topicTarget: null });
-    void jump(messageId);
-  });
-  useEffect(() => {
-    if (topicTarget) goThere(topicTarget);
-  }, [topicTarget]);
 }
 
 function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boolean) {

@@ -1,7 +1,7 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import type { TopicSelection } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 import { openTopicOf } from '../threads/choose-topic';
 import { stableKey } from './entries';
 import type { TimelineListHandle } from './timeline-list-types';
@@ -50,4 +50,25 @@ export function useJumps(
     highlight(messageId);
     return true;
   };
+}
+
+export function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
+  const goThere = useEffectEvent(() => target && void jump(target));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
+  useEffect(() => {
+    goThere();
+  }, [target, jumpAt]);
+}
+
+/** A jump has led to another topic, and ends here. */
+export function useTopicTarget(jump: (messageId: string) => Promise<boolean>) {
+  const { store } = useChatView();
+  const topicTarget = useChatState((state) => state.topicTarget);
+  const goThere = useEffectEvent((messageId: string) => {
+    store.setState({ topicTarget: null });
+    void jump(messageId);
+  });
+  useEffect(() => {
+    if (topicTarget) goThere(topicTarget);
+  }, [topicTarget]);
 }

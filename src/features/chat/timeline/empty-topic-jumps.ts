@@ -1,0 +1,42 @@
+import { useEffect, useRef } from 'react';
+import type { TopicSelection } from '@/store/group-topics-store';
+import { useChatView } from '../contract';
+import { useMatchJumps } from '../search/use-match-jumps';
+import type { TimelineListHandle } from './timeline-list-types';
+import { useJumps, useTarget, useTopicTarget } from './use-jumps';
+
+const nothing = () => {};
+
+interface EmptyTopicJumpsProps {
+  topic: TopicSelection;
+  target?: string;
+  jumpAt?: string;
+}
+
+/** Stands in for the messages of a topic that has none, or none yet: pins, matches and links lead on from here, too. */
+export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps) {
+  const view = useChatView();
+  const noList = useRef<TimelineListHandle>(null);
+  const find = useJumps(noList, nothing, topic);
+  const jump = async (messageId: string) => {
+    const isFound = await find(messageId);
+    // Whatever list shows it then goes there.
+    if (isFound) view.store.setState({ topicTarget: messageId });
+    return isFound;
+  };
+  useTarget(jump, target, jumpAt);
+  useTopicTarget(jump);
+  useMatchJumps(jump);
+  useEffect(() => {
+    view.timeline = {
+      scrollToMessage: jump,
+      scrollToNewest: nothing,
+      readAgain: nothing,
+      countBelowAsSeen: nothing,
+    };
+    return () => {
+      view.timeline = null;
+    };
+  });
+  return null;
+}
