@@ -1,5 +1,7 @@
 import type { FeedItem, FeedSource, FeedSourceKind } from '@/model/types/feed';
+import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
+import type { MessageRow } from '@/model/types/timeline';
 
 export interface FeedListState {
   /** Newest first. */
@@ -16,6 +18,15 @@ export interface FeedListState {
   /** Filled once, from the device or the server. */
   loaded: boolean;
   error: string | null;
+}
+
+/** A post of the user that the server does not have yet. It stands above the newest entries of every list. */
+export interface WaitingPost {
+  localPendingId: string;
+  conversationId: string;
+  audience: FeedAudience;
+  /** Its text and files, whether it waits or was refused, and why. */
+  row: MessageRow;
 }
 
 export interface FeedComposerState {
@@ -38,6 +49,8 @@ export interface FeedState {
   activeSpaceId: string | null;
   hiddenKinds: string[];
   mutedIds: string[];
+  /** The latest first. */
+  waitingPosts: WaitingPost[];
   /** The sheet of the composer is up. */
   replyOpen: boolean;
   composer: FeedComposerState;
@@ -54,6 +67,9 @@ export interface FeedState {
   hideComposer(): void;
   setReplyOpen(isOpen: boolean): void;
   markReplied(messageId: string): void;
+
+  retryPost(post: WaitingPost): Promise<void>;
+  discardPost(post: WaitingPost): Promise<void>;
 
   /** Its effect belongs to features/feed. Never fails: a refusal takes the change back. */
   toggleReaction(item: FeedItem, emoji: string): Promise<void>;
