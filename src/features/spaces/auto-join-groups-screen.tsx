@@ -1,63 +1,53 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
-import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { FieldError } from '@/features/auth/account-field';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { FormScreen } from '@/features/groups/form-screen';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
-import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { Card } from '@/ui/cards';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { type DefaultGroupOption, useDefaultGroups } from './administration/use-default-groups';
 
 /** The groups into which every new member of a space comes by itself. */
 export function AutoJoinGroupsScreen() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
-  const choice = useDefaultGroups(spaceId);
+  const { options, isLost, selectedIds, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
   return (
-    <DetailPopupFrame title="Группы по умолчанию">
-      {choice.isLost ? (
+    <FormScreen
+      title="Группы по умолчанию"
+      error={error}
+      button={options ? { label: 'Сохранить', busy: isSaving, onPress: () => void save() } : undefined}
+    >
+      {isLost ? (
         <Text style={styles.notice}>Не удалось загрузить группы</Text>
-      ) : choice.options ? (
-        <Choice {...choice} options={choice.options} />
+      ) : options ? (
+        <>
+          <Text style={styles.hint}>
+            Новые участники пространства автоматически добавляются в отмеченные группы. Доступны открытые
+            группы и закрытые группы, где вы админ.
+          </Text>
+          {options.length === 0 ? (
+            <Text style={styles.notice}>В этом пространстве пока нет групп</Text>
+          ) : (
+            <Card>
+              {options.map((group) => (
+                <GroupOption
+                  key={group.id}
+                  group={group}
+                  isSelected={selectedIds.has(group.id)}
+                  onPress={() => toggle(group.id)}
+                />
+              ))}
+            </Card>
+          )}
+        </>
       ) : (
-        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+        <ActivityIndicator />
       )}
-    </DetailPopupFrame>
-  );
-}
-
-type ChoiceProps = ReturnType<typeof useDefaultGroups> & { options: DefaultGroupOption[] };
-
-function Choice({ options, selectedIds, toggle, isSaving, save, error }: ChoiceProps) {
-  const styles = useStyles();
-  const { bottom } = useSafeAreaInsets();
-  return (
-    <>
-      <ScrollView style={styles.list} contentContainerStyle={styles.column}>
-        <Text style={styles.hint}>
-          Новые участники пространства автоматически добавляются в отмеченные группы. Доступны открытые группы
-          и закрытые группы, где вы админ.
-        </Text>
-        {options.length === 0 ? <Text style={styles.notice}>В этом пространстве пока нет групп</Text> : null}
-        {options.map((group) => (
-          <GroupOption
-            key={group.id}
-            group={group}
-            isSelected={selectedIds.has(group.id)}
-            onPress={() => toggle(group.id)}
-          />
-        ))}
-      </ScrollView>
-      <View style={[styles.footer, { paddingBottom: bottom + 12 }]}>
-        {error ? <FieldError>{error}</FieldError> : null}
-        <WideButton label="Сохранить" busy={isSaving} onPress={() => void save()} />
-      </View>
-    </>
+    </FormScreen>
   );
 }
 
@@ -100,13 +90,10 @@ function GroupOption({ group, isSelected, onPress }: GroupOptionProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  list: { flex: 1 },
-  column: { width: '100%', maxWidth: 640, alignSelf: 'center', paddingBottom: 16 },
-  wheel: { marginTop: 40 },
-  hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   notice: {
-    paddingHorizontal: 32,
-    paddingVertical: 40,
+    paddingHorizontal: 16,
+    paddingVertical: 24,
     color: colors.textSecondary,
     fontSize: 15,
     lineHeight: 21,
@@ -127,12 +114,4 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 6,
   },
   ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
-  footer: {
-    width: '100%',
-    maxWidth: 640,
-    alignSelf: 'center',
-    gap: 10,
-    paddingHorizontal: 16,
-    paddingTop: 10,
-  },
 }));
