@@ -1,0 +1,20 @@
+import { memo } from 'react';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+
+export interface FeedCardProps {
+  item: FeedItem;
+  /** Missing while the store does not know it: nothing can be done with the entry then but share it. */
+  conversation: FeedSource | undefined;
+  onReply(item: FeedItem): void;
+  /** `y` is where the screen was touched. */
+  onPickReaction(item: FeedItem, y: number): void;
+  /** The column of a wide window; without it the card is as wide as the window. */
+  columnWidth?: number;
+  /** Its actions have words beside their icons. */
+  hasLabels?: boolean;
+}
+
+/** One entry of the feed. Hand over functions that stay the same: it is drawn again only when something has changed. */
+export const FeedCard = memo(function FeedCard(_props: FeedCardProps) {
+  return null;
+});
