@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { WideFeedGeometry } from '@/ui/wide-measures';
 
 export interface FeedCardProps {
   item: FeedItem;
@@ -8,10 +9,9 @@ export interface FeedCardProps {
   onReply(item: FeedItem): void;
   /** `y` is where the screen was touched. */
   onPickReaction(item: FeedItem, y: number): void;
-  /** The column of a wide window; without it the card is as wide as the window. */
-  columnWidth?: number;
-  /** Its actions have words beside their icons. */
-  hasLabels?: boolean;
+  onHashtagPress(hashtag: string): void;
+  /** Of a wide window; without it the card is as wide as the window. `labels`: actions have words beside their icons. */
+  wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
 
 /** One entry of the feed. Hand over functions that stay the same: it is drawn again only when something has changed. */
