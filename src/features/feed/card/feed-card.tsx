@@ -9,7 +9,6 @@ export interface FeedCardProps {
   onReply(item: FeedItem): void;
   /** `y` is where the screen was touched. */
   onPickReaction(item: FeedItem, y: number): void;
-  onHashtagPress(hashtag: string): void;
   /** Of a wide window; without it the card is as wide as the window. `labels`: actions have words beside their icons. */
   wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
