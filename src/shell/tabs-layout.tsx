@@ -1,22 +1,30 @@
 import { router, useFocusEffect, usePathname } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
-import { useCallback } from 'react';
-import { View } from 'react-native';
+import { useCallback, useEffect, useState } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { isBuilt } from '@/core/not-built';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { outOfReach } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
 import { TabBar, useTabBarHeight } from './tab-bar';
 import { WideChatPane } from './wide-chat-pane';
 
+const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
+const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
+
 /** The main screens under one tab bar; on wide windows beside the pane of the open chat. */
 export function TabsLayout() {
   const styles = useStyles();
   const wide = useWideLayout();
   const listWidth = useWideChatListWidth();
+  const { width: windowWidth } = useWindowDimensions();
+  const isFeedOpen = useOpenTab() === '/feed';
+  const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
 
   // A narrow window has no pane: the chat in it goes on as a screen of its own, but not over a page that lies above.
   useFocusEffect(
@@ -31,26 +39,50 @@ export function TabsLayout() {
   const barHeight = useTabBarHeight();
   return (
     <View style={styles.row}>
-      <View style={wide ? [styles.navigation, { width: listWidth }] : styles.whole}>
+      <Animated.View style={wide ? [styles.navigation, region] : styles.whole}>
         <MainTabs />
         <DesktopUpdateBar bottom={barHeight} />
-      </View>
+      </Animated.View>
       {wide ? (
-        <View style={styles.pane}>
-          <WideChatPane />
+        <View style={styles.pane} ref={outOfReach(isFeedOpen)} aria-hidden={isFeedOpen}>
+          <View style={[styles.paneContent, { width: windowWidth - listWidth }]}>
+            <WideChatPane />
+          </View>
         </View>
       ) : null}
     </View>
   );
 }
 
+/** Also while something lies above the tabs, as the card of a profile. */
+function useOpenTab(): string {
+  const path = usePathname();
+  const [tab, setTab] = useState(path);
+  if (path !== tab && TAB_PATHS.includes(path)) setTab(path);
+  return tab;
+}
+
+/** The tabs are as wide as the chat list; the feed spreads over the whole window. */
+function useRegionWidth(listWidth: number, windowWidth: number, isWhole: boolean) {
+  const spread = useSharedValue(isWhole ? 1 : 0);
+  useEffect(() => {
+    spread.set(withTiming(isWhole ? 1 : 0, SPREAD));
+  }, [isWhole, spread]);
+  return useAnimatedStyle(() => ({ width: listWidth + (windowWidth - listWidth) * spread.get() }));
+}
+
 function MainTabs() {
   const styles = useStyles();
   const chatsFocused = usePathname() === '/chats';
+  const wide = useWideLayout();
+  const listWidth = useWideChatListWidth();
+  const { width: windowWidth } = useWindowDimensions();
+  // Screens keep their width while the region around them changes its own.
+  const scene = (width: number) => [styles.scene, wide && { width }];
   return (
     <Tabs
       tabBar={(props) => <TabBar {...props} />}
-      screenOptions={{ headerShown: false, sceneStyle: styles.scene }}
+      screenOptions={{ headerShown: false, sceneStyle: scene(listWidth) }}
       screenLayout={loneScreen}
     >
       <Tabs.Screen
@@ -59,7 +91,10 @@ function MainTabs() {
         listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
       />
       <Tabs.Screen name="contacts" options={{ title: 'Контакты' }} />
-      <Tabs.Screen name="feed" options={{ title: 'Лента', hidden: !isBuilt('feed') }} />
+      <Tabs.Screen
+        name="feed"
+        options={{ title: 'Лента', hidden: !isBuilt('feed'), sceneStyle: scene(windowWidth) }}
+      />
       <Tabs.Screen name="calls" options={{ title: 'Звонки', hidden: !isBuilt('calls') }} />
       <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />
     </Tabs>
@@ -79,5 +114,6 @@ const useStyles = makeStyles((colors) => ({
   whole: { flex: 1 },
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
   pane: { flex: 1, overflow: 'hidden' },
+  paneContent: { position: 'absolute', top: 0, right: 0, bottom: 0 },
   scene: { backgroundColor: colors.background },
 }));
