@@ -209,7 +209,9 @@ CREATE TABLE IF NOT EXISTS messages (
   editedAt TEXT,
   deletedAt TEXT,
   expiresAt TEXT,
-  feedAt TEXT,
+  feedAt TEXT,                             -- a group's message that somebody put into the feed
+  feedToContacts INTEGER,                  -- of posts: the author's contacts see it
+  feedSpaceIds TEXT,                       -- JSON list: so do the members of these spaces; null = no post
   discussionConversationId TEXT,
   changeNumber INTEGER,                    -- the chat's at the message's last change
   UNIQUE (conversationId, senderId, clientMessageId)
@@ -217,7 +219,15 @@ CREATE TABLE IF NOT EXISTS messages (
 CREATE INDEX IF NOT EXISTS messages_chat ON messages (conversationId, sequence);
 CREATE INDEX IF NOT EXISTS messages_changes ON messages (conversationId, changeNumber)
   WHERE changeNumber IS NOT NULL;
+CREATE INDEX IF NOT EXISTS messages_feed ON messages (conversationId, sequence) WHERE feedAt IS NOT NULL;
+CREATE INDEX IF NOT EXISTS messages_posts ON messages (sequence) WHERE feedSpaceIds IS NOT NULL;
 CREATE INDEX IF NOT EXISTS messages_expiry ON messages (expiresAt) WHERE expiresAt IS NOT NULL AND deletedAt IS NULL;
+
+CREATE TABLE IF NOT EXISTS feed_preferences (
+  userId TEXT PRIMARY KEY REFERENCES accounts (id),
+  hiddenKinds TEXT NOT NULL DEFAULT '[]',  -- JSON lists
+  mutedConversationIds TEXT NOT NULL DEFAULT '[]'
+) WITHOUT ROWID;
 
 -- Chats whose older messages wait for a new expiry time: those up to here, the newest first.
 CREATE TABLE IF NOT EXISTS expiry_changes (

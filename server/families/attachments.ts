@@ -13,8 +13,8 @@ import {
   type Range,
   removeAttachment,
 } from './attachments-store.ts';
-import { enterChat, findSeat, leads } from './chats.ts';
 import { checkMayWrite } from './messages-rights.ts';
+import { enterChat, findSeat, leads } from './seats.ts';
 
 const MAX_SIZE = 4 * 1024 ** 3;
 

@@ -10,20 +10,19 @@ import {
   GLOBAL_SPACE_ID,
   hidingDevice,
   isGroup,
-  leads,
   type Member,
   partnerOf,
-  type Seat,
 } from './chats.ts';
 import { listPins } from './messages-store.ts';
 import { summarizePeople } from './people-summaries.ts';
+import { leads, type Seat } from './seats.ts';
 
 export type ListKind = 'main' | 'archived' | 'secret' | 'notices';
 
 const LIST_RULES: Record<ListKind, string> = {
   main: "m.archived = 0 AND m.secret = 0 AND m.hidden = 0 AND c.kind IN ('direct', 'group', 'channel', 'saved')",
-  archived: "m.archived = 1 AND m.secret = 0 AND m.hidden = 0 AND c.kind <> 'thread'",
-  secret: "m.secret = 1 AND m.hidden = 0 AND c.kind <> 'thread'",
+  archived: "m.archived = 1 AND m.secret = 0 AND m.hidden = 0 AND c.kind NOT IN ('thread', 'feed')",
+  secret: "m.secret = 1 AND m.hidden = 0 AND c.kind NOT IN ('thread', 'feed')",
   notices: "m.secret = 0 AND m.hidden = 0 AND c.kind = 'notices'",
 };
 

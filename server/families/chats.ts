@@ -1,16 +1,13 @@
 /**
- * Chats and the people in them: looking them up, who may do what, and the inbox revisions that tell devices
- * what changed.
+ * Chats and the people in them: looking them up, and the inbox revisions that tell devices what changed. Who may
+ * do what there stands in seats.ts.
  *
- *   const seat = enterChat(core, conversationId, account.id);   // 404 for whoever may not read there
- *   checkLeads(seat, 'pin_messages');                           // 403 but for OWNER and ADMIN
- *   raiseInbox(core, seat.chat);                                // its list state changed for all members
+ *   raiseInbox(core, chat);   // its list state changed for all members
  */
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
 import type { ChatFacts } from '../core/directory.ts';
-import { fail } from '../core/errors.ts';
 import { perServer } from '../core/memory.ts';
 
 export const GLOBAL_SPACE_ID = '00000000-0000-4000-8000-000000000001';
@@ -75,19 +72,6 @@ export interface Member extends NotificationSchedule {
   mutedUntil: string | null;
 }
 
-/** What one person is in one chat. */
-export interface Seat {
-  chat: Chat;
-  userId: string;
-  /** null for managers of the space who look at a group they are not in. */
-  role: MemberRole | null;
-  /** Absent for them, and in a comments thread until the person takes part. */
-  member: Member | undefined;
-  isBanned: boolean;
-  /** Messages up to here do not exist for the person. */
-  visibleAfter: number;
-}
-
 export function findChat(core: Core, conversationId: string) {
   return core.db.one<Chat>('SELECT * FROM conversations WHERE id = ? AND deletedAt IS NULL', conversationId);
 }
@@ -98,42 +82,6 @@ export function findMember(core: Core, conversationId: string, userId: string) {
     conversationId,
     userId,
   );
-}
-
-/** undefined for whoever may not read in the chat. Comments are open to everybody who can see their post. */
-export function findSeat(core: Core, conversationId: string, userId: string): Seat | undefined {
-  const chat = findChat(core, conversationId);
-  if (!chat) return undefined;
-  const member = findMember(core, conversationId, userId);
-  if (chat.kind !== 'thread') {
-    if (!member || member.leftAt) return undefined;
-    const { role, visibleAfter } = member;
-    return { chat, userId, role, member, isBanned: member.isBanned === 1, visibleAfter };
-  }
-  const parent = findSeat(core, chat.parentConversationId ?? '', userId);
-  const post = core.db.one<{ sequence: number }>(
-    'SELECT sequence FROM messages WHERE id = ?',
-    chat.parentMessageId,
-  );
-  if (!parent || !post || post.sequence <= parent.visibleAfter) return undefined;
-  return { ...parent, chat, member, visibleAfter: member?.visibleAfter ?? 0 };
-}
-
-export function enterChat(core: Core, conversationId: string, userId: string): Seat {
-  const seat = findSeat(core, conversationId, userId);
-  if (!seat) throw fail(404, 'no such chat');
-  return seat;
-}
-
-/** OWNER, ADMIN; a bot among them also needs the named right. */
-export function leads({ role, member }: Pick<Seat, 'role' | 'member'>, right?: string) {
-  if (role !== 'OWNER' && role !== 'ADMIN') return false;
-  if (!right || !member?.botAdminRights) return true;
-  return (JSON.parse(member.botAdminRights) as string[]).includes(right);
-}
-
-export function checkLeads(seat: Seat, right?: string) {
-  if (!leads(seat, right)) throw fail(403, 'only for the owner and administrators');
 }
 
 export function isGroup(chat: Pick<Chat, 'kind'>) {
@@ -150,18 +98,6 @@ export function memberIds(core: Core, conversationId: string) {
     .all<{ userId: string }>(
       'SELECT userId FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL',
       conversationId,
-    )
-    .map(({ userId }) => userId);
-}
-
-/** Members for whom the message exists: what became of it is nobody else's business. */
-export function viewerIds(core: Core, conversationId: string, sequence: number) {
-  return core.db
-    .all<{ userId: string }>(
-      `SELECT userId FROM conversation_members
-        WHERE conversationId = ? AND leftAt IS NULL AND visibleAfter < ?`,
-      conversationId,
-      sequence,
     )
     .map(({ userId }) => userId);
 }
@@ -235,9 +171,9 @@ export function hidingDevice(core: Core, deviceId: string | null) {
   return deviceId && !revealedDevices(core).has(deviceId) ? deviceId : '';
 }
 
-// Chats that exist once: a pair's direct chat in each space, everybody's saved messages and notices
+// Chats that exist once: a pair's direct chat in each space, everybody's saved messages, notices and own posts
 
-type SoleKind = 'direct' | 'saved' | 'notices';
+type SoleKind = 'direct' | 'saved' | 'notices' | 'feed';
 
 function soleKeyOf(kind: SoleKind, spaceId: string, userIds: string[]) {
   return [kind, spaceId, ...userIds.toSorted()].join(':');
@@ -261,8 +197,9 @@ export function openSoleChat(
       soleKey,
       createdBy: userId,
       partnerId: partnerId ?? null,
+      discussionsEnabled: kind === 'feed' ? 1 : 0,
     });
-    const role = kind === 'saved' ? 'OWNER' : 'MEMBER';
+    const role = kind === 'saved' || kind === 'feed' ? 'OWNER' : 'MEMBER';
     seatMember(core, chat, userId, role);
     if (partnerId) {
       seatMember(core, chat, partnerId, role);

@@ -7,8 +7,7 @@ import { fail } from '../core/errors.ts';
 import { flag, optionalText, records, text } from '../core/input.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { enterChat } from './chats.ts';
-import { seenMessage } from './messages-store.ts';
+import { enterMessage } from './messages-store.ts';
 import { askAboutContact } from './parental-store.ts';
 import { isOpenTo, readPeople, summarizePeople } from './people-summaries.ts';
 
@@ -123,9 +122,8 @@ export const contactRoutes = defineRoutes((api) => {
       messageExcerpt: optionalText(body, 'messageExcerpt', { max: 10_000 }),
       comment: optionalText(body, 'comment', { max: 10_000 }),
     };
-    if (details.messageId) {
-      seenMessage(core, enterChat(core, details.conversationId ?? '', account.id), details.messageId);
-    }
+    const { conversationId, messageId } = details;
+    if (messageId) enterMessage(core, { id: conversationId ?? '', messageId }, account.id);
     core.db.run(
       'INSERT INTO reports (id, reporterId, reason, details, createdAt) VALUES (?, ?, ?, ?, ?)',
       randomUUID(),

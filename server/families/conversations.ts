@@ -5,16 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import {
-  type Chat,
-  checkLeads,
-  enterChat,
-  findMember,
-  GLOBAL_SPACE_ID,
-  openSoleChat,
-  partnerOf,
-  raiseInbox,
-} from './chats.ts';
+import { type Chat, findMember, GLOBAL_SPACE_ID, openSoleChat, partnerOf, raiseInbox } from './chats.ts';
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
 import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
@@ -22,6 +13,7 @@ import { pinsChanged, postNotice, purgeHistory, seenMessage } from './messages-s
 import { setHistoryExpiry } from './messages-sweep.ts';
 import { checkMayBegin } from './parental-rules.ts';
 import { type Preferences, readMute, readSchedule } from './preferences.ts';
+import { checkLeads, enterChat } from './seats.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
 const FLAGS = ['archived', 'pinned', 'hidden', 'secret'];

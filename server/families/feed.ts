@@ -1,30 +1,100 @@
-/** Messages of groups that somebody puts into the feed of those who can read them. */
+/** The feed: people's own posts, and what their channels, bots, notices and groups put into it. */
+import type { FeedPreferences } from '../../src/model/types/feed';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
+import { integer, optionalText, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { checkLeads, enterChat, viewerIds } from './chats.ts';
+import { GLOBAL_SPACE_ID, openSoleChat } from './chats.ts';
+import { describeSources, findSources, readFeed } from './feed-entries.ts';
+import { checkSpaceMember } from './membership.ts';
 import { checkMayAct } from './messages-rights.ts';
-import { markChanged, seenMessage } from './messages-store.ts';
+import { enterMessage, markChanged, tellViewers } from './messages-store.ts';
+import { checkLeads } from './seats.ts';
+
+const MAX_MUTED = 1000;
 
 export const feedRoutes = defineRoutes((api) => {
+  api.get('/feed', ({ core, account, deviceId, query }) => {
+    const spaceId = optionalText(query, 'spaceId', { max: 100 }) || undefined;
+    if (spaceId) checkSpaceMember(core, spaceId, account.id);
+    if (spaceId && deviceId && core.directory.isHiddenOn(deviceId, spaceId)) {
+      throw fail(403, 'not a member of this space');
+    }
+    const mutedIds = readPreferences(core, account.id).mutedConversationIds;
+    return readFeed(
+      core,
+      { userId: account.id, deviceId, mutedIds },
+      {
+        spaceId,
+        before: integer(query, 'beforeSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
+        limit: integer(query, 'limit', { min: 1, max: 100, otherwise: 10 }),
+      },
+    );
+  });
+
+  api.post('/feed/my', ({ core, account }) => ({
+    conversationId: openSoleChat(core, 'feed', GLOBAL_SPACE_ID, account.id).id,
+  }));
+
+  api.get('/feed/preferences', ({ core, account, deviceId }) => {
+    const { hiddenKinds, mutedConversationIds } = readPreferences(core, account.id);
+    const sources = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
+    return { hiddenKinds, mutedConversationIds: sources.map(({ id }) => id) };
+  });
+
+  api.put('/feed/preferences', ({ core, account, deviceId, body }) => {
+    const reader = { userId: account.id, deviceId };
+    const stored = readPreferences(core, account.id);
+    const listed = findSources(core, reader, stored.mutedConversationIds).map(({ id }) => id);
+    const hiddenKinds = body.hiddenKinds === undefined ? stored.hiddenKinds : texts(body, 'hiddenKinds', 20);
+    const mutedIds =
+      body.mutedConversationIds === undefined ? listed : texts(body, 'mutedConversationIds', MAX_MUTED);
+    // Chats that this device does not list, such as those of hidden spaces, stay muted.
+    const unlisted = stored.mutedConversationIds.filter((id) => !listed.includes(id));
+    core.db.run(
+      'INSERT OR REPLACE INTO feed_preferences (userId, hiddenKinds, mutedConversationIds) VALUES (?, ?, ?)',
+      account.id,
+      JSON.stringify(hiddenKinds),
+      JSON.stringify([...new Set([...unlisted, ...mutedIds])]),
+    );
+    return { hiddenKinds, mutedConversationIds: mutedIds };
+  });
+
+  api.get('/feed/muted', ({ core, account, deviceId }) => {
+    const { mutedConversationIds } = readPreferences(core, account.id);
+    const chats = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
+    return describeSources(core, account.id, chats);
+  });
+
   api.put('/conversations/:id/messages/:messageId/feed', ({ core, account, params }) => {
-    setFeedTime(core, params.id, params.messageId, account.id, core.clock.iso());
+    setFeedTime(core, params, account.id, core.clock.iso());
   });
 
   api.delete('/conversations/:id/messages/:messageId/feed', ({ core, account, params }) => {
-    setFeedTime(core, params.id, params.messageId, account.id, null);
+    setFeedTime(core, params, account.id, null);
   });
 });
 
+function readPreferences(core: Core, userId: string): FeedPreferences {
+  const row = core.db.one<Record<keyof FeedPreferences, string>>(
+    'SELECT hiddenKinds, mutedConversationIds FROM feed_preferences WHERE userId = ?',
+    userId,
+  );
+  if (!row) return { hiddenKinds: [], mutedConversationIds: [] };
+  return {
+    hiddenKinds: JSON.parse(row.hiddenKinds),
+    mutedConversationIds: JSON.parse(row.mutedConversationIds),
+  };
+}
+
+/** Puts a group's message into the feeds of those who can read it, or takes it out. */
 function setFeedTime(
   core: Core,
-  conversationId: string,
-  messageId: string,
+  params: { id: string; messageId: string },
   userId: string,
   feedAt: string | null,
 ) {
-  const seat = enterChat(core, conversationId, userId);
-  const message = seenMessage(core, seat, messageId, { isAlive: true });
+  const { seat, message } = enterMessage(core, params, userId, { isAlive: true });
   checkMayAct(core, seat);
   if (seat.chat.kind !== 'group' || message.contentKind !== 'STANDARD') throw fail(403, 'not for the feed');
   if (message.senderId !== userId) checkLeads(seat);
@@ -33,9 +103,5 @@ function setFeedTime(
     core.db.run('UPDATE messages SET feedAt = ? WHERE id = ?', feedAt, message.id);
     markChanged(core, seat.chat.id, message.id);
   });
-  core.events.sendToAccounts(viewerIds(core, seat.chat.id, message.sequence), 'message.feed_changed', {
-    conversationId: seat.chat.id,
-    messageId: message.id,
-    feedAt,
-  });
+  tellViewers(core, seat.chat, message, 'message.feed_changed', { messageId: message.id, feedAt });
 }

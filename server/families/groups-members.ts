@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { flag, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { enterChat, findMember, leads, memberIds, type Seat } from './chats.ts';
+import { findMember, memberIds } from './chats.ts';
 import { describeMember, listMembers } from './chats-details.ts';
 import { enterGroup } from './groups.ts';
 import {
@@ -19,6 +19,7 @@ import {
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { isAllowed } from './people-summaries.ts';
+import { enterChat, leads, type Seat } from './seats.ts';
 
 const MAX_TAG = 16;
 

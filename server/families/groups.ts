@@ -7,15 +7,12 @@ import { type Fields, flag, optionalPicture, optionalText, text, texts } from '.
 import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
-  checkLeads,
   createChat,
-  enterChat,
   findChat,
   GLOBAL_SPACE_ID,
   isGroup,
   memberIds,
   raiseInbox,
-  type Seat,
   seatMember,
 } from './chats.ts';
 import { countJoinRequests, describeChat } from './chats-details.ts';
@@ -34,6 +31,7 @@ import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
 import { checkMayEnter } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
+import { checkLeads, enterChat, type Seat } from './seats.ts';
 
 const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
 export const MAX_PICTURE = 1_000_000;

@@ -12,17 +12,16 @@ import {
   countMembers,
   findChat,
   findMember,
-  findSeat,
   GLOBAL_SPACE_ID,
   isGroup,
   memberIds,
   raiseInbox,
-  type Seat,
   seatMember,
 } from './chats.ts';
 import { showsHistory } from './chats-details.ts';
 import { postNotice } from './messages-store.ts';
 import { dropScheduled } from './scheduled-store.ts';
+import { findSeat, type Seat } from './seats.ts';
 
 const MAX_SPACES = 3;
 

@@ -6,7 +6,7 @@ import type {
   MessageReaction,
 } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
-import type { Seat } from './chats.ts';
+import type { Seat } from './seats.ts';
 
 export interface StoredMessage {
   sequence: number;
@@ -33,6 +33,8 @@ export interface StoredMessage {
   deletedAt: string | null;
   expiresAt: string | null;
   feedAt: string | null;
+  feedToContacts: 0 | 1 | null;
+  feedSpaceIds: string | null;
   discussionConversationId: string | null;
   changeNumber: number | null;
 }
@@ -45,7 +47,7 @@ export function describeMessages(
 ): MessageEnvelope[] {
   const reactions = readReactions(core, messages);
   return messages.map((message) => {
-    const { changeNumber: _changeNumber, ...fields } = message;
+    const { changeNumber: _changeNumber, feedToContacts, feedSpaceIds, ...fields } = message;
     const hasPrevious = message.prevSequence !== null && message.prevSequence > seat.visibleAfter;
     return {
       ...fields,
@@ -57,6 +59,9 @@ export function describeMessages(
       deliveryState: 'SENT',
       ...describeDiscussion(core, message, seat.userId),
       reactions: reactions.get(message.id) ?? [],
+      ...(feedSpaceIds
+        ? { feedToContacts: feedToContacts === 1, feedSpaceIds: JSON.parse(feedSpaceIds) }
+        : {}),
       ...(seat.chat.kind === 'channel' ? { viewCount: countViews(core, message) } : {}),
     };
   });

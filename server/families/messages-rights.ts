@@ -1,9 +1,10 @@
 /** Who may write where. Refusals carry the texts that clients know. */
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
-import { findMember, findSeat, GLOBAL_SPACE_ID, leads, partnerOf, type Seat } from './chats.ts';
+import { findMember, GLOBAL_SPACE_ID, partnerOf } from './chats.ts';
 import { checkMayReach, checkMayTakePart } from './parental-rules.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
+import { findSeat, leads, type Seat } from './seats.ts';
 
 /**
  * For whatever others will see of the person. Who may not write may still react or pin, but not after a ban or

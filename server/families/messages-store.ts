@@ -10,23 +10,17 @@ import type { SystemNoticePayload } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { stopTyping } from '../core/presence.ts';
-import {
-  type Chat,
-  connectedMembers,
-  createChat,
-  findChat,
-  openSoleChat,
-  raiseInbox,
-  type Seat,
-  viewerIds,
-} from './chats.ts';
+import { type Chat, connectedMembers, createChat, findChat, openSoleChat, raiseInbox } from './chats.ts';
+import { devicesShowing } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
+import { findSeat, findSeatAt, type Seat } from './seats.ts';
 
 type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
 export type NewMessage = Sent & Partial<StoredMessage>;
 
 export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
-  const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...draft });
+  const audience = chat.kind === 'feed' ? { feedToContacts: 1 as const, feedSpaceIds: '[]' } : {};
+  const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...audience, ...draft });
   if (chat.kind === 'thread') discussionChanged(core, chat);
   stopTyping(core, draft.senderId, chat.id);
   return message;
@@ -55,6 +49,19 @@ export function findMessage(core: Core, conversationId: string, messageId: strin
     messageId,
     conversationId,
   );
+}
+
+/** For what is done to one message, also by those who read a post and nothing else of its chat. */
+export function enterMessage(
+  core: Core,
+  { id, messageId }: { id: string; messageId: string },
+  userId: string,
+  { isAlive = false } = {},
+) {
+  const message = findMessage(core, id, messageId);
+  const seat = message && findSeatAt(core, message, userId);
+  if (!seat || (isAlive && message.deletedAt)) throw fail(404, 'no such message');
+  return { seat, message };
 }
 
 /** 404 for what does not exist for the person. Deleted messages do, unless they must be alive. */
@@ -110,8 +117,35 @@ function insertMessage(
   return message;
 }
 
-function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
+/** Members on the line. Who cannot see a post any more hears nothing of its comments either. */
+function listeners(core: Core, chat: Chat) {
   const members = connectedMembers(core, chat.id);
+  return chat.kind === 'thread' ? members.filter(({ userId }) => findSeat(core, chat.id, userId)) : members;
+}
+
+/** To everybody for whom the message exists: what became of it is nobody else's business. */
+export function tellViewers(core: Core, chat: Chat, message: StoredMessage, event: string, details: object) {
+  const payload = { conversationId: chat.id, ...details };
+  if (chat.kind === 'feed') {
+    core.events.sendToDevices(devicesShowing(core, message), event, payload);
+    return;
+  }
+  const viewers = listeners(core, chat).filter(({ visibleAfter }) => visibleAfter < message.sequence);
+  core.events.sendToAccounts(
+    viewers.map(({ userId }) => userId),
+    event,
+    payload,
+  );
+}
+
+function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
+  if (chat.kind === 'feed') {
+    // Nobody must look for the post before it.
+    const seat = { chat, userId: '', visibleAfter: message.sequence };
+    tellViewers(core, chat, message, 'message.new', { message: describeMessage(core, seat, message) });
+    return;
+  }
+  const members = listeners(core, chat);
   // Whoever does not see the message before must not look for it.
   const previous = message.prevSequence ?? 0;
   for (const startsHere of [false, true]) {
@@ -146,10 +180,12 @@ export function takePart(core: Core, thread: Chat, userId: string) {
 }
 
 export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
+  // Where a post for one space only is hidden, its comments are, too.
+  const [postSpaceId] = message.feedToContacts === 0 ? JSON.parse(message.feedSpaceIds!) : [];
   const thread = core.db.transaction(() => {
     const created = createChat(core, {
       kind: 'thread',
-      spaceId: chat.spaceId,
+      spaceId: postSpaceId ?? chat.spaceId,
       createdBy: userId,
       parentConversationId: chat.id,
       parentMessageId: message.id,
@@ -166,12 +202,11 @@ export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, u
 export function discussionChanged(core: Core, thread: Chat, { isRemoved = false } = {}) {
   const { parentConversationId, parentMessageId } = thread;
   if (!parentConversationId || !parentMessageId) return;
+  const chat = findChat(core, parentConversationId);
   const post = findMessage(core, parentConversationId, parentMessageId);
-  if (!post) return;
+  if (!chat || !post) return;
   markChanged(core, parentConversationId, parentMessageId);
-  const viewers = viewerIds(core, parentConversationId, post.sequence);
-  core.events.sendToAccounts(viewers, 'message.discussion_changed', {
-    conversationId: parentConversationId,
+  tellViewers(core, chat, post, 'message.discussion_changed', {
     messageId: parentMessageId,
     discussionConversationId: isRemoved ? null : thread.id,
     commentCount: isRemoved ? 0 : (findChat(core, thread.id)?.commentCount ?? 0),
@@ -209,8 +244,7 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
     markChanged(core, chat.id, message.id);
     raiseInbox(core, chat);
   });
-  const payload = { conversationId: chat.id, messageId: message.id, ciphertext, editedAt };
-  core.events.sendToAccounts(viewerIds(core, chat.id, message.sequence), 'message.edited', payload);
+  tellViewers(core, chat, message, 'message.edited', { messageId: message.id, ciphertext, editedAt });
 }
 
 /** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
@@ -236,9 +270,8 @@ export function deleteMessages(core: Core, chat: Chat, messages: StoredMessage[]
     return changes > 0;
   });
   if (!isSilent) {
-    for (const { id, sequence } of messages) {
-      const payload = { conversationId: chat.id, messageId: id, deletedAt };
-      core.events.sendToAccounts(viewerIds(core, chat.id, sequence), 'message.deleted', payload);
+    for (const message of messages) {
+      tellViewers(core, chat, message, 'message.deleted', { messageId: message.id, deletedAt });
     }
   }
   if (wasPinned) pinsChanged(core, chat);

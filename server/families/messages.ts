@@ -3,23 +3,18 @@ import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, flag, integer, optionalText, text } from '../core/input.ts';
+import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
-  checkLeads,
-  enterChat,
   findChat,
   findMember,
-  findSeat,
-  leads,
+  GLOBAL_SPACE_ID,
   type Member,
   partnerOf,
   raiseInbox,
-  type Seat,
-  viewerIds,
 } from './chats.ts';
-import { deleteChat } from './membership.ts';
+import { checkSpaceMember, deleteChat } from './membership.ts';
 import { MAX_CIPHERTEXT, readSealed, readSender } from './messages-drafts.ts';
 import { describeMessage, describeMessages, type StoredMessage } from './messages-envelopes.ts';
 import { checkMayAct, checkMayWrite } from './messages-rights.ts';
@@ -27,13 +22,16 @@ import {
   deleteMessages,
   discussionChanged,
   editMessage,
+  enterMessage,
   findMessage,
   markChanged,
   openDiscussion,
   seenMessage,
   storeMessage,
   takePart,
+  tellViewers,
 } from './messages-store.ts';
+import { checkLeads, enterChat, findSeat, leads, type Seat } from './seats.ts';
 
 const POLL_CLOSED = 'poll:closed';
 
@@ -55,8 +53,8 @@ export const messageRoutes = defineRoutes((api) => {
   });
 
   api.get('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
-    const seat = enterChat(core, params.id, account.id);
-    return { message: describeMessage(core, seat, seenMessage(core, seat, params.messageId)) };
+    const { seat, message } = enterMessage(core, params, account.id);
+    return { message: describeMessage(core, seat, message) };
   });
 
   api.get('/conversations/:id/read-cursors', ({ core, account, params }) => {
@@ -88,14 +86,12 @@ export const messageRoutes = defineRoutes((api) => {
     if (known) return { message: describeMessage(core, seat, known) };
     checkMayWrite(core, seat, draft.threadId);
     checkMessageKey(core, seat.chat.id, draft);
-    const isForFeed = seat.chat.kind === 'group' && flag(body, 'toFeed', false);
-    const message = storeMessage(core, seat.chat, { ...draft, feedAt: isForFeed ? core.clock.iso() : null });
+    const message = storeMessage(core, seat.chat, { ...draft, ...readPlaceInFeed(core, seat, body) });
     return { message: describeMessage(core, seat, message) };
   });
 
   api.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    const { seat, message } = enterMessage(core, params, account.id, { isAlive: true });
     if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
     checkMayWrite(core, seat);
     editMessage(core, seat.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT }));
@@ -103,8 +99,7 @@ export const messageRoutes = defineRoutes((api) => {
   });
 
   api.delete('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    const { seat, message } = enterMessage(core, params, account.id, { isAlive: true });
     const mayDelete =
       message.senderId === account.id || (seat.chat.kind === 'channel' && leads(seat, 'delete_messages'));
     if (!mayDelete) throw fail(403, 'only the author may delete a message');
@@ -112,8 +107,7 @@ export const messageRoutes = defineRoutes((api) => {
   });
 
   api.put('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, body }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId);
+    const { seat, message } = enterMessage(core, params, account.id);
     checkMayAct(core, seat);
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
     react(core, seat, message, attachmentId, text(body, 'emoji', { max: 100 }));
@@ -121,8 +115,7 @@ export const messageRoutes = defineRoutes((api) => {
   });
 
   api.delete('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, query }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId);
+    const { seat, message } = enterMessage(core, params, account.id);
     takeBackReaction(core, seat, message, query.attachmentId ?? '');
   });
 
@@ -138,22 +131,18 @@ export const messageRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/messages/ack', () => undefined);
 
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId, { isAlive: true });
+    const { seat, message } = enterMessage(core, params, account.id, { isAlive: true });
     if (message.discussionConversationId) return { conversationId: message.discussionConversationId };
     checkMayAct(core, seat);
     const { chat } = seat;
-    if ((chat.kind !== 'group' && chat.kind !== 'channel') || !chat.discussionsEnabled) {
-      throw fail(403, 'there are no comments here');
-    }
+    if (!chat.discussionsEnabled) throw fail(403, 'there are no comments here');
     if (chat.kind === 'group' && message.senderId !== account.id) checkLeads(seat);
     const thread = openDiscussion(core, chat, message, account.id);
     return { conversationId: thread.id };
   });
 
   api.delete('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
-    const seat = enterChat(core, params.id, account.id);
-    const message = seenMessage(core, seat, params.messageId);
+    const { seat, message } = enterMessage(core, params, account.id);
     if (message.senderId !== account.id) checkLeads(seat);
     const thread = message.discussionConversationId && findChat(core, message.discussionConversationId);
     if (!thread) return undefined;
@@ -239,6 +228,23 @@ function readDraft(core: Core, userId: string, deviceId: string | null, body: Fi
   };
 }
 
+type PlaceInFeed = Partial<Pick<StoredMessage, 'feedAt' | 'feedToContacts' | 'feedSpaceIds'>>;
+
+function readPlaceInFeed(core: Core, { chat, userId }: Seat, body: Fields): PlaceInFeed {
+  if (chat.kind === 'group') return { feedAt: flag(body, 'toFeed', false) ? core.clock.iso() : null };
+  if (chat.kind !== 'feed') return {};
+  const spaceIds = body.feedSpaceIds === undefined ? [] : texts(body, 'feedSpaceIds', 100);
+  for (const spaceId of spaceIds) {
+    // Everybody is in it: a post reaches contacts there, not strangers.
+    if (spaceId === GLOBAL_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
+    checkSpaceMember(core, spaceId, userId);
+  }
+  return {
+    feedToContacts: flag(body, 'feedToContacts', true) ? 1 : 0,
+    feedSpaceIds: JSON.stringify(spaceIds),
+  };
+}
+
 const isPollKey = (attachmentId: string) => attachmentId.startsWith('poll:');
 
 function react(core: Core, seat: Seat, message: StoredMessage, attachmentId: string, emoji: string) {
@@ -311,8 +317,7 @@ function reactionChanged(
   attachmentId: string,
   emoji: string,
 ) {
-  core.events.sendToAccounts(viewerIds(core, chat.id, message.sequence), 'message.reaction_changed', {
-    conversationId: chat.id,
+  tellViewers(core, chat, message, 'message.reaction_changed', {
     messageId: message.id,
     userId,
     emoji,

@@ -35,7 +35,7 @@ export function connectMessaging(core: Core) {
     hidingDeviceIds: (id) =>
       db
         .all<{ deviceId: string }>(
-          'SELECT deviceId FROM hidden_spaces JOIN conversations USING (spaceId) WHERE id = ?',
+          "SELECT deviceId FROM hidden_spaces JOIN conversations USING (spaceId) WHERE id = ? AND kind <> 'feed'",
           id,
         )
         .map(({ deviceId }) => deviceId)
@@ -44,7 +44,7 @@ export function connectMessaging(core: Core) {
       !revealedDevices(core).has(deviceId) &&
       !!db.one(
         `SELECT 1 FROM hidden_spaces WHERE deviceId = ? AND spaceId IN
-           (SELECT ? UNION SELECT spaceId FROM conversations WHERE id = ?
+           (SELECT ? UNION SELECT spaceId FROM conversations WHERE id = ? AND kind <> 'feed'
              UNION SELECT spaceId FROM space_join_requests WHERE id = ?)`,
         ...[deviceId, id, id, id],
       ),
@@ -89,7 +89,7 @@ function enterGlobalSpace(core: Core, userId: string) {
 function leaveEverything(core: Core, userId: string) {
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);
-    if (chat?.kind === 'saved' || chat?.kind === 'notices') deleteChat(core, chat);
+    if (chat && ['saved', 'notices', 'feed'].includes(chat.kind)) deleteChat(core, chat);
     else if (chat && chat.kind !== 'direct' && chat.kind !== 'thread') {
       leaveChat(core, chat, userId, { mustLeave: true });
     }
@@ -111,7 +111,13 @@ function leaveEverything(core: Core, userId: string) {
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);
   core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
-  for (const table of ['privacy_settings', 'hiding_secrets', 'sticker_installs', 'recent_stickers']) {
+  for (const table of [
+    'privacy_settings',
+    'hiding_secrets',
+    'feed_preferences',
+    'sticker_installs',
+    'recent_stickers',
+  ]) {
     core.db.run(`DELETE FROM ${table} WHERE userId = ?`, userId);
   }
   core.db.run('DELETE FROM phonebook_entries WHERE ownerId = ?', userId);

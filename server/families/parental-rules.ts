@@ -74,7 +74,8 @@ export function checkMayBegin(
 
 /** For chats of many people, into which a child comes by its guardians only. */
 export function checkMayTakePart(core: Core, userId: string, { kind, spaceId }: Chat) {
-  if (kind === 'saved' || kind === 'notices') return;
+  // Whom a post reaches is asked for each of its readers.
+  if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
   const child = findChild(core, userId);
   if (child && !isSpaceOpen(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }

@@ -8,11 +8,12 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
 import { onlineUserIds } from '../core/presence.ts';
-import { type Chat, findSeat, isGroup, partnerOf, type Seat } from './chats.ts';
+import { type Chat, isGroup, partnerOf } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { checkMayWrite } from './messages-rights.ts';
 import { openDiscussion, storeMessage } from './messages-store.ts';
 import { nextTime, type Repeat } from './scheduled-times.ts';
+import { findSeat, type Seat } from './seats.ts';
 
 export const SCHEDULED_TABLES = `
 CREATE TABLE IF NOT EXISTS scheduled_messages (

@@ -6,7 +6,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalTime, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { type Chat, enterChat, hidingDevice, partnerOf } from './chats.ts';
+import { type Chat, hidingDevice, partnerOf } from './chats.ts';
 import { readSealed, readSender } from './messages-drafts.ts';
 import { describeMessage } from './messages-envelopes.ts';
 import { checkMayWrite } from './messages-rights.ts';
@@ -22,6 +22,7 @@ import {
   tellScheduled,
 } from './scheduled-store.ts';
 import type { Repeat } from './scheduled-times.ts';
+import { enterChat } from './seats.ts';
 
 const MINUTE_MS = 60_000;
 const YEAR_MS = 366 * 24 * 60 * MINUTE_MS;

@@ -1,0 +1,55 @@
+/**
+ * Who sees what people post to their feeds: the author's contacts and the members of the spaces that he named,
+ * unless one of the two has blocked the other or parental control keeps them apart.
+ */
+import type { Core } from '../core/core.ts';
+import { GLOBAL_SPACE_ID } from './chats.ts';
+import { mayReach } from './parental-rules.ts';
+import { hasBlocked } from './people-summaries.ts';
+
+/** What decides of a message. */
+export interface Post {
+  conversationId: string;
+  sequence: number;
+  senderId: string | null;
+  feedToContacts: 0 | 1 | null;
+  /** JSON list; null for whatever is no post. */
+  feedSpaceIds: string | null;
+}
+
+/** With a device, only if the post comes by a space that is not hidden there. */
+export function showsPost(core: Core, post: Post, userId: string, deviceId?: string | null) {
+  return spacesTo(core, post, userId).some((id) => !deviceId || !core.directory.isHiddenOn(deviceId, id));
+}
+
+/** By which spaces the post comes to the person. Contacts have it by the global one. */
+function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, userId: string) {
+  if (!senderId || !feedSpaceIds) return [];
+  if (senderId === userId) {
+    const named: string[] = JSON.parse(feedSpaceIds);
+    return feedToContacts || named.length === 0 ? [GLOBAL_SPACE_ID, ...named] : named;
+  }
+  const shared = core.db.all<{ spaceId: string }>(
+    `SELECT spaceId FROM space_members WHERE userId = ? AND spaceId IN (SELECT value FROM json_each(?))
+       UNION ALL SELECT ? FROM contacts WHERE ? AND ownerId = ? AND userId = ?`,
+    userId,
+    feedSpaceIds,
+    GLOBAL_SPACE_ID,
+    feedToContacts,
+    senderId,
+    userId,
+  );
+  if (shared.length === 0 || hasBlocked(core, userId, senderId) || hasBlocked(core, senderId, userId)) {
+    return [];
+  }
+  return shared
+    .map(({ spaceId }) => spaceId)
+    .filter((spaceId) => mayReach(core, 'messages', senderId, userId, spaceId));
+}
+
+/** Devices on the line that show the post, its author's own included. */
+export function devicesShowing(core: Core, post: Post) {
+  return [...core.events.connections]
+    .filter(({ userId, deviceId }) => deviceId && showsPost(core, post, userId, deviceId))
+    .map(({ deviceId }) => deviceId!);
+}
