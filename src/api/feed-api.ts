@@ -7,6 +7,7 @@ import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 
 const AUTH = { auth: true };
+const PAGE_TIMEOUT_MS = 15_000;
 
 export interface FeedQuery {
   /** Without it the entries of all spaces come. */
@@ -18,7 +19,8 @@ export interface FeedQuery {
 export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}): Promise<FeedPage> {
   refuseDecoy();
   const query = queryText({ spaceId, beforeSequence, limit: limit || undefined });
-  return readOne(await apiClient.get(`/feed${query}`, AUTH), readFeedPage);
+  const answer = await apiClient.get(`/feed${query}`, { ...AUTH, timeoutMs: PAGE_TIMEOUT_MS });
+  return readOne(answer, readFeedPage);
 }
 
 /** The chat in which the user's own posts lie; made when he has none yet. */

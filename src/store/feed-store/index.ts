@@ -1,43 +1,62 @@
-import { createAccountStore } from '@/core/account-store';
-import type { FeedState } from './types';
+import type { StoreApi, UseBoundStore } from 'zustand';
+import { keepCacheFresh, showCachedFeed } from './cache';
+import { followVisibility } from './disappearing';
+import { followEvents } from './live';
+import { load, loadMore } from './loading';
+import { setPollVote, toggleReaction } from './own-reactions';
+import { discardPost, followOutbox, retryPost, showWaitingPosts } from './posts';
+import {
+  forgetPreferencesAtSignOut,
+  loadMuted,
+  muteSource,
+  showStoredPreferences,
+  syncPreferences,
+  toggleKind,
+  unmuteSource,
+} from './preferences';
+import { feedState } from './state';
+import type { FeedComposerState, FeedState, FeedVerbs } from './types';
 
-export { ownReactionTo } from './reactions';
+export { ownReactionTo } from './own-reactions';
 export type * from './types';
 
-export const useFeedStore = createAccountStore<FeedState>((set) => ({
-  lists: {},
-  conversations: {},
-  titles: {},
-  users: {},
-  activeSpaceId: null,
-  hiddenKinds: [],
-  mutedIds: [],
-  waitingPosts: [],
-  replyOpen: false,
-  composer: { open: false, mode: 'post', target: null, nonce: 0 },
-  repliedIds: {},
+const openComposer = (content: Pick<FeedComposerState, 'mode' | 'target'>) =>
+  feedState.setState(({ composer }) => ({ composer: { open: true, ...content, nonce: composer.nonce + 1 } }));
 
-  setActiveSpace: (activeSpaceId) => set({ activeSpaceId }),
+const verbs: FeedVerbs = {
+  async openFromDevice() {
+    await Promise.all([showStoredPreferences(), showCachedFeed(), showWaitingPosts()]);
+  },
+  setActiveSpace: (activeSpaceId) => feedState.setState({ activeSpaceId }),
   addSource: (source) =>
-    set(({ conversations }) => ({ conversations: { ...conversations, [source.id]: source } })),
-  async load() {},
-  async loadMore() {},
-  openPostComposer: () =>
-    set(({ composer }) => ({
-      composer: { open: true, mode: 'post', target: null, nonce: composer.nonce + 1 },
-    })),
-  openReplyComposer: (target) =>
-    set(({ composer }) => ({ composer: { open: true, mode: 'reply', target, nonce: composer.nonce + 1 } })),
-  hideComposer: () => set(({ composer }) => ({ composer: { ...composer, open: false } })),
-  setReplyOpen: (replyOpen) => set({ replyOpen }),
-  markReplied: (messageId) => set(({ repliedIds }) => ({ repliedIds: { ...repliedIds, [messageId]: true } })),
-  async retryPost() {},
-  async discardPost() {},
-  async toggleReaction() {},
-  async setPollVote() {},
-  toggleKind() {},
-  muteSource() {},
-  unmuteSource() {},
-  async syncPreferences() {},
-  async loadMuted() {},
-}));
+    feedState.setState(({ conversations }) => ({ conversations: { ...conversations, [source.id]: source } })),
+  load,
+  loadMore,
+
+  openPostComposer: () => openComposer({ mode: 'post', target: null }),
+  openReplyComposer: (target) => openComposer({ mode: 'reply', target }),
+  hideComposer: () => feedState.setState(({ composer }) => ({ composer: { ...composer, open: false } })),
+  setReplyOpen: (replyOpen) => feedState.setState({ replyOpen }),
+  markReplied: (messageId) =>
+    feedState.setState(({ repliedIds }) => ({ repliedIds: { ...repliedIds, [messageId]: true } })),
+
+  retryPost,
+  discardPost,
+  toggleReaction,
+  setPollVote,
+  toggleKind,
+  muteSource,
+  unmuteSource,
+  syncPreferences,
+  loadMuted,
+};
+
+/** The feed, and what can be done with it. The steps behind that are plain functions in the modules of this folder. */
+export const useFeedStore = feedState as UseBoundStore<StoreApi<FeedState>>;
+useFeedStore.setState(verbs);
+
+followEvents();
+followVisibility();
+followOutbox();
+keepCacheFresh();
+forgetPreferencesAtSignOut();

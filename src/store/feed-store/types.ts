@@ -38,7 +38,7 @@ export interface FeedComposerState {
   nonce: number;
 }
 
-export interface FeedState {
+export interface FeedData {
   /** By `feedKey`. */
   lists: Readonly<Record<string, FeedListState>>;
   /** Sources, opened titles of groups, and people that the lists need, by id. */
@@ -56,7 +56,11 @@ export interface FeedState {
   composer: FeedComposerState;
   /** What was answered from the feed since the app began. */
   repliedIds: Readonly<Record<string, true>>;
+}
 
+export interface FeedVerbs {
+  /** What the device keeps: the preferences, the list on show, the posts that wait. */
+  openFromDevice(): Promise<void>;
   setActiveSpace(spaceId: string | null): void;
   /** Makes a source known before the server names it. */
   addSource(source: FeedSource): void;
@@ -81,3 +85,5 @@ export interface FeedState {
   syncPreferences(): Promise<void>;
   loadMuted(): Promise<void>;
 }
+
+export type FeedState = FeedData & FeedVerbs;

@@ -7,7 +7,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { deleteMessageViews, getMessageViews, writeViews } from '@/storage/messages';
+import { deleteMessageViews, getMessageViews, readStoredMessages, writeViews } from '@/storage/messages';
 import type { LocalMessageRecord, MessageView } from '@/storage/types';
 import { bySequenceAscending } from './chain';
 import { parseSystemNoticePayload } from './rows';
@@ -65,6 +65,10 @@ export async function openEnvelope(
 const isFinal = (view: MessageView | undefined): view is MessageView =>
   view !== undefined && view.decodeStatus !== 'pending';
 
+/** Its key may have come since. */
+const isOpened = (view: MessageView | undefined): view is MessageView =>
+  isFinal(view) && view.decodeStatus !== 'missing_session';
+
 const resultOf = (view: MessageView): DecodeResult => ({
   renderText: view.renderText,
   decodeStatus: view.decodeStatus as DecodeStatus,
@@ -98,7 +102,7 @@ async function decodeChunk(
   let unwritten: MessageView[] = [];
   for (const input of inputs) {
     const known = stored.get(input.messageId);
-    if (isFinal(known)) {
+    if (isOpened(known)) {
       results.set(input.messageId, resultOf(known));
       continue;
     }
@@ -140,14 +144,18 @@ export async function decodeAndCacheMessage(
   return results.get(input.messageId)!;
 }
 
-export function decodeFeedEnvelope(
-  envelope: Pick<
-    MessageEnvelope,
-    'id' | 'conversationId' | 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader'
-  >,
+/** The feed shows messages of chats that are not kept here, too: nobody else opens those anew when they are edited. */
+export async function decodeFeedEnvelope(
+  envelope: MessageEnvelope,
   conversationType: string,
 ): Promise<DecodeResult> {
-  return decodeAndCacheMessage({ ...envelope, messageId: envelope.id }, conversationType);
+  const input = { ...envelope, messageId: envelope.id };
+  if (envelope.editedAt && !isChained(envelope)) {
+    const stored = (await readStoredMessages([envelope.id])).get(envelope.id);
+    const isNews = !stored?.editedAt || stored.editedAt < envelope.editedAt;
+    if (isNews) return openEnvelope(input, conversationType);
+  }
+  return decodeAndCacheMessage(input, conversationType);
 }
 
 /** Whether a message that could not be read may be readable by now. */

@@ -1,3 +1,4 @@
+import { sameValue } from '@/core/same-value';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import { readNotice } from '@/model/readers/messages';
@@ -98,19 +99,6 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
     retryCount: record.retryCount,
     errorMessage: record.lastErrorMessage,
   };
-}
-
-/** Compares values as JSON sees them: an absent field equals an undefined one. */
-function sameValue(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;
-  if (Array.isArray(a) !== Array.isArray(b)) return false;
-  const left = a as Record<string, unknown>;
-  const right = b as Record<string, unknown>;
-  return (
-    Object.keys(left).every((key) => sameValue(left[key], right[key])) &&
-    Object.keys(right).every((key) => key in left || right[key] === undefined)
-  );
 }
 
 /**

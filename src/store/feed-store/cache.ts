@@ -1,0 +1,158 @@
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { feedKey } from '@/model/feed';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { UserSummary } from '@/model/types/people';
+import { listLocalSecretConversations } from '@/storage/conversations';
+import { deleteFeedCache, loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { removeRevealedSpaces } from '@/store/revealed-spaces';
+import { feedState, listOf, putList } from './state';
+import type { FeedListState } from './types';
+import { mayBeSeen } from './visibility';
+
+/** The newest entries of each list lie on the device, so that the feed opens with them. */
+
+const log = createDevLogger('feed-cache');
+
+const LIST_PREFIX = 'list:';
+const META_KEY = 'meta';
+const CACHE_TTL_MS = 14 * 24 * 60 * 60 * 1000;
+const CACHE_MAX_ITEMS = 40;
+const CACHE_WRITE_DELAY_MS = 1500;
+
+interface CachedList {
+  items: FeedItem[];
+  nextCursor: string | null;
+  hasMore: boolean;
+  savedAt: number;
+}
+
+/** What the entries of all cached lists need. */
+interface CachedMeta {
+  conversations: Record<string, FeedSource>;
+  users: Record<string, UserSummary>;
+  titles: Record<string, string>;
+}
+
+function parseList(json: string | null): CachedList | null {
+  const list = json ? (JSON.parse(json) as CachedList) : null;
+  return list && Array.isArray(list.items) && Date.now() - list.savedAt <= CACHE_TTL_MS ? list : null;
+}
+
+async function readMeta(): Promise<CachedMeta> {
+  const json = await loadFeedCache(META_KEY);
+  return { conversations: {}, users: {}, titles: {}, ...(json && JSON.parse(json)) };
+}
+
+export function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
+  const kept = items.slice(0, CACHE_MAX_ITEMS);
+  return kept.length < items.length
+    ? { items: kept, nextCursor: kept.at(-1)!.sequence, hasMore: true, savedAt }
+    : { items: kept, nextCursor, hasMore, savedAt };
+}
+
+/** Fills a list that is still empty. Answers whether there was anything to show. */
+export async function showCached(key: string): Promise<boolean> {
+  if (isDecoyMode()) return false;
+  try {
+    const [json, meta, secret] = await forThisAccount(
+      Promise.all([
+        loadFeedCache(LIST_PREFIX + key),
+        readMeta(),
+        listLocalSecretConversations(),
+        removeRevealedSpaces(),
+      ]),
+    );
+    const cached = parseList(json);
+    if (!cached || listOf(key).loaded) return listOf(key).loaded;
+    feedState.setState(({ conversations, users, titles }) => ({
+      conversations: { ...meta.conversations, ...conversations },
+      users: { ...meta.users, ...users },
+      titles: { ...meta.titles, ...titles },
+    }));
+    const { items, nextCursor, hasMore } = cached;
+    const hidden = new Set(secret.map(({ conversationId }) => conversationId));
+    const shown = items.filter((item) => mayBeSeen(item) && !hidden.has(item.conversationId));
+    putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
+    return true;
+  } catch (error) {
+    log('cached list not read', { key, error: String(error) }); // the server has it
+    return false;
+  }
+}
+
+const pick = <Value>(ids: ReadonlySet<string>, ...records: Readonly<Record<string, Value>>[]) =>
+  Object.fromEntries(
+    [...ids].flatMap((id) => {
+      const value = records.find((record) => id in record)?.[id];
+      return value === undefined ? [] : [[id, value]];
+    }),
+  );
+
+async function writeCache(): Promise<void> {
+  if (isDecoyMode()) return;
+  const guard = accountGuard();
+  const { lists, conversations, users, titles } = feedState.getState();
+  const { secretIds } = useConversationListStore.getState();
+  const fresh = Object.entries(lists)
+    .filter(([, { loaded }]) => loaded)
+    .map(([key, list]) => {
+      const items = list.items.filter(({ conversationId }) => !secretIds.has(conversationId));
+      return [LIST_PREFIX + key, cachedList({ ...list, items }, Date.now())] as const;
+    });
+  if (fresh.length === 0) return;
+  const freshKeys = new Set(fresh.map(([key]) => key));
+  const [stored, former] = await Promise.all([loadFeedCacheByPrefix(LIST_PREFIX), readMeta()]);
+  const others = stored.filter(({ key }) => !freshKeys.has(key)).map(({ json }) => parseList(json));
+  const entries = [...fresh.map(([, list]) => list), ...others].flatMap((list) => list?.items ?? []);
+  const sourceIds = new Set(entries.map(({ conversationId }) => conversationId));
+  const sources = pick(sourceIds, conversations, former.conversations);
+  const people = new Set(
+    [
+      ...entries.map(({ senderId }) => senderId),
+      ...Object.values(sources).map(({ botUserId }) => botUserId),
+    ].filter((id) => id !== null),
+  );
+  const meta: CachedMeta = {
+    conversations: sources,
+    users: pick(people, users, former.users),
+    titles: pick(sourceIds, titles, former.titles),
+  };
+  guard();
+  await saveFeedCache(META_KEY, JSON.stringify(meta));
+  for (const [key, list] of fresh) {
+    guard();
+    await saveFeedCache(key, JSON.stringify(list));
+  }
+}
+
+const worldTimer = perWorld(
+  () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
+  ({ timer }) => clearTimeout(timer),
+);
+
+function writeSoon() {
+  const waiting = worldTimer();
+  clearTimeout(waiting.timer);
+  waiting.timer = setTimeout(() => {
+    writeCache().catch((error) => log('lists not written', { error: String(error) })); // the next change tries again
+  }, CACHE_WRITE_DELAY_MS);
+}
+
+/** Called once, for the life of the process. */
+export function keepCacheFresh() {
+  feedState.subscribe(({ lists }, before) => {
+    if (lists !== before.lists) writeSoon();
+  });
+}
+
+/** Something must not be found on the device any more. The lists on show are written anew. */
+export async function forgetCachedLists(): Promise<void> {
+  writeSoon();
+  for (const { key } of await loadFeedCacheByPrefix(LIST_PREFIX)) await deleteFeedCache(key);
+  await deleteFeedCache(META_KEY);
+}
+
+export const showCachedFeed = () => showCached(feedKey(feedState.getState().activeSpaceId));

@@ -1,0 +1,82 @@
+import { perWorld } from '@/core/account-store';
+import { ALL_FEED_KEY, cryptoTypeOf, sourceKindOf } from '@/model/feed';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { MessageDecodeStatus } from '@/model/types/timeline';
+import type { LocalConversationRecord } from '@/storage/types';
+import { decodeFeedEnvelope } from '@/store/message-store';
+
+/** What the server last told of each message, by its id: an edit, or a key that comes late, opens it anew. */
+export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
+
+/** Never fails: what cannot be opened has no text, and its status tells why. */
+export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource): Promise<FeedItem> {
+  feedEnvelopes().set(envelope.id, envelope);
+  const isNotice = envelope.contentKind === 'SYSTEM_NOTICE';
+  return {
+    messageId: envelope.id,
+    conversationId: envelope.conversationId,
+    sequence: envelope.sequence,
+    senderId: envelope.senderId,
+    createdAt: envelope.createdAt,
+    editedAt: envelope.editedAt,
+    kind: sourceKindOf(source),
+    ...(isNotice ? feedContents(null, 'decoded') : await openContents(envelope, source)),
+    systemNoticePayload: isNotice ? envelope.systemNoticePayload : null,
+    reactions: envelope.reactions ?? [],
+    discussionConversationId: envelope.discussionConversationId,
+    discussionCommentCount: envelope.discussionCommentCount,
+    feedToContacts: envelope.feedToContacts !== false,
+    feedSpaceIds: envelope.feedSpaceIds ?? [],
+  };
+}
+
+export async function openContents(envelope: MessageEnvelope, source: FeedSource) {
+  const { renderText, decodeStatus } = await decodeFeedEnvelope(envelope, cryptoTypeOf(source)).catch(() => ({
+    renderText: null,
+    decodeStatus: 'failed' as const,
+  }));
+  return feedContents(renderText, decodeStatus);
+}
+
+function feedContents(opened: string | null, decodeStatus: MessageDecodeStatus) {
+  const { caption: text, attachments, poll = null, bot: botMarkup = null } = parseAttachmentMessage(opened);
+  return { text, attachments, poll, botMarkup, decodeStatus };
+}
+
+/** A chat of the chat list as a source. */
+export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
+  const { type, title, titleCiphertext, metadataVersion, avatarRef, myRole } = chat;
+  return {
+    id: chat.conversationId,
+    type: type === 'direct' ? 'DIRECT' : type === 'system' ? 'SYSTEM' : 'GROUP',
+    title,
+    titleCiphertext,
+    metadataVersion,
+    avatarRef,
+    spaceId: chat.spaceId ?? LEGACY_SPACE_ID,
+    isOpen: false,
+    isChannel: Boolean(chat.isChannel),
+    channelUsername: null,
+    discussionsEnabled: Boolean(chat.discussionsEnabled),
+    feedOwnerId: null,
+    botUserId: type === 'direct' && chat.participantIsBot ? chat.participantId : null,
+    isMember: true,
+    myRole,
+  };
+}
+
+export function belongsInFeed(message: MessageEnvelope, source: FeedSource): boolean {
+  if (message.deletedAt) return false;
+  if (source.feedOwnerId || source.type === 'SYSTEM') return true;
+  if (source.type === 'DIRECT') return source.botUserId !== null && message.senderId === source.botUserId;
+  return source.isChannel ? message.contentKind !== 'SYSTEM_NOTICE' : Boolean(message.feedAt);
+}
+
+/** The lists in which an entry stands. */
+export function listKeysOf({ feedToContacts, feedSpaceIds }: FeedItem, source: FeedSource): string[] {
+  if (!source.feedOwnerId) return [ALL_FEED_KEY, source.spaceId];
+  return [ALL_FEED_KEY, ...(feedToContacts ? [LEGACY_SPACE_ID] : []), ...feedSpaceIds];
+}

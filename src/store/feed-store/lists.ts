@@ -1,0 +1,120 @@
+import { sameValue } from '@/core/same-value';
+import type { FeedItem } from '@/model/types/feed';
+import { compareSequences } from '@/store/message-store/chain';
+import type { FeedListState } from './types';
+
+/** What happens to a list, whoever causes it. Nothing here asks what the list was when a request left. */
+
+export const EMPTY_LIST: FeedListState = {
+  items: [],
+  nextCursor: null,
+  hasMore: true,
+  isLoading: false,
+  isLoadingMore: false,
+  isRefreshing: false,
+  isSyncing: false,
+  loaded: false,
+  error: null,
+};
+
+/** A page of the server with its messages opened. */
+export interface LoadedPage {
+  items: FeedItem[];
+  nextCursor: string | null;
+  hasMore: boolean;
+}
+
+/** Where a page ends; null for the last one, which has everything that is older. */
+const endOf = ({ hasMore, nextCursor }: LoadedPage) => (hasMore ? nextCursor : null);
+
+const isOlder = (sequence: string, than: string) => compareSequences(sequence, than) < 0;
+
+/** Whether the list has no hole between its top and the place where a page begins. */
+export function reaches(list: FeedListState, before: string | null): boolean {
+  if (before === null) return true;
+  if (!list.loaded) return false;
+  return !list.hasMore || (list.nextCursor !== null && !isOlder(before, list.nextCursor));
+}
+
+export function hasOlder({ items }: FeedListState, page: LoadedPage): boolean {
+  const end = endOf(page);
+  return end !== null && items.some(({ sequence }) => isOlder(sequence, end));
+}
+
+/** Whether a page comes down to what the list held before: nothing is missing between them. */
+export function meets({ items }: FeedListState, page: LoadedPage): boolean {
+  const end = endOf(page);
+  return end === null || items.some(({ sequence }) => !isOlder(sequence, end));
+}
+
+/** The page takes the place of what the list has in its range: whatever is not in it any more has gone. */
+export function withPage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
+  const end = endOf(page);
+  const held = new Map(list.items.map((item) => [item.messageId, item]));
+  const fresh = page.items.map((item) => {
+    const known = held.get(item.messageId);
+    return known && sameValue(known, item) ? known : item;
+  });
+  const newer = list.items.filter(({ sequence }) => before !== null && !isOlder(sequence, before));
+  const older = list.items.filter(({ sequence }) => end !== null && isOlder(sequence, end));
+  const goesFurther =
+    end !== null &&
+    list.loaded &&
+    (!list.hasMore || (list.nextCursor !== null && isOlder(list.nextCursor, end)));
+  const { nextCursor, hasMore } = goesFurther ? list : page;
+  return { ...list, items: [...newer, ...fresh, ...older], nextCursor, hasMore, loaded: true };
+}
+
+/** The list ends where the page does. */
+export function cutBehind(list: FeedListState, page: LoadedPage): FeedListState {
+  const { nextCursor, hasMore } = page;
+  const items = list.items.filter(({ sequence }) => nextCursor === null || !isOlder(sequence, nextCursor));
+  return { ...list, items, nextCursor, hasMore };
+}
+
+interface Held {
+  items: FeedItem[];
+  loaded?: boolean;
+}
+
+/**
+ * One change, for every list that it concerns; the others stay the same object. Made twice it comes to the same, since a
+ * page that left the server before it needs it once more.
+ */
+export type FeedChange = <List extends Held>(list: List, key: string) => List;
+
+/** Null takes the entry out. */
+export function changeItem(messageId: string, change: (item: FeedItem) => FeedItem | null): FeedChange {
+  return (list) => {
+    const item = list.items.find((held) => held.messageId === messageId);
+    const next = item && change(item);
+    if (next === item) return list;
+    return { ...list, items: list.items.flatMap((held) => (held === item ? (next ?? []) : held)) };
+  };
+}
+
+/** For lists that are filled; the others get the entry with their page. */
+export function insertItem(item: FeedItem, keys: readonly string[]): FeedChange {
+  return (list, key) => {
+    if (!list.loaded || !keys.includes(key)) return list;
+    if (list.items.some(({ messageId }) => messageId === item.messageId)) return list;
+    const place = list.items.findIndex(({ sequence }) => isOlder(sequence, item.sequence));
+    const end = place === -1 ? list.items.length : place;
+    return { ...list, items: [...list.items.slice(0, end), item, ...list.items.slice(end)] };
+  };
+}
+
+export function keepItems(isKept: (item: FeedItem) => boolean): FeedChange {
+  return (list) => (list.items.every(isKept) ? list : { ...list, items: list.items.filter(isKept) });
+}
+
+export function changeAll<Lists extends Readonly<Record<string, Held>>>(
+  lists: Lists,
+  changes: readonly FeedChange[],
+): Lists {
+  const entries = Object.entries(lists).map(([key, list]) => {
+    const next = changes.reduce((changed, change) => change(changed, key), list);
+    return [key, next] as const;
+  });
+  return entries.every(([key, list]) => list === lists[key]) ? lists : (Object.fromEntries(entries) as Lists);
+}

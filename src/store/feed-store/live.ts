@@ -1,0 +1,177 @@
+import { getFeed } from '@/api/feed-api';
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { onChatKeysChanged } from '@/crypto/chat-keys';
+import type {
+  DiscussionChangedEvent,
+  EditedMessageEvent,
+  FeedChangedEvent,
+  NewMessageEvent,
+  ReactionChangedEvent,
+} from '@/model/server-events';
+import type { FeedSource } from '@/model/types/feed';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { participantOf } from '@/storage/conversation-detail';
+import { getMessageById } from '@/storage/messages';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { belongsInFeed, feedEnvelopes, listKeysOf, openContents, toFeedItem, viewFromLocal } from './items';
+import { changeItem, type FeedChange, insertItem } from './lists';
+import { FEED_PAGE_SIZE, loadAround, renewLists } from './loading';
+import { isChanging } from './own-reactions';
+import { learn, learnTitle } from './sources';
+import { feedState, followChange } from './state';
+import { isOpenSource } from './visibility';
+
+/** What others do while the feed is open. */
+
+const log = createDevLogger('feed');
+
+const inOrder = createKeyedQueue();
+
+/** What happens to one message is followed in its order, after the message itself was opened. */
+function follow(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
+  // Without a list there is nothing to follow: the first one brings everything.
+  if (isDecoyMode() || Object.keys(feedState.getState().lists).length === 0) return;
+  inOrder(messageId, async () => {
+    const change = await forThisAccount(Promise.resolve(read()));
+    if (change) followChange(change);
+  }).catch((error) => log('event not followed', { messageId, error: String(error) })); // the next load brings it
+}
+
+const worldAsking = perWorld(() => ({ answer: null as Promise<void> | null }));
+
+/** The newest page names the authors of new posts, whose chats are in no list. */
+async function learnNewest(): Promise<void> {
+  const asking = worldAsking();
+  asking.answer ??= forThisAccount(getFeed({ limit: FEED_PAGE_SIZE }))
+    .then(({ conversations, users }) => learn(conversations, users))
+    .finally(() => {
+      asking.answer = null;
+    });
+  await asking.answer;
+}
+
+const knownSource = (conversationId: string): FeedSource | undefined =>
+  feedState.getState().conversations[conversationId];
+
+async function sourceOf(message: MessageEnvelope): Promise<FeedSource | undefined> {
+  const { conversationId, feedSpaceIds } = message;
+  const known = knownSource(conversationId);
+  if (known) return known;
+  const chat = useConversationListStore
+    .getState()
+    .conversations.find((listed) => listed.conversationId === conversationId);
+  if (chat) {
+    const source = viewFromLocal(chat);
+    if (belongsInFeed(message, source)) await learn([source], source.botUserId ? [participantOf(chat)] : []);
+    return source;
+  }
+  if (!feedSpaceIds) return undefined; // no post
+  await learnNewest();
+  // The answer on its way may have been older than the post.
+  if (!knownSource(conversationId)) await learnNewest();
+  return knownSource(conversationId);
+}
+
+async function readNew(message: MessageEnvelope): Promise<FeedChange | null> {
+  const source = await sourceOf(message);
+  if (!source || !belongsInFeed(message, source) || !isOpenSource(source)) return null;
+  const item = await toFeedItem(message, source);
+  return insertItem(item, listKeysOf(item, source));
+}
+
+/** Opens a message again that the lists may hold. */
+async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
+  const source = knownSource(envelope.conversationId);
+  if (!source) return null;
+  feedEnvelopes().set(envelope.id, envelope);
+  const contents = await openContents(envelope, source);
+  if (contents.decodeStatus !== 'decoded') return null;
+  const { editedAt } = envelope;
+  return changeItem(envelope.id, (item) => ({
+    ...item,
+    ...contents,
+    poll: contents.poll ?? item.poll,
+    editedAt,
+  }));
+}
+
+function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
+  const envelope = feedEnvelopes().get(messageId);
+  return envelope ? reopen({ ...envelope, ciphertext, editedAt }) : null;
+}
+
+const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionChangedEvent) => {
+  if (userId === ownUserId() && isChanging(messageId, attachmentId)) return null;
+  return changeItem(messageId, (item) => {
+    const others = item.reactions.filter(
+      (reaction) => reaction.userId !== userId || (reaction.attachmentId ?? '') !== attachmentId,
+    );
+    const own = emoji ? [{ userId, emoji, attachmentId: attachmentId || null }] : [];
+    return { ...item, reactions: [...others, ...own] };
+  });
+};
+
+const readDiscussion = ({ messageId, discussionConversationId, commentCount }: DiscussionChangedEvent) =>
+  changeItem(messageId, (item) => ({
+    ...item,
+    discussionConversationId,
+    discussionCommentCount: commentCount,
+  }));
+
+async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
+  useFeedFlagsStore.getState().setFlag(messageId, Boolean(feedAt));
+  if (!feedAt) return follow(messageId, () => changeItem(messageId, () => null));
+  const message = await getMessageById(messageId);
+  await (message ? loadAround(message.sequence) : renewLists());
+}
+
+/** Texts and names that could not be read may be readable now. */
+function openWithNewKey(conversationId: string) {
+  if (isDecoyMode()) return;
+  learnTitle(conversationId).catch((error) => log('title not opened', { error: String(error) }));
+  const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
+  const sealed = items.filter(
+    (item) => item.conversationId === conversationId && item.decodeStatus === 'missing_session',
+  );
+  for (const messageId of new Set(sealed.map((item) => item.messageId))) {
+    const envelope = feedEnvelopes().get(messageId);
+    if (envelope) follow(messageId, () => reopen(envelope));
+  }
+}
+
+const ignoreFailure = (work: Promise<unknown>) => {
+  work.catch((error) => log('not brought up to date', { error: String(error) })); // the next load does
+};
+
+/** Called once, for the life of the process. */
+export function followEvents() {
+  onServerEvent(
+    'message.new',
+    ({ message }: NewMessageEvent) => follow(message.id, () => readNew(message)),
+    'feed',
+  );
+  onServerEvent('message.edited', (event) => follow(event.messageId, () => readEdit(event)), 'feed');
+  onServerEvent(
+    'message.deleted',
+    ({ messageId }) => follow(messageId, () => changeItem(messageId, () => null)),
+    'feed',
+  );
+  onServerEvent(
+    'message.reaction_changed',
+    (event) => follow(event.messageId, () => readReaction(event)),
+    'feed',
+  );
+  onServerEvent(
+    'message.discussion_changed',
+    (event) => follow(event.messageId, () => readDiscussion(event)),
+    'feed',
+  );
+  onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
+  onChannelEvent('connected', () => ignoreFailure(renewLists()), 'feed');
+  onChatKeysChanged(openWithNewKey);
+}

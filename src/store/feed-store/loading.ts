@@ -1,0 +1,182 @@
+import { getFeed } from '@/api/feed-api';
+import { perWorld } from '@/core/account-store';
+import { forThisAccount } from '@/core/this-account';
+import { feedKey } from '@/model/feed';
+import { TimeoutError } from '@/session/api-client';
+import { showCached } from './cache';
+import { toFeedItem } from './items';
+import {
+  changeAll,
+  cutBehind,
+  type FeedChange,
+  hasOlder,
+  type LoadedPage,
+  meets,
+  reaches,
+  withPage,
+} from './lists';
+import { ownChangesUnderWay } from './own-reactions';
+import { learn } from './sources';
+import { askFor, feedState, keepAhead, listOf, pageAhead, patchList, putList } from './state';
+import type { FeedListState } from './types';
+import { mayBeSeen } from './visibility';
+
+export const FEED_PAGE_SIZE = 10;
+/** So many pages at most are loaded to close the hole between the newest entries and those that are held. */
+const BRIDGE_PAGES = 5;
+const AT_REST = { isLoading: false, isRefreshing: false, isSyncing: false };
+
+const worldLoads = perWorld(() => ({
+  /** The latest load of each list: the others end. */
+  latest: new Map<string, object>(),
+  /** Lists that hold what may have changed unheard. */
+  unchecked: new Set<string>(),
+}));
+
+async function fetchPage(spaceId: string | null, before: string | null): Promise<LoadedPage> {
+  const answer = await forThisAccount(getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE }));
+  const { messages, nextCursor, hasMore } = answer;
+  await learn(answer.conversations, answer.users);
+  const { conversations } = feedState.getState();
+  const items = await forThisAccount(
+    Promise.all(
+      messages.flatMap((message) => {
+        const source = conversations[message.conversationId];
+        return source ? [toFeedItem(message, source)] : [];
+      }),
+    ),
+  );
+  return { items: items.filter(mayBeSeen), nextCursor, hasMore };
+}
+
+const askForPage = (
+  spaceId: string | null,
+  before: string | null,
+  take: (page: LoadedPage, missed: readonly FeedChange[]) => void,
+) => askFor(() => fetchPage(spaceId, before), take, ownChangesUnderWay());
+
+const withMissed = <List extends { items: FeedListState['items'] }>(
+  key: string,
+  list: List,
+  missed: readonly FeedChange[],
+): List => changeAll({ [key]: list }, missed)[key]!;
+
+const textOf = (error: unknown) => {
+  if (error instanceof TimeoutError) return 'Лента не отвечает. Попробуйте ещё раз.';
+  return (error instanceof Error && error.message) || 'Не удалось загрузить ленту';
+};
+
+export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {
+  const key = feedKey(spaceId);
+  const { isLoading, isRefreshing, loaded } = listOf(key);
+  if (isLoading || isRefreshing) return;
+  if (!loaded) {
+    patchList(key, { isLoading: true });
+    if (await showCached(key)) worldLoads().unchecked.add(key);
+  }
+  await renew(spaceId, mode);
+}
+
+/** The newest page, and those behind it as far as the list holds what may have changed unheard. */
+async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promise<void> {
+  const key = feedKey(spaceId);
+  const loads = worldLoads();
+  const turn = {};
+  loads.latest.set(key, turn);
+  const isLatest = () => loads === worldLoads() && loads.latest.get(key) === turn;
+  const isRefresh = mode === 'refresh';
+  let isJoined = false;
+  let pages = 0;
+
+  /** Answers where the list goes on behind the page. */
+  async function takePage(before: string | null): Promise<string | null> {
+    let end: string | null = null;
+    await askForPage(spaceId, before, (page, missed) => {
+      if (!isLatest()) return;
+      const list = listOf(key);
+      const held = isRefresh ? { ...list, items: [], loaded: false } : list;
+      isJoined ||= meets(held, page);
+      pages += 1;
+      const joined = withPage(held, page, before);
+      const next = !isJoined && pages === BRIDGE_PAGES ? cutBehind(joined, page) : joined;
+      end = hasOlder(next, page) ? page.nextCursor : null;
+      putList(key, { ...withMissed(key, next, missed), ...(before === null && AT_REST) });
+    });
+    return end;
+  }
+
+  const { loaded } = listOf(key);
+  const flag = isRefresh ? 'isRefreshing' : loaded ? 'isSyncing' : 'isLoading';
+  patchList(key, { ...AT_REST, [flag]: true, error: null });
+  if (isRefresh) keepAhead(key, null);
+  let before: string | null;
+  try {
+    before = await takePage(null);
+  } catch (error) {
+    if (isLatest()) patchList(key, { ...AT_REST, error: textOf(error) });
+    return;
+  }
+  try {
+    if (!isJoined) loads.unchecked.add(key);
+    while (before && loads.unchecked.has(key)) before = await takePage(before);
+    if (!isLatest()) return;
+    loads.unchecked.delete(key);
+    await lookAhead(spaceId);
+  } catch {
+    // The next load goes on with what is still unchecked.
+  }
+}
+
+/** Fetches the next older page before anybody has scrolled to it. */
+async function lookAhead(spaceId: string | null): Promise<void> {
+  const key = feedKey(spaceId);
+  const { hasMore, nextCursor: before } = listOf(key);
+  if (!hasMore || !before || pageAhead(key)?.before === before) return;
+  await askForPage(spaceId, before, (page, missed) => {
+    if (listOf(key).nextCursor === before) keepAhead(key, withMissed(key, { ...page, before }, missed));
+  });
+}
+
+export async function loadMore(spaceId: string | null): Promise<void> {
+  const key = feedKey(spaceId);
+  const { hasMore, nextCursor: before, isLoadingMore, isLoading } = listOf(key);
+  if (!hasMore || !before || isLoadingMore || isLoading) return;
+  const loads = worldLoads();
+  patchList(key, { isLoadingMore: true });
+  const take = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
+    const list = { ...listOf(key), isLoadingMore: false };
+    putList(key, reaches(list, before) ? withMissed(key, withPage(list, page, before), missed) : list);
+  };
+  const ahead = pageAhead(key);
+  keepAhead(key, null);
+  try {
+    if (ahead?.before === before) take(ahead);
+    else await askForPage(spaceId, before, take);
+    await lookAhead(spaceId);
+  } catch {
+    // Whoever still stands at the end of the list asks again.
+    if (loads === worldLoads() && listOf(key).isLoadingMore) patchList(key, { isLoadingMore: false });
+  }
+}
+
+/** Whatever the lists hold may have changed. The one on show is loaded again, the others when they are next shown. */
+export async function renewLists(): Promise<void> {
+  const { latest, unchecked } = worldLoads();
+  for (const key of latest.keys()) {
+    unchecked.add(key);
+    keepAhead(key, null);
+  }
+  const { activeSpaceId } = feedState.getState();
+  if (latest.has(feedKey(activeSpaceId))) await renew(activeSpaceId, 'initial');
+}
+
+/** Brings an entry that stands further down in the list on show. */
+export async function loadAround(sequence: string): Promise<void> {
+  const { activeSpaceId } = feedState.getState();
+  const key = feedKey(activeSpaceId);
+  const before = String(BigInt(sequence) + 1n);
+  await askForPage(activeSpaceId, before, (page, missed) => {
+    const list = listOf(key);
+    if (reaches(list, before)) putList(key, withMissed(key, withPage(list, page, before), missed));
+  });
+}

@@ -1,0 +1,126 @@
+import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
+import { perWorld } from '@/core/account-store';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import { POLL_CLOSED_KEY, POLL_VOTE_EMOJI } from '@/model/poll-results';
+import type { FeedItem } from '@/model/types/feed';
+import type { MessageReaction } from '@/model/types/messages';
+import { changeItem, type FeedChange } from './lists';
+import { changeLists, feedState } from './state';
+
+/** The user's reaction to the entry as a whole, or his votes in its poll: emoji by key, "" for the whole. */
+type Marks = ReadonlyMap<string, string>;
+type Part = 'reaction' | 'votes';
+
+const keyOf = ({ attachmentId }: Pick<MessageReaction, 'attachmentId'>) => attachmentId ?? '';
+
+export function partOf(key: string): Part | null {
+  if (key === '') return 'reaction';
+  return key.startsWith('poll:') && key !== POLL_CLOSED_KEY ? 'votes' : null;
+}
+
+const isOwnMark = (reaction: MessageReaction, part: Part) =>
+  reaction.userId === ownUserId() && partOf(keyOf(reaction)) === part;
+
+const marksOf = ({ reactions }: Pick<FeedItem, 'reactions'>, part: Part): Marks =>
+  new Map(
+    reactions
+      .filter((reaction) => isOwnMark(reaction, part))
+      .map((reaction) => [keyOf(reaction), reaction.emoji]),
+  );
+
+/** To the entry as a whole. */
+export const ownReactionTo = (item: Pick<FeedItem, 'reactions'>): string | null =>
+  marksOf(item, 'reaction').get('') ?? null;
+
+/** What others have done since stays. */
+export const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
+  ...item,
+  reactions: [
+    ...item.reactions.filter((reaction) => !isOwnMark(reaction, part)),
+    ...[...marks].map(([key, emoji]) => ({ userId: ownUserId()!, emoji, attachmentId: key || null })),
+  ],
+});
+
+interface OwnChange {
+  messageId: string;
+  part: Part;
+  wanted: Marks;
+  /** What the server has. */
+  confirmed: Marks;
+}
+
+const worldOwnChanges = perWorld(() => new Map<string, OwnChange>());
+
+const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
+  changeItem(messageId, (item) => withMarks(item, part, marks));
+
+/** Pages that leave the server now may not know of them. */
+export const ownChangesUnderWay = (): FeedChange[] =>
+  [...worldOwnChanges().values()].map((change) => showMarks(change, change.wanted));
+
+/** The server tells of the user's own changes, too, when he may have thought better of them. */
+export const isChanging = (messageId: string, key: string): boolean =>
+  worldOwnChanges().has(`${messageId} ${partOf(key)}`);
+
+/** First what is taken back, then what is new. Null when the server has everything as it is wanted. */
+export function nextStep(confirmed: Marks, wanted: Marks): { key: string; emoji: string | null } | null {
+  for (const key of confirmed.keys()) if (!wanted.has(key)) return { key, emoji: null };
+  for (const [key, emoji] of wanted) if (confirmed.get(key) !== emoji) return { key, emoji };
+  return null;
+}
+
+async function ask({ conversationId, messageId }: FeedItem, key: string, emoji: string | null) {
+  if (emoji) await setMessageReaction(conversationId, messageId, emoji, key || undefined);
+  else await removeMessageReaction(conversationId, messageId, key || undefined);
+}
+
+function after(confirmed: Marks, key: string, emoji: string | null): Marks {
+  const others = [...confirmed].filter(([other]) => other !== key);
+  return new Map(emoji ? [...others, [key, emoji]] : others);
+}
+
+/** Shown at once, told to the server step by step. A refusal leaves what was confirmed until then. */
+async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> {
+  const changes = worldOwnChanges();
+  const id = `${item.messageId} ${part}`;
+  const running = changes.get(id);
+  const own = running ?? { messageId: item.messageId, part, wanted, confirmed: marksOf(item, part) };
+  own.wanted = wanted;
+  changeLists(showMarks(own, wanted));
+  if (running) return;
+  changes.set(id, own);
+  try {
+    for (let step = nextStep(own.confirmed, own.wanted); step; step = nextStep(own.confirmed, own.wanted)) {
+      const tried = own.wanted;
+      const { key, emoji } = step;
+      try {
+        await forThisAccount(ask(item, key, emoji));
+        own.confirmed = after(own.confirmed, key, emoji);
+      } catch (error) {
+        // A later wish is tried for itself.
+        if (own.wanted === tried) throw error;
+      }
+    }
+  } catch {
+    if (changes === worldOwnChanges()) changeLists(showMarks(own, own.confirmed));
+  } finally {
+    changes.delete(id);
+  }
+}
+
+/** As the lists have it by now. */
+const current = (item: FeedItem): FeedItem =>
+  Object.values(feedState.getState().lists)
+    .flatMap(({ items }) => items)
+    .find(({ messageId }) => messageId === item.messageId) ?? item;
+
+export async function toggleReaction(item: FeedItem, emoji: string): Promise<void> {
+  if (!ownUserId()) return;
+  const now = current(item);
+  await change(now, 'reaction', new Map(ownReactionTo(now) === emoji ? [] : [['', emoji]]));
+}
+
+export async function setPollVote(item: FeedItem, keys: string[]): Promise<void> {
+  if (!ownUserId()) return;
+  await change(current(item), 'votes', new Map(keys.map((key) => [key, POLL_VOTE_EMOJI])));
+}

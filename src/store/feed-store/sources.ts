@@ -1,0 +1,57 @@
+import { sameValue } from '@/core/same-value';
+import { forThisAccount } from '@/core/this-account';
+import { decryptGroupTitle } from '@/crypto/metadata';
+import type { FeedSource } from '@/model/types/feed';
+import type { UserSummary } from '@/model/types/people';
+import { feedState } from './state';
+import { isOpenSource } from './visibility';
+
+type ById<Value> = Readonly<Record<string, Value>>;
+
+/** The same object when there is nothing new. */
+function withEntries<Value>(known: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
+  const news = entries.filter(([id, value]) => !sameValue(known[id], value));
+  return news.length > 0 ? { ...known, ...Object.fromEntries(news) } : known;
+}
+
+const isTitleKnown = ({ id, title, titleCiphertext, metadataVersion }: FeedSource) => {
+  const { conversations, titles } = feedState.getState();
+  const known = conversations[id];
+  return (
+    id in titles &&
+    known?.title === title &&
+    known.titleCiphertext === titleCiphertext &&
+    known.metadataVersion === metadataVersion
+  );
+};
+
+async function openTitle({ id, title, titleCiphertext }: FeedSource) {
+  const opened = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext).catch(() => null) : title;
+  return opened ? [[id, opened] as const] : [];
+}
+
+/** Takes over where entries come from, and who the people are. */
+export async function learn(sources: readonly FeedSource[], users: readonly UserSummary[]): Promise<void> {
+  const seen = sources.filter(isOpenSource);
+  const renamed = seen.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
+  const titles = (await forThisAccount(Promise.all(renamed.map(openTitle)))).flat();
+  feedState.setState((state) => ({
+    conversations: withEntries(
+      state.conversations,
+      seen.map((source) => [source.id, source]),
+    ),
+    users: withEntries(
+      state.users,
+      users.map((user) => [user.id, user]),
+    ),
+    titles: withEntries(state.titles, titles),
+  }));
+}
+
+/** The key of the group has changed, or has come at last. */
+export async function learnTitle(conversationId: string): Promise<void> {
+  const source = feedState.getState().conversations[conversationId];
+  if (source?.type !== 'GROUP') return;
+  const opened = await forThisAccount(openTitle(source));
+  feedState.setState((state) => ({ titles: withEntries(state.titles, opened) }));
+}

@@ -1,0 +1,103 @@
+import { createAccountStore, perWorld } from '@/core/account-store';
+import { changeAll, EMPTY_LIST, type FeedChange, type LoadedPage } from './lists';
+import type { FeedListState, FeedState } from './types';
+
+/** What the feed shows. The modules beside this one change it. */
+export const feedState = createAccountStore<FeedState>(
+  (_set, get) => ({
+    ...get(), // what `index.ts` lets others do with the feed stays
+    lists: {},
+    conversations: {},
+    titles: {},
+    users: {},
+    activeSpaceId: null,
+    hiddenKinds: [],
+    mutedIds: [],
+    waitingPosts: [],
+    replyOpen: false,
+    composer: { open: false, mode: 'post', target: null, nonce: 0 },
+    repliedIds: {},
+  }),
+  { keep: ['activeSpaceId', 'repliedIds'], load: ({ getState }) => getState().openFromDevice() },
+);
+
+export const listOf = (key: string): FeedListState => feedState.getState().lists[key] ?? EMPTY_LIST;
+
+export const putList = (key: string, list: FeedListState) =>
+  feedState.setState(({ lists }) => ({ lists: { ...lists, [key]: list } }));
+
+export const patchList = (key: string, fields: Partial<FeedListState>) =>
+  putList(key, { ...listOf(key), ...fields });
+
+export interface PageAhead extends LoadedPage {
+  before: string;
+}
+
+/** What others do is shown in steps of so long, however much it is. */
+const STEP_MS = 100;
+
+const worldChanges = perWorld(
+  () => ({
+    waiting: [] as FeedChange[],
+    timer: undefined as ReturnType<typeof setTimeout> | undefined,
+    /** Of each request that is under way: what has changed since it left. */
+    missed: new Set<FeedChange[]>(),
+    /** By list: the next older page, which nobody has scrolled to yet. */
+    ahead: {} as Readonly<Record<string, PageAhead>>,
+  }),
+  ({ timer }) => clearTimeout(timer),
+);
+
+/** At once, behind all that waits. */
+export function changeLists(...news: FeedChange[]) {
+  const work = worldChanges();
+  const changes = [...work.waiting.splice(0), ...news];
+  for (const missed of work.missed) missed.push(...changes);
+  work.ahead = changeAll(work.ahead, changes);
+  feedState.setState((state) => {
+    const lists = changeAll(state.lists, changes);
+    return lists === state.lists ? state : { lists };
+  });
+}
+
+/** The first change at once, those right behind it together. */
+export function followChange(change: FeedChange) {
+  const work = worldChanges();
+  work.waiting.push(change);
+  if (work.timer) return;
+  const step = () => {
+    work.timer = undefined;
+    if (work.waiting.length === 0) return;
+    changeLists();
+    work.timer = setTimeout(step, STEP_MS);
+  };
+  step();
+}
+
+/**
+ * Asks for something that may be older than what happens meanwhile. `take` gets the answer, and what must be changed of
+ * it; it runs only while the same world is on show.
+ */
+export async function askFor<Answer>(
+  request: () => Promise<Answer>,
+  take: (answer: Answer, missed: readonly FeedChange[]) => void,
+  known: readonly FeedChange[] = [],
+): Promise<void> {
+  const work = worldChanges();
+  const missed = [...known];
+  work.missed.add(missed);
+  try {
+    const answer = await request();
+    if (work === worldChanges()) take(answer, missed);
+  } finally {
+    work.missed.delete(missed);
+  }
+}
+
+export const pageAhead = (key: string): PageAhead | undefined => worldChanges().ahead[key];
+
+export function keepAhead(key: string, page: PageAhead | null) {
+  const work = worldChanges();
+  const { [key]: _former, ...others } = work.ahead;
+  work.ahead = page ? { ...others, [key]: page } : others;
+}
