@@ -47,8 +47,10 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     'of somebody else in a group',
     row({ isOwn: false }),
     { type: 'group', myRole: 'MEMBER' },
-    { edit: false, delete: false, pin: false, reply: true },
+    { edit: false, delete: false, pin: false, reply: true, putIntoFeed: false },
   ],
+  ['own message in a group', row(), { type: 'group', myRole: 'MEMBER' }, { putIntoFeed: true }],
+  ['own comment', row(), { type: 'group', isDiscussionThread: true }, { putIntoFeed: false }],
   [
     'a post for a reader',
     row({ isOwn: false }),

@@ -29,6 +29,14 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
     stopPoll: sent && (row.isOwn || isAdmin) && isOpenPoll(row),
+    putIntoFeed:
+      sent &&
+      !isNotice &&
+      isGroup &&
+      !detail.isChannel &&
+      !detail.isSaved &&
+      !detail.isDiscussionThread &&
+      (row.isOwn || isAdmin),
     forward: sent && allows.forward,
     copy: allows.copy,
     edit: sent && row.isOwn && allows.edit && isFresh,

@@ -4,6 +4,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { copyText, wordsOf } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
+import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
 import { messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
@@ -75,6 +76,11 @@ export function menuItems(
       icon: 'bookmark',
       label: pinned ? 'Открепить' : 'Закрепить',
       onPress: () => void togglePin(view, row),
+    },
+    can.putIntoFeed && {
+      icon: 'rss',
+      label: isInFeed(row) ? 'Убрать из ленты' : 'В ленту',
+      onPress: () => void toggleInFeed(view, row),
     },
     hasReaders && READERS_ITEM,
     can.edit && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
