@@ -1,0 +1,61 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readOpenedMiniApp } from '@/model/readers/bots';
+import { readOne } from '@/model/readers/reader';
+import type { MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
+import { settings } from '@/settings';
+
+const AUTH = { auth: true };
+/** Then a copy on the device serves. */
+const OPEN_TIMEOUT_MS = 12_000;
+/** The server holds the question for up to 30 s. */
+const ANSWERED_TIMEOUT_MS = 35_000;
+
+export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<OpenedMiniApp> {
+  refuseDecoy();
+  const { botUserId, source, chatId, messageId, buttonIndex, startParam } = request;
+  const body = {
+    botUserId,
+    source,
+    chatId: chatId || undefined,
+    messageId: messageId || undefined,
+    buttonIndex,
+    startParam: startParam || undefined,
+  };
+  const options = { ...AUTH, timeoutMs: OPEN_TIMEOUT_MS };
+  return readOne(await apiClient.post('/bot-platform/web-app/open', body, options), readOpenedMiniApp);
+}
+
+export async function sendMiniAppData(sessionId: string, data: string): Promise<void> {
+  refuseDecoy();
+  await apiClient.post('/bot-platform/web-app/data', { sessionId, data }, AUTH);
+}
+
+/** Whether the bot has answered the session, which ends it. Asked again after each no. */
+export async function waitMiniAppAnswered(sessionId: string): Promise<boolean> {
+  refuseDecoy();
+  const path = apiPath`/bot-platform/web-app/${sessionId}/status`;
+  const { answered } = await apiClient.get<{ answered?: unknown }>(path, {
+    ...AUTH,
+    timeoutMs: ANSWERED_TIMEOUT_MS,
+  });
+  return answered === true;
+}
+
+/** Methods and parameters come from the page as they are. */
+export async function miniAppStorage(botUserId: string, method: string, params: unknown): Promise<unknown> {
+  refuseDecoy();
+  const body = { botUserId, method, params };
+  return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, AUTH)).result;
+}
+
+export function resolveMiniAppUrl(url: string): string {
+  if (!url.startsWith('/')) return url;
+  return URL.canParse(url, settings.apiBaseUrl) ? new URL(url, settings.apiBaseUrl).href : url;
+}
+
+export function isOwnApiUrl(url: string): boolean {
+  if (!URL.canParse(url) || !URL.canParse(settings.apiBaseUrl)) return false;
+  return new URL(url).origin === new URL(settings.apiBaseUrl).origin;
+}

@@ -1,0 +1,22 @@
+import { refuseDecoy } from '@/core/this-account';
+import { readSecretaries } from '@/model/readers/bots';
+import { readOne } from '@/model/readers/reader';
+import type { SecretariesSettings } from '@/model/types/bots';
+import { apiClient } from '@/session/api-client';
+
+const AUTH = { auth: true };
+
+export async function getSecretaries(): Promise<SecretariesSettings> {
+  refuseDecoy();
+  return readOne(await apiClient.get('/secretaries', AUTH), readSecretaries);
+}
+
+/** Takes the place of all rules. */
+export async function saveSecretaries({
+  paused,
+  rules,
+}: Pick<SecretariesSettings, 'paused' | 'rules'>): Promise<SecretariesSettings> {
+  refuseDecoy();
+  const filled = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
+  return readOne(await apiClient.put('/secretaries', { paused, rules: filled }, AUTH), readSecretaries);
+}

@@ -1,0 +1,100 @@
+import { useEffect } from 'react';
+import { getBotInfo } from '@/api/bot-platform-api';
+import { createAccountStore } from '@/core/account-store';
+import { accountWatch } from '@/core/this-account';
+import { asObject } from '@/model/contents/values';
+import { readBotInfo } from '@/model/readers/bots';
+import type { BotInfo } from '@/model/types/bots';
+import { getSavedBotCards, saveBotCards } from '@/storage/ui-state';
+
+const FRESH_MS = 5 * 60_000;
+const SAVE_DELAY_MS = 1000;
+
+interface BotCard {
+  info: BotInfo;
+  /** In milliseconds since the epoch; 0 for one of an earlier run, which is shown until the next has come. */
+  fetchedAt: number;
+}
+
+interface BotState {
+  /** By `botCardKey`. */
+  byKey: Readonly<Record<string, BotCard>>;
+  /** Never fails. `force` asks for a card that is still fresh, too. */
+  load(botUserId: string, chatId?: string, force?: boolean): Promise<void>;
+}
+
+/** What a bot tells may depend on the chat. */
+export const botCardKey = (botUserId: string, chatId?: string) =>
+  chatId ? `${botUserId}:${chatId}` : botUserId;
+
+export const useBotStore = createAccountStore<BotState>(
+  (set, get) => {
+    const running = new Set<string>();
+    let saving: ReturnType<typeof setTimeout> | undefined;
+
+    function saveLater() {
+      clearTimeout(saving);
+      const isStillHere = accountWatch();
+      saving = setTimeout(() => {
+        if (!isStillHere()) return;
+        const infos = Object.entries(get().byKey).map(([key, { info }]) => [key, info]);
+        saveBotCards(JSON.stringify(Object.fromEntries(infos))).catch(() => {}); // they are asked for again
+      }, SAVE_DELAY_MS);
+    }
+
+    return {
+      byKey: {},
+
+      async load(botUserId, chatId, force = false) {
+        const key = botCardKey(botUserId, chatId);
+        const isFresh = Date.now() - (get().byKey[key]?.fetchedAt ?? 0) < FRESH_MS;
+        if (running.has(key) || (isFresh && !force)) return;
+        running.add(key);
+        try {
+          const info = await getBotInfo(botUserId, chatId);
+          set(({ byKey }) => ({ byKey: { ...byKey, [key]: { info, fetchedAt: Date.now() } } }));
+          saveLater();
+        } catch {
+          // The card before it stays, and the next who needs it asks again.
+        }
+        running.delete(key);
+      },
+    };
+  },
+  {
+    async load({ setState }) {
+      const saved = asObject(JSON.parse((await getSavedBotCards()) ?? '{}')) ?? {};
+      const cards = Object.entries(saved).flatMap(([key, value]) => {
+        const info = readBotInfo(value);
+        return info ? [[key, { info, fetchedAt: 0 }] as const] : [];
+      });
+      // What was fetched meanwhile is newer.
+      setState(({ byKey }) => ({ byKey: { ...Object.fromEntries(cards), ...byKey } }));
+    },
+  },
+);
+
+/** Null until it is known, and while it is not wanted. */
+export function useBotInfo(
+  botUserId: string | null | undefined,
+  enabled: boolean,
+  chatId?: string,
+): BotInfo | null {
+  useEffect(() => {
+    // The settings of a chat with a bot follow the server at each opening.
+    if (botUserId && enabled) void useBotStore.getState().load(botUserId, chatId, Boolean(chatId));
+  }, [botUserId, enabled, chatId]);
+  return useBotStore(({ byKey }) =>
+    botUserId && enabled ? (byKey[botCardKey(botUserId, chatId)]?.info ?? null) : null,
+  );
+}
+
+/** Those that are known, in the order of the ids. */
+export function useBotInfos(botUserIds: readonly string[]): BotInfo[] {
+  const ids = botUserIds.join();
+  useEffect(() => {
+    for (const id of ids ? ids.split(',') : []) void useBotStore.getState().load(id);
+  }, [ids]);
+  const byKey = useBotStore((state) => state.byKey);
+  return botUserIds.flatMap((id) => byKey[id]?.info ?? []);
+}

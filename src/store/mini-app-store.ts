@@ -1,0 +1,180 @@
+import { createAccountStore } from '@/core/account-store';
+import type { MiniAppBottomButton, MiniAppSession } from '@/model/types/bots';
+
+const MAX_OPEN_MINI_APPS = 3;
+export const MINI_APP_BAR_HEIGHT = 52;
+
+/** What a page has asked of the client around it. */
+export interface MiniAppUi {
+  ready: boolean;
+  expanded: boolean;
+  fullscreen: boolean;
+  mainButton: MiniAppBottomButton;
+  secondaryButton: MiniAppBottomButton;
+  backButtonVisible: boolean;
+  settingsButtonVisible: boolean;
+  headerColor: string | null;
+  backgroundColor: string | null;
+  bottomBarColor: string | null;
+  /** Asks before it closes. */
+  closingConfirmation: boolean;
+  /** The sheet follows a finger on the page. */
+  verticalSwipes: boolean;
+}
+
+const button = (text: string): MiniAppBottomButton => ({
+  isVisible: false,
+  isActive: true,
+  isProgressVisible: false,
+  text,
+  color: null,
+  textColor: null,
+});
+
+export const DEFAULT_MINI_APP_UI: MiniAppUi = {
+  ready: false,
+  expanded: true,
+  fullscreen: false,
+  mainButton: button('Продолжить'),
+  secondaryButton: button('Отмена'),
+  backButtonVisible: false,
+  settingsButtonVisible: false,
+  headerColor: null,
+  backgroundColor: null,
+  bottomBarColor: null,
+  closingConfirmation: false,
+  verticalSwipes: true,
+};
+
+export interface MiniAppEntry {
+  session: MiniAppSession;
+  ui: MiniAppUi;
+  /** With another one the page loads anew. */
+  reloadKey: number;
+}
+
+export interface MiniAppLaunchState {
+  id: number;
+  botUserId: string;
+  botName: string | null;
+  botAvatarUri: string | null;
+  error: string | null;
+}
+
+interface Open {
+  /** The one opened or brought to the front last stands last. */
+  entries: MiniAppEntry[];
+  activeId: string | null;
+  /** All wait in the bar. */
+  minimized: boolean;
+}
+
+interface MiniAppState extends Open {
+  launching: MiniAppLaunchState | null;
+  startLaunching(app: Pick<MiniAppLaunchState, 'botUserId' | 'botName' | 'botAvatarUri'>): number;
+  failLaunching(id: number, error: string): void;
+  clearLaunching(id?: number): void;
+  open(session: MiniAppSession): void;
+  activate(sessionId: string): void;
+  minimize(): void;
+  restore(): void;
+  /** These mean the one in front when no other is named. */
+  close(sessionId?: string): void;
+  reload(sessionId?: string): void;
+  updateUi(changes: Partial<MiniAppUi>, sessionId?: string): void;
+  closeAll(): void;
+}
+
+const freshUi = ({ mode }: MiniAppSession): MiniAppUi => ({
+  ...DEFAULT_MINI_APP_UI,
+  expanded: mode !== 'compact',
+  fullscreen: mode === 'fullscreen',
+});
+
+const NONE: Open = { entries: [], activeId: null, minimized: false };
+
+const isOf = (sessionId: string | null) => (entry: MiniAppEntry) => entry.session.sessionId === sessionId;
+
+let releaseFocus: (() => void) | null = null;
+/** A page keeps the keyboard's focus when it leaves the front, unless somebody takes it away. */
+export function setMiniAppFocusReleaser(release: (() => void) | null) {
+  releaseFocus = release;
+}
+
+export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
+  let lastLaunch = 0;
+
+  /** What changes which page is in front. */
+  const turn = (change: (state: Open) => Partial<Open>) => {
+    releaseFocus?.();
+    set(change);
+  };
+  const change = (sessionId: string | null, by: (entry: MiniAppEntry) => MiniAppEntry) =>
+    set(({ entries }) => ({ entries: entries.map((entry) => (isOf(sessionId)(entry) ? by(entry) : entry)) }));
+
+  return {
+    ...NONE,
+    launching: null,
+
+    startLaunching(app) {
+      const id = ++lastLaunch;
+      set({ launching: { ...app, id, error: null } });
+      return id;
+    },
+    failLaunching: (id, error) =>
+      set(({ launching }) => (launching?.id === id ? { launching: { ...launching, error } } : {})),
+    clearLaunching: (id) =>
+      set(({ launching }) => (launching && (id ?? launching.id) === launching.id ? { launching: null } : {})),
+
+    open: (session) =>
+      turn(({ entries }) => {
+        const former = entries.find((entry) => entry.session.botUserId === session.botUserId);
+        const entry = { session, ui: freshUi(session), reloadKey: (former?.reloadKey ?? 0) + 1 };
+        return {
+          entries: [...entries.filter((other) => other !== former), entry].slice(-MAX_OPEN_MINI_APPS),
+          activeId: session.sessionId,
+          minimized: false,
+        };
+      }),
+    activate(sessionId) {
+      const entry = get().entries.find(isOf(sessionId));
+      if (!entry) return;
+      turn(({ entries }) => ({
+        entries: [...entries.filter((other) => other !== entry), entry],
+        activeId: sessionId,
+        minimized: false,
+      }));
+    },
+    minimize: () => turn(({ activeId }) => ({ minimized: activeId !== null })),
+    restore: () => set({ minimized: false }),
+    close: (sessionId = get().activeId ?? '') =>
+      turn(({ entries, activeId, minimized }) => {
+        const left = entries.filter((entry) => !isOf(sessionId)(entry));
+        const last = left.at(-1);
+        if (!last) return NONE;
+        // The others wait in the bar: nobody has asked for one of them.
+        if (sessionId === activeId) {
+          return { entries: left, activeId: last.session.sessionId, minimized: true };
+        }
+        return { entries: left, activeId, minimized };
+      }),
+    closeAll: () => turn(() => NONE),
+    reload(sessionId = get().activeId ?? '') {
+      releaseFocus?.();
+      change(sessionId, ({ session, reloadKey }) => ({
+        session,
+        ui: freshUi(session),
+        reloadKey: reloadKey + 1,
+      }));
+    },
+    updateUi: (changes, sessionId) =>
+      change(sessionId ?? get().activeId, (entry) => ({ ...entry, ui: { ...entry.ui, ...changes } })),
+  };
+});
+
+export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
+  entries.find(isOf(sessionId)) ?? null;
+
+/** The room that the bar takes at the foot of the window. */
+export const useMiniAppBarOffset = (): number =>
+  useMiniAppStore(({ activeId, minimized }) => (activeId && minimized ? MINI_APP_BAR_HEIGHT : 0));

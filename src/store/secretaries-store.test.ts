@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { SecretariesSettings } from '@/model/types/bots';
+import { ApiError } from '@/session/api-client';
+import { useConversationListStore } from './conversation-list-store';
+
+const server = vi.hoisted(() => ({ settings: {} as SecretariesSettings, fails: false }));
+const seal = vi.hoisted(() => vi.fn(async () => 0));
+vi.mock('@/messaging/assistant-history', () => ({ sealRecentHistoryToBot: seal }));
+vi.mock('@/api/secretaries-api', () => ({
+  getSecretaries: async () => structuredClone(server.settings),
+  async saveSecretaries(choice: Partial<SecretariesSettings>) {
+    if (server.fails) throw new ApiError(500, null);
+    server.settings = { ...server.settings, ...structuredClone(choice) };
+    return structuredClone(server.settings);
+  },
+}));
+const { useSecretariesStore } = await import('./secretaries-store');
+
+const rule = (botUserId: string | null, where = {}) => ({
+  botUserId,
+  spaceId: null,
+  conversationId: null,
+  ...where,
+});
+const store = () => useSecretariesStore.getState();
+
+beforeEach(() => {
+  server.settings = { paused: false, rules: [rule('any')], botUserIds: ['any', 'other'] };
+  server.fails = false;
+});
+
+test('a change made before anything was loaded keeps all other rules', async () => {
+  const changing = store().setRule({ kind: 'chat', conversationId: 'a' }, null);
+  expect(store().rules).toEqual([rule(null, { conversationId: 'a' })]);
+  await Promise.all([changing, store().setRule({ kind: 'space', spaceId: 's' }, 'other')]);
+  const all = [rule('any'), rule(null, { conversationId: 'a' }), rule('other', { spaceId: 's' })];
+  expect([server.settings.rules, store().rules]).toEqual([all, all]);
+  await store().setRule({ kind: 'chat', conversationId: 'a' }, undefined);
+  await store().setRule({ kind: 'default' }, null);
+  expect(server.settings.rules).toEqual([rule('other', { spaceId: 's' })]);
+});
+
+test('what the server refuses goes back, and the caller hears of it', async () => {
+  await store().load();
+  server.fails = true;
+  const pausing = store().setPaused(true);
+  expect(store().paused).toBe(true);
+  await expect(pausing).rejects.toThrow();
+  expect(store()).toMatchObject({ paused: false, rules: [rule('any')] });
+});
+
+test('a bot gets the last days of the chats in which it begins to answer', async () => {
+  seal.mockClear();
+  const chat = (conversationId: string, others = {}) => ({
+    conversationId,
+    type: 'direct',
+    spaceId: null,
+    lastMessageAt: new Date().toISOString(),
+    ...others,
+  });
+  useConversationListStore.setState({
+    conversations: [chat('a'), chat('old', { lastMessageAt: '2020-01-01T00:00:00Z' }), chat('b')] as never,
+  });
+  await store().setRule({ kind: 'chat', conversationId: 'b' }, 'any');
+  expect(seal).not.toHaveBeenCalled();
+  await store().setRule({ kind: 'default' }, 'other');
+  await vi.waitFor(() => expect(seal.mock.calls).toEqual([['a', 'other']]));
+});
