@@ -80,6 +80,10 @@ function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc
   });
 }
 
+/** A part of a document; quotes stay behind. */
+export const sliceDoc = (doc: MarkupDoc, start: number, end: number): MarkupDoc =>
+  start <= 0 && end >= doc.text.length ? doc : createSlicer(doc)(start, end);
+
 /** The line feeds between a block and its neighbours belong to neither: blocks are drawn apart anyway. */
 function endBefore(text: string, blockStart: number, position: number): number {
   return blockStart > position && text[blockStart - 1] === '\n' ? blockStart - 1 : blockStart;

@@ -6,27 +6,34 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from './avatar';
 import { makeStyles } from './theme/make-styles';
 
-const SIZE = 16;
 const RING = 2;
 
 /** Tells on an avatar which space it belongs to. Who has only one space sees no marks; null is the global one. */
 export function SpaceMark({ spaceId }: { spaceId: string | null }) {
-  const styles = useStyles();
-  const id = spaceId ?? LEGACY_SPACE_ID;
   const several = useSpacesStore((state) => state.spaces.length > 1);
-  const space = useSpacesStore((state) => state.spaces.find((candidate) => candidate.id === id));
-  const name = useSpacesStore((state) => state.spaceNames[id]);
-  if (!several) return null;
+  return several ? <SpaceDisc spaceId={spaceId ?? LEGACY_SPACE_ID} size={16} /> : null;
+}
 
-  const isGlobal = id === LEGACY_SPACE_ID || space?.isLegacy;
+/** The same, for everybody. */
+export function SpaceDisc({ spaceId, size }: { spaceId: string; size: number }) {
+  const styles = useStyles();
+  const space = useSpacesStore((state) => state.spaces.find(({ id }) => id === spaceId));
+  const name = useSpacesStore((state) => state.spaceNames[spaceId]);
+  const isGlobal = spaceId === LEGACY_SPACE_ID || space?.isLegacy;
+  const radius = size / 2;
   return (
-    <View style={styles.ring}>
+    <View style={[styles.ring, { borderRadius: radius + RING }]}>
       {isGlobal && !space?.avatarRef ? (
-        <View style={styles.globe}>
-          <Feather name="globe" size={10} color="#FFFFFF" />
+        <View style={[styles.globe, { width: size, height: size, borderRadius: radius }]}>
+          <Feather name="globe" size={Math.round(size * 0.62)} color="#FFFFFF" />
         </View>
       ) : (
-        <Avatar size={SIZE} name={name || 'Пространство'} color={getAvatarColor(id)} uri={space?.avatarRef} />
+        <Avatar
+          size={size}
+          name={name || 'Пространство'}
+          color={getAvatarColor(spaceId)}
+          uri={space?.avatarRef}
+        />
       )}
     </View>
   );
@@ -38,14 +45,10 @@ const useStyles = makeStyles((colors) => ({
     top: -4,
     right: -4,
     padding: RING,
-    borderRadius: SIZE / 2 + RING,
     backgroundColor: colors.surface,
     pointerEvents: 'none',
   },
   globe: {
-    width: SIZE,
-    height: SIZE,
-    borderRadius: SIZE / 2,
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: colors.accent,

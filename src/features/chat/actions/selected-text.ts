@@ -9,6 +9,6 @@ export function selectedTextInMessage(_row: MessageRow): string | null {
 export const isMessageTextSelected = (): boolean => false;
 
 /** Marks the view that holds a message's text. */
-export function messageTextMark(_row: MessageRow): ViewProps {
+export function messageTextMark(_row: Pick<MessageRow, 'key'>): ViewProps {
   return {};
 }

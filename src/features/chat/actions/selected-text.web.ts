@@ -17,6 +17,6 @@ export const selectedTextInMessage = (row: MessageRow): string | null =>
 export const isMessageTextSelected = (): boolean => selectedTextWithin('[data-message]') !== null;
 
 /** Marks the view that holds a message's text. */
-export function messageTextMark(row: MessageRow): ViewProps {
+export function messageTextMark(row: Pick<MessageRow, 'key'>): ViewProps {
   return { dataSet: { message: row.key } } as ViewProps;
 }

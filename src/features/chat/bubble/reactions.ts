@@ -21,8 +21,8 @@ export function wholeMessageReactions({ reactions, poll }: Pick<MessageRow, 'rea
 export const reactionsToFile = ({ reactions }: Pick<MessageRow, 'reactions'>, fileId: string) =>
   reactions.filter(({ attachmentId }) => attachmentId === fileId);
 
-/** The most frequent first; among equals the own one, then the one that came first. */
-export function groupReactions(reactions: MessageReaction[], ownId: string | null): ReactionGroup[] {
+/** In the order in which the emojis came. */
+export function countReactions(reactions: MessageReaction[], ownId: string | null): ReactionGroup[] {
   const groups = new Map<string, ReactionGroup>();
   for (const { emoji, userId } of reactions) {
     const group = groups.get(emoji) ?? { emoji, count: 0, isOwn: false };
@@ -30,5 +30,9 @@ export function groupReactions(reactions: MessageReaction[], ownId: string | nul
     group.isOwn ||= userId === ownId;
     groups.set(emoji, group);
   }
-  return [...groups.values()].sort((a, b) => b.count - a.count || Number(b.isOwn) - Number(a.isOwn));
+  return [...groups.values()];
 }
+
+/** The most frequent first; among equals the own one, then the one that came first. */
+export const groupReactions = (reactions: MessageReaction[], ownId: string | null): ReactionGroup[] =>
+  countReactions(reactions, ownId).sort((a, b) => b.count - a.count || Number(b.isOwn) - Number(a.isOwn));

@@ -1,13 +1,13 @@
 import {
   REACTION_ROW_HEIGHT,
+  REACTION_ROW_WIDTH,
   REACTION_SEARCH_BLOCK_HEIGHT,
+  reactionGridHeight,
 } from '@/features/emoji/reactions/picker-measures';
 
 const SIDE = 12;
 const GAP = 8;
 const PILL_ROOM = 64;
-const GRID_HEIGHTS = { least: 160, most: 260 };
-const PILL_WIDTH = 322;
 const CARD_WIDTH = 240;
 /** Where a list of readers can open beside them the items take less. */
 const NARROW_ITEMS_WIDTH = 196;
@@ -56,7 +56,7 @@ export function layoutMenu(
   const isBelow = bottom - y >= height || bottom - y >= y - highest;
   const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, highest, Math.max(highest, bottom - height));
 
-  const pillWidth = Math.min(width - 2 * SIDE, PILL_WIDTH);
+  const pillWidth = Math.min(width - 2 * SIDE, REACTION_ROW_WIDTH);
   const pillLeft =
     width >= WIDE && press.x !== null ? clamp(press.x - pillWidth / 2, SIDE, width - SIDE - pillWidth) : SIDE;
   const centred = (cardWidth: number) => ({
@@ -69,7 +69,7 @@ export function layoutMenu(
     card: { ...centred(itemsWidth), top: cardTop, maxHeight: height },
     wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE)),
     pill: { left: pillLeft, top: pillTop, width: pillWidth },
-    gridHeight: clamp(bottom - pillTop - REACTION_ROW_HEIGHT, GRID_HEIGHTS.least, GRID_HEIGHTS.most),
+    gridHeight: reactionGridHeight(bottom - pillTop - REACTION_ROW_HEIGHT),
   };
 }
 

@@ -2,20 +2,21 @@ import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
+import { type PickerGrowth, usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
 import { rightClick } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { messageRights } from '../actions/message-rights';
 import { closeMessageMenu } from '../actions/open-menu';
+import { ownReaction, toggleReaction } from '../actions/react';
 import { type MessageMenuTarget, useChatState, useChatView } from '../contract';
 import { MenuCard } from './menu-card';
 import { menuItems } from './menu-items';
 import { layoutMenu } from './menu-layout';
-import { ReactionPill } from './reaction-pill';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
 import { useKeyboardTop } from './use-keyboard-top';
-import { type PickerGrowth, usePickerGrowth } from './use-picker-growth';
 
 /** Room kept for the composer. */
 const BOTTOM_ROOM = 72;
@@ -96,11 +97,23 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
     if (isCramped) Keyboard.dismiss();
   }, [isCramped]);
 
+  const react = (emoji: string) => {
+    closeMessageMenu(view);
+    void toggleReaction(view, row, emoji);
+  };
   const { isOpen, progress } = growth;
   const fade = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }));
   return (
     <>
-      {canReact ? <ReactionPill row={row} layout={layout} growth={growth} /> : null}
+      {canReact ? (
+        <GrowingReactions
+          place={layout.pill}
+          gridHeight={layout.gridHeight}
+          growth={growth}
+          ownEmoji={ownReaction(row)}
+          onReact={react}
+        />
+      ) : null}
       <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents={isOpen ? 'none' : 'box-none'}>
         <MenuCard items={items} readers={readers} readTime={readTime} layout={layout} />
       </Animated.View>

@@ -16,7 +16,7 @@ import { isMessageTextSelected } from '../actions/selected-text';
 import { useChatState } from '../contract';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
-import { openMessageLink, openProfile } from './open-link';
+import { openMessageLink, openProfile, openUsername } from './open-link';
 import { type TextBlock, textBlocks } from './text-blocks';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
 import { useTextRoom } from './use-text-room';
@@ -24,6 +24,8 @@ import { useTextRoom } from './use-text-room';
 /** What a text needs of the chat it stands in. */
 export interface TextContext {
   conversationId: string;
+  /** Nobody there knows the people: mentions lead to whoever has the name. Everything stands as it was written. */
+  isOutsideChat?: boolean;
   /** Links and boxes leave their presses to the message: messages are being picked. */
   isResting?: boolean;
   onPhonePress(number: string): void;
@@ -76,6 +78,16 @@ const Block = memo(function Block({ block: { content, firstBox }, style, context
   return <FitText style={style}>{drawLines(content, firstBox, { styles, context })}</FitText>;
 });
 
+interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
+  doc: MarkupDoc;
+}
+
+/** A piece of a text in lines of one height: quotes and code do not stand in blocks of their own. */
+export function TextPiece({ doc, style, context }: TextPieceProps) {
+  const styles = useStyles();
+  return <FitText style={style}>{drawLines(doc, 0, { styles, context })}</FitText>;
+}
+
 /** What all runs of a text have in common. Each by itself would listen to the colour scheme, thousands of them. */
 interface Look {
   styles: ReturnType<typeof useStyles>;
@@ -85,6 +97,7 @@ interface Look {
 /** `firstBox`: boxes of the message that stand before this piece. */
 function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
   const { styles, context } = look;
+  const [checkLine, boxSize] = context.isOutsideChat ? [styles.evenCheckLine, 17] : [styles.checkLine, 23];
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc);
   if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
@@ -101,14 +114,14 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
     pieces.push(
       <Text
         key={`box${box}`}
-        style={styles.checkLine}
+        style={checkLine}
         onPress={toggle || undefined}
         accessibilityRole={toggle ? 'checkbox' : undefined}
         aria-checked={toggle ? done : undefined}
       >
         <Ionicons
           name={done ? 'checkbox' : 'square-outline'}
-          size={23}
+          size={boxSize}
           style={done ? styles.done : styles.open}
         />
         {drawRuns(segments, box + 1, end, look)}
@@ -214,7 +227,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           onPress={() => openMessageLink(token.url, context.conversationId)}
           onLongPress={username ? undefined : menuFor('link', token.text, token.url)}
         >
-          {username ? `@${username}` : token.text}
+          {username && !context.isOutsideChat ? `@${username}` : token.text}
         </Tappable>
       );
     }
@@ -229,7 +242,18 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
         </Tappable>
       );
     case 'mention':
-      return <Mention token={token} look={look} />;
+      return context.isOutsideChat ? (
+        <Tappable
+          isResting={context.isResting}
+          style={styles.mention}
+          role="link"
+          onPress={() => openUsername(token.name)}
+        >
+          {token.text}
+        </Tappable>
+      ) : (
+        <Mention token={token} look={look} />
+      );
     case 'hashtag': {
       const { onHashtagPress } = context;
       if (!onHashtagPress) return token.text;
@@ -334,6 +358,7 @@ const useStyles = makeStyles((colors) => ({
   hashtag: { color: colors.bubbleLink },
   token: { color: colors.bubbleLink, fontFamily: 'monospace', textDecorationLine: 'underline' },
   checkLine: { color: colors.bubbleLink, lineHeight: 30 },
+  evenCheckLine: { color: colors.bubbleLink },
   open: { color: colors.bubbleLink, verticalAlign: 'middle' },
   done: { color: colors.online, verticalAlign: 'middle' },
 }));

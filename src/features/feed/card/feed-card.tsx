@@ -1,19 +1,107 @@
+import Feather from '@expo/vector-icons/Feather';
 import { memo } from 'react';
+import { Text, useWindowDimensions, View } from 'react-native';
+import { isImageAttachment } from '@/model/contents/attachments';
+import { parseMarkup } from '@/model/markup';
+import { getSystemNoticeText } from '@/model/people';
+import { stripQuoteRange } from '@/model/quote-range';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
+import { useAuthStore } from '@/store/auth-store';
+import { useFeedStore } from '@/store/feed-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import type { WideFeedGeometry } from '@/ui/wide-measures';
+import { CardBody } from './card-body';
+import { CardActions, CardReactions } from './card-footer';
+import { CardHeader } from './card-header';
+import { contentWidthIn, useCardFrame } from './card-measures';
+import { CardFiles, CardPictures } from './card-pictures';
+import { CardPoll } from './card-poll';
 
 export interface FeedCardProps {
   item: FeedItem;
   /** Missing while the store does not know it: nothing can be done with the entry then but share it. */
   conversation: FeedSource | undefined;
   onReply(item: FeedItem): void;
-  /** `y` is where the screen was touched. */
+  /** `y` is where the button stands in the window. */
   onPickReaction(item: FeedItem, y: number): void;
   /** Of a wide window; without it the card is as wide as the window. `labels`: actions have words beside their icons. */
   wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
 
+/** Markup. */
+function textOf({ poll, systemNoticePayload, text }: FeedItem): string {
+  if (poll) return ''; // the question stands in the poll
+  return systemNoticePayload ? getSystemNoticeText(systemNoticePayload) : stripQuoteRange(text ?? '');
+}
+
+const isReadable = ({ decodeStatus, systemNoticePayload }: FeedItem) =>
+  decodeStatus === 'decoded' || decodeStatus === 'legacy_stub' || systemNoticePayload !== null;
+
 /** One entry of the feed. Hand over functions that stay the same: it is drawn again only when something has changed. */
-export const FeedCard = memo(function FeedCard(_props: FeedCardProps) {
-  return null;
+export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
+  const { item, conversation, onReply, onPickReaction, wide } = props;
+  const styles = useStyles();
+  const frame = useCardFrame();
+  const window = useWindowDimensions();
+  const width = contentWidthIn(wide?.columnWidth ?? window.width);
+  const ownId = useAuthStore(({ user }) => user?.id ?? null);
+  const isAnswered = useFeedStore(({ repliedIds }) => item.messageId in repliedIds);
+  const mayAct = item.kind !== 'system' && conversation !== undefined;
+
+  const { poll, attachments, messageId, conversationId } = item;
+  const doc = parseMarkup(textOf(item));
+  const pictures = attachments.filter(isImageAttachment);
+  const files = attachments.filter((file) => !isImageAttachment(file));
+  return (
+    <View style={[frame.card, isAnswered && styles.answered]}>
+      <CardHeader item={item} source={conversation} />
+      {!isReadable(item) ? (
+        <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>
+      ) : doc.text ? (
+        <CardBody
+          messageId={messageId}
+          conversationId={conversationId}
+          doc={doc}
+          pictures={pictures}
+          width={width}
+        />
+      ) : null}
+      {doc.text && isReadable(item) ? null : pictures.length > 0 ? (
+        <CardPictures pictures={pictures} width={width} />
+      ) : null}
+      {files.length > 0 ? <CardFiles files={files} /> : null}
+      {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!mayAct} /> : null}
+      {isAnswered ? <AnsweredMark /> : null}
+      <View style={styles.footer}>
+        <CardReactions item={item} ownId={ownId} onPick={mayAct ? onPickReaction : null} />
+        <CardActions
+          item={item}
+          source={conversation}
+          ownId={ownId}
+          hasLabels={wide?.labels ?? false}
+          onReply={onReply}
+        />
+      </View>
+    </View>
+  );
 });
+
+function AnsweredMark() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.mark}>
+      <Feather name="corner-up-left" size={13} color={colors.accent} />
+      <Text style={styles.markText}>Вы ответили</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  answered: { borderColor: colors.accent },
+  unreadable: { color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
+  mark: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  markText: { color: colors.accent, fontSize: 12, lineHeight: 16 },
+  footer: { flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between', gap: 12 },
+}));

@@ -1,15 +1,58 @@
+import { Modal, Pressable, useWindowDimensions } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
+import { usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
 import type { FeedItem } from '@/model/types/feed';
+import { placeReactions } from './reaction-place';
 
 interface FeedReactionPopupProps {
   /** What is reacted to; the popup is open while there is something. */
   item: FeedItem | null;
-  /** Where the screen was touched. */
+  /** Where the button that opened it stands in the window. */
   anchorY: number;
   ownEmoji: string | null;
+  /** The same emoji again takes it back. */
   onReact(item: FeedItem, emoji: string): void;
   onClose(): void;
 }
 
-export function FeedReactionPopup(_props: FeedReactionPopupProps) {
-  return null;
+export function FeedReactionPopup({ item, ...props }: FeedReactionPopupProps) {
+  return item ? <OpenPopup {...props} item={item} /> : null;
+}
+
+function OpenPopup({
+  item,
+  anchorY,
+  ownEmoji,
+  onReact,
+  onClose,
+}: FeedReactionPopupProps & { item: FeedItem }) {
+  const insets = useSafeAreaInsets();
+  const growth = usePickerGrowth();
+  const leave = () => (growth.isOpen ? growth.toggle() : onClose());
+  const react = (emoji: string) => {
+    onReact(item, emoji);
+    onClose();
+  };
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={leave}
+    >
+      <Pressable
+        style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }}
+        onPress={leave}
+        accessibilityLabel="Закрыть"
+      />
+      <GrowingReactions
+        {...placeReactions(anchorY, { ...useWindowDimensions(), insets })}
+        growth={growth}
+        ownEmoji={ownEmoji}
+        onReact={react}
+      />
+    </Modal>
+  );
 }

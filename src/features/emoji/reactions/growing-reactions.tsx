@@ -1,38 +1,29 @@
 import { useEffect, useState } from 'react';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import {
-  REACTION_ROW_HEIGHT,
-  REACTION_SEARCH_BLOCK_HEIGHT,
-} from '@/features/emoji/reactions/picker-measures';
-import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
-import { quickReactionRow, REACTION_EMOJI } from '@/features/emoji/reactions/vocabulary';
-import type { MessageRow } from '@/model/types/timeline';
 import { getFrequentlyUsedReactions } from '@/storage/reaction-usage';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { closeMessageMenu } from '../actions/open-menu';
-import { ownReaction, toggleReaction } from '../actions/react';
-import { useChatView } from '../contract';
-import type { MenuLayout } from './menu-layout';
+import { REACTION_ROW_HEIGHT, REACTION_SEARCH_BLOCK_HEIGHT } from './picker-measures';
+import { ReactionEmojiPicker } from './reaction-picker';
 import type { PickerGrowth } from './use-picker-growth';
+import { quickReactionRow, REACTION_EMOJI } from './vocabulary';
 
 const QUICK_REACTIONS = 6;
 /** Some of them are no reactions any more, or never were. */
 const LOOKED_AT = 24;
 
-interface ReactionPillProps {
-  row: MessageRow;
-  layout: MenuLayout;
+interface GrowingReactionsProps {
+  place: { left: number; top: number; width: number };
+  /** What it grows by when all reactions are shown. */
+  gridHeight: number;
   growth: PickerGrowth;
+  ownEmoji: string | null;
+  onReact(emoji: string): void;
 }
 
-export function ReactionPill({ row, layout: { pill, gridHeight }, growth }: ReactionPillProps) {
+/** The user's usual reactions over something, which open into all of them. */
+export function GrowingReactions({ place, gridHeight, growth, ownEmoji, onReact }: GrowingReactionsProps) {
   const styles = useStyles();
-  const view = useChatView();
   const { isOpen, hasGrid, progress, toggle } = growth;
-  const react = (emoji: string) => {
-    closeMessageMenu(view);
-    void toggleReaction(view, row, emoji);
-  };
   const rise = useAnimatedStyle(() => ({
     transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
   }));
@@ -42,13 +33,13 @@ export function ReactionPill({ row, layout: { pill, gridHeight }, growth }: Reac
   }));
   const content = useAnimatedStyle(() => ({ height: REACTION_ROW_HEIGHT + gridHeight * progress.get() }));
   return (
-    <Animated.View style={[styles.pill, hasGrid && styles.open, pill, rise]}>
+    <Animated.View style={[styles.pill, hasGrid && styles.open, place, rise]}>
       <ReactionEmojiPicker
-        onSelect={react}
+        onSelect={onReact}
         topRow={{
           emojis: useQuickReactions(),
-          ownReactionEmoji: ownReaction(row),
-          onReactTopRow: react,
+          ownReactionEmoji: ownEmoji,
+          onReactTopRow: onReact,
           expanded: isOpen,
           showExpandedContent: hasGrid,
           onToggleExpand: toggle,

@@ -1,0 +1,153 @@
+import { type ComponentProps, useState } from 'react';
+import { Animated, PixelRatio, Pressable, StyleSheet, Text, View } from 'react-native';
+import { isMessageTextSelected, messageTextMark } from '@/features/chat/actions/selected-text';
+import { type TextContext, TextPiece } from '@/features/chat/text/message-text';
+import { useTextRoom } from '@/features/chat/text/use-text-room';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { letterStart, TEXT_BLOCK } from '@/model/letters';
+import type { MarkupDoc } from '@/model/markup';
+import { sliceDoc, splitLongText } from '@/model/markup-render';
+import { openUrl } from '@/platform/links';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { pressHashtag } from '../screens/hashtags';
+import { besidePictures, LINE_HEIGHT, type TextLine, TILE_SIZE } from './beside-pictures';
+import { MeasuredText } from './measured-text';
+import { SidePictures } from './side-pictures';
+import { useUnfolding } from './use-unfolding';
+
+const CLOSED_LINES = 4;
+const MOST_SHORT_LETTERS = 220;
+/** More than the closed lines of the widest column hold. */
+const CLOSED_LETTERS = 1000;
+/** More than stand beside the longest column of pictures. */
+const MEASURED_LETTERS = 6000;
+
+const isLong = (text: string) => text.length > MOST_SHORT_LETTERS || text.split('\n').length > CLOSED_LINES;
+
+const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
+  doc.text.length > length ? sliceDoc(doc, 0, letterStart(doc.text, length)) : doc;
+
+function call(number: string) {
+  openUrl(`tel:${number}`).catch(() => useMediaToastStore.getState().show('Не удалось начать звонок'));
+}
+
+interface CardBodyProps {
+  messageId: string;
+  conversationId: string;
+  doc: MarkupDoc;
+  /** They stand beside the text. */
+  pictures: MessageAttachment[];
+  /** Of the card's content. */
+  width: number;
+}
+
+/** The text of an entry. Of a long one the first lines are shown until it is opened. */
+export function CardBody({ messageId, conversationId, doc, pictures, width }: CardBodyProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const mayClose = isLong(doc.text);
+  const hasPictures = pictures.length > 0;
+  const linesHeight = Math.ceil(CLOSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
+  const unfolding = useUnfolding(hasPictures ? Math.max(linesHeight, TILE_SIZE) : linesHeight);
+  const { isOpen, isWhole, toggle } = unfolding;
+  const { lines, onLines } = useLines(doc, width);
+  const beside = isWhole && hasPictures && lines ? besidePictures(lines, pictures.length) : null;
+  const isReady = isWhole && (beside || !hasPictures);
+
+  const context: TextContext = {
+    conversationId,
+    isOutsideChat: true,
+    onHashtagPress: pressHashtag,
+    onPhonePress: call,
+  };
+  const look = { style: { color: colors.text, fontSize: 15, lineHeight: LINE_HEIGHT }, context };
+  return (
+    <View {...messageTextMark({ key: messageId })}>
+      <Pressable
+        accessible={false}
+        tabIndex={-1}
+        disabled={!mayClose}
+        onPress={() => isMessageTextSelected() || toggle()}
+      >
+        <Animated.View style={[styles.room, mayClose && unfolding.roomStyle]}>
+          <View style={styles.whole}>
+            <View style={styles.row}>
+              <View style={styles.text}>
+                {isReady ? (
+                  <LongText doc={beside ? above(doc, beside.end) : doc} {...look} />
+                ) : (
+                  <TextPiece doc={mayClose ? beginning(doc, CLOSED_LETTERS) : doc} {...look} />
+                )}
+                {isWhole && !isReady ? (
+                  <View style={styles.unseen} aria-hidden importantForAccessibility="no-hide-descendants">
+                    <MeasuredText doc={beginning(doc, MEASURED_LETTERS)} onLines={onLines} {...look} />
+                  </View>
+                ) : null}
+              </View>
+              {hasPictures ? <SidePictures pictures={pictures} opened={beside} isOpen={isOpen} /> : null}
+            </View>
+            {beside && beside.end < doc.text.length ? (
+              <LongText doc={sliceDoc(doc, beside.end, doc.text.length)} {...look} />
+            ) : null}
+            {isReady ? (
+              <View
+                style={styles.ruler}
+                onLayout={({ nativeEvent }) => unfolding.onWholeHeight(nativeEvent.layout.height)}
+              />
+            ) : null}
+          </View>
+        </Animated.View>
+      </Pressable>
+      {mayClose ? (
+        <Pressable
+          {...hitArea(6)}
+          style={pressFade(styles.toggle)}
+          onPress={toggle}
+          accessibilityRole="button"
+          aria-expanded={isOpen}
+        >
+          <Text style={styles.toggleText}>{isOpen ? 'Свернуть' : 'Развернуть'}</Text>
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+/** What stands before a place. A line feed at its end would open one line more. */
+const above = (doc: MarkupDoc, end: number) => sliceDoc(doc, 0, doc.text[end - 1] === '\n' ? end - 1 : end);
+
+/** Null until the text was measured as it stands beside the pictures of a card so wide. */
+function useLines(doc: MarkupDoc, width: number) {
+  const [measured, setMeasured] = useState<{ doc: MarkupDoc; width: number; lines: TextLine[] }>();
+  const isKnown = measured?.doc === doc && measured.width === width;
+  return {
+    lines: isKnown ? measured.lines : null,
+    onLines: (lines: TextLine[]) => setMeasured({ doc, width, lines }),
+  };
+}
+
+/** A page that draws a hundred thousand letters at once answers nobody. */
+function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
+  const room = useTextRoom(doc.text.length);
+  return splitLongText(doc, TEXT_BLOCK)
+    .slice(0, Math.ceil(room / TEXT_BLOCK))
+    .map((piece, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+      <TextPiece key={index} doc={piece} {...look} />
+    ));
+}
+
+const useStyles = makeStyles((colors) => ({
+  room: { overflow: 'hidden' },
+  whole: { flexShrink: 0 },
+  row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  text: { flex: 1 },
+  unseen: { position: 'absolute', top: 0, left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+  ruler: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  toggle: { alignSelf: 'flex-start', marginTop: 6 },
+  toggleText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+}));

@@ -1,0 +1,69 @@
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
+import type { AvatarProps } from '@/ui/avatar';
+
+/** Who speaks in an entry, and where or to whom. */
+export interface CardFace
+  extends Pick<AvatarProps, 'name' | 'uri' | 'groupBadge' | 'channelBadge' | 'botBadge'> {
+  /** Behind the picture; null is the colour of notices. */
+  color: string | null;
+  label: string;
+}
+
+export interface FaceKnowledge {
+  source: FeedSource | undefined;
+  author: UserSummary | undefined;
+  /** Opened, of a group or channel. */
+  title: string | null | undefined;
+  space: Space | undefined;
+  spaceNames: Readonly<Record<string, string>>;
+}
+
+export const spaceNameIn = (names: Readonly<Record<string, string>>, id: string | undefined) =>
+  (id && names[id]) || 'Пространство';
+
+function audienceLabel({ feedSpaceIds, feedToContacts }: FeedItem, names: Readonly<Record<string, string>>) {
+  const [first] = feedSpaceIds;
+  if (!first) return 'Для контактов';
+  return feedToContacts ? 'Для контактов и пространств' : `Для «${spaceNameIn(names, first)}»`;
+}
+
+export function cardFace(
+  item: FeedItem,
+  { source, author, title, space, spaceNames }: FaceKnowledge,
+): CardFace {
+  const { kind, senderId, conversationId } = item;
+  const person = {
+    name: (author && getDisplayName(author)) || 'Участник',
+    uri: author ? resolveAvatarUri(author, author.avatarUrl) : null,
+    color: getAvatarColor(senderId ?? conversationId),
+  };
+  switch (kind) {
+    case 'contacts':
+      return { ...person, label: audienceLabel(item, spaceNames) };
+    case 'group':
+      return { ...person, groupBadge: true, label: title || 'Группа' };
+    case 'bot':
+      return { ...person, botBadge: true, label: 'Бот' };
+    case 'channel':
+      return {
+        name: title || 'Канал',
+        uri: source?.avatarRef ?? null,
+        color: getAvatarColor(conversationId),
+        channelBadge: true,
+        label: 'Канал',
+      };
+    case 'system': {
+      const spaceId = source?.spaceId ?? LEGACY_SPACE_ID;
+      const isGlobal = spaceId === LEGACY_SPACE_ID || space?.isLegacy;
+      return {
+        name: isGlobal ? 'Уведомления' : `Уведомления · ${spaceNameIn(spaceNames, spaceId)}`,
+        uri: space?.avatarRef ?? null,
+        color: null,
+        label: 'Уведомление',
+      };
+    }
+  }
+}

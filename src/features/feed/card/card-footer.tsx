@@ -1,0 +1,185 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ComponentRef, useRef } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { countReactions, type ReactionGroup } from '@/features/chat/bubble/reactions';
+import { useReactionEffectRun } from '@/features/emoji/reactions/effects';
+import { ReactionPillEmoji } from '@/features/emoji/reactions/pill-emoji';
+import { pluralWord } from '@/model/plural';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { feedHasComments, feedReplyRoute, forwardFeedItem, openFeedComments } from '../actions/item-actions';
+import { reactToFeedItem } from '../actions/react';
+
+/** To the entry as a whole; the most frequent first, among equals the one that came first. */
+export const groupReactions = ({ reactions }: Pick<FeedItem, 'reactions'>, ownId: string | null) =>
+  countReactions(
+    reactions.filter(({ attachmentId }) => !attachmentId),
+    ownId,
+  ).sort((a, b) => b.count - a.count);
+
+interface CardReactionsProps {
+  item: FeedItem;
+  ownId: string | null;
+  /** Null where nobody can react. */
+  onPick: ((item: FeedItem, y: number) => void) | null;
+}
+
+export function CardReactions({ item, ownId, onPick }: CardReactionsProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.reactions}>
+      {groupReactions(item, ownId).map((group) => (
+        <Reaction key={group.emoji} item={item} group={group} disabled={!onPick} />
+      ))}
+      {onPick ? <AddReaction onPress={(y) => onPick(item, y)} /> : null}
+    </View>
+  );
+}
+
+interface ReactionProps {
+  item: FeedItem;
+  group: ReactionGroup;
+  disabled: boolean;
+}
+
+function Reaction({ item, group: { emoji, count, isOwn }, disabled }: ReactionProps) {
+  const styles = useStyles();
+  const isNew = useReactionEffectRun(item.messageId, emoji) > 0;
+  return (
+    <Pressable
+      {...hitArea(3)}
+      style={[styles.pill, isOwn && styles.ownPill, isNew && styles.newPill]}
+      disabled={disabled}
+      onPress={() => reactToFeedItem(item, emoji)}
+      accessibilityRole="button"
+      accessibilityLabel={`Реакция ${emoji}, ${count}`}
+      aria-pressed={isOwn}
+    >
+      <ReactionPillEmoji messageId={item.messageId} emoji={emoji} size={16} textStyle={styles.emoji} />
+      {count > 1 ? <Text style={[styles.count, isOwn && styles.ownCount]}>{count}</Text> : null}
+    </Pressable>
+  );
+}
+
+function AddReaction({ onPress }: { onPress(y: number): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const button = useRef<ComponentRef<typeof View>>(null);
+  return (
+    <Pressable
+      ref={button}
+      {...hitArea(3)}
+      style={pressFade(styles.add)}
+      // A key presses nowhere: the button's own place counts.
+      onPress={() => button.current?.measureInWindow((_x, y, _width, height) => onPress(y + height / 2))}
+      accessibilityRole="button"
+      accessibilityLabel="Добавить реакцию"
+    >
+      <Feather name="plus" size={16} color={colors.textSecondary} />
+    </Pressable>
+  );
+}
+
+interface CardActionsProps {
+  item: FeedItem;
+  source: FeedSource | undefined;
+  ownId: string | null;
+  hasLabels: boolean;
+  onReply(item: FeedItem): void;
+}
+
+export function CardActions({ item, source, ownId, hasLabels, onReply }: CardActionsProps) {
+  const styles = useStyles();
+  const comments = item.discussionCommentCount ?? 0;
+  const countText = hasLabels
+    ? `${comments} ${pluralWord(comments, 'комментарий', 'комментария', 'комментариев')}`
+    : String(comments);
+  return (
+    <View style={styles.actions}>
+      {feedHasComments(item, source) ? (
+        <Action
+          icon="message-circle"
+          name="Комментировать"
+          text={comments > 0 ? countText : hasLabels ? 'Комментировать' : null}
+          onPress={() => void openFeedComments(item)}
+        />
+      ) : null}
+      {/* A channel is answered in the comments. */}
+      {item.kind !== 'channel' && feedReplyRoute(item, source, ownId) ? (
+        <Action
+          icon="corner-up-left"
+          name="Ответить"
+          text={hasLabels ? 'Ответить' : null}
+          onPress={() => onReply(item)}
+        />
+      ) : null}
+      {item.kind === 'system' ? null : (
+        <Action
+          icon="corner-up-right"
+          name="Поделиться"
+          text={hasLabels ? 'Поделиться' : null}
+          onPress={() => forwardFeedItem(item)}
+        />
+      )}
+    </View>
+  );
+}
+
+interface ActionProps {
+  icon: GlyphName;
+  /** Read aloud. */
+  name: string;
+  text: string | null;
+  onPress(): void;
+}
+
+function Action({ icon, name, text, onPress }: ActionProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      {...hitArea(7)}
+      style={pressFade(styles.action)}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={text && text !== name ? `${name}, ${text}` : name}
+    >
+      <Feather name={icon} size={19} color={colors.textSecondary} />
+      {text ? <Text style={styles.actionText}>{text}</Text> : null}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  reactions: { flexShrink: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    height: 30,
+    paddingHorizontal: 9,
+    borderRadius: 15,
+    backgroundColor: colors.fillSubtle,
+  },
+  ownPill: { backgroundColor: colors.accent },
+  newPill: { zIndex: 1 }, // its effect flies over the others
+  emoji: { fontSize: 16, lineHeight: 20 },
+  count: { color: colors.text, fontSize: 13, fontWeight: '600' },
+  ownCount: { color: colors.onAccent },
+  add: {
+    width: 32,
+    height: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 15,
+  },
+  actions: { flexDirection: 'row', alignItems: 'center', gap: 16 },
+  action: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  actionText: { color: colors.textSecondary, fontSize: 13, lineHeight: 17, fontWeight: '500' },
+}));

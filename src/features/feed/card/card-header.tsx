@@ -1,0 +1,122 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useFeedStore } from '@/store/feed-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { Avatar } from '@/ui/avatar';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { SpaceDisc } from '@/ui/space-mark';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { openFeedSource } from '../actions/item-actions';
+import { cardFace } from './card-face';
+import { entryAge } from './entry-age';
+
+const AVATAR_SIZE = 48;
+
+interface CardHeaderProps {
+  item: FeedItem;
+  source: FeedSource | undefined;
+}
+
+/** Who speaks, where, and how long ago. */
+export function CardHeader({ item, source }: CardHeaderProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isNotice = item.kind === 'system';
+  const spaceId = source?.spaceId ?? LEGACY_SPACE_ID;
+  const author = useFeedStore(({ users }) => (item.senderId ? users[item.senderId] : undefined));
+  const title = useFeedStore(({ titles }) => titles[item.conversationId]) ?? source?.title;
+  const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
+  const spaceNames = useSpacesStore((state) => state.spaceNames);
+  const { label, color, ...face } = cardFace(item, { source, author, title, space, spaceNames });
+  return (
+    <View style={styles.header}>
+      <View>
+        <Avatar
+          {...face}
+          size={AVATAR_SIZE}
+          color={color ?? colors.notificationIcon}
+          icon={isNotice ? 'bell' : undefined}
+        />
+        {isNotice ? <NoticeMark /> : <SpaceDisc spaceId={spaceId} size={20} />}
+      </View>
+      <View style={styles.names}>
+        <Text style={styles.name} numberOfLines={1}>
+          {face.name}
+        </Text>
+        <Text style={styles.about} numberOfLines={1}>
+          {`${entryAge(item.createdAt)} · ${label}`}
+        </Text>
+      </View>
+      {source ? <SourceButtons item={item} source={source} /> : null}
+    </View>
+  );
+}
+
+function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const hide = () => {
+    useFeedStore.getState().muteSource(item.conversationId);
+    useMediaToastStore.getState().show('Источник скрыт. Вернуть: ⋮ → Скрытые');
+  };
+  return (
+    <>
+      {item.kind === 'channel' || item.kind === 'bot' ? (
+        <Pressable
+          {...hitArea(8)}
+          style={pressFade(null)}
+          onPress={hide}
+          accessibilityRole="button"
+          accessibilityLabel="Не показывать в ленте"
+        >
+          <Feather name="bell-off" size={18} color={colors.textSecondary} />
+        </Pressable>
+      ) : null}
+      {source.isMember && !source.feedOwnerId ? (
+        <Pressable
+          {...hitArea(8)}
+          style={pressFade(styles.go)}
+          onPress={() => openFeedSource(item, source)}
+          accessibilityRole="button"
+        >
+          <Text style={styles.goText}>Перейти</Text>
+          <Feather name="chevron-right" size={16} color={colors.accent} />
+        </Pressable>
+      ) : null}
+    </>
+  );
+}
+
+function NoticeMark() {
+  const styles = useStyles();
+  return (
+    <View style={styles.notice}>
+      <Feather name="bell" size={10} color="#FFFFFF" />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  header: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  names: { flex: 1, gap: 2 },
+  name: { color: colors.text, fontSize: 16, lineHeight: 20, fontWeight: '700' },
+  about: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+  go: { flexDirection: 'row', alignItems: 'center' },
+  goText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  notice: {
+    position: 'absolute',
+    right: -2,
+    bottom: -2,
+    width: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 9,
+    backgroundColor: colors.notificationIcon,
+  },
+}));

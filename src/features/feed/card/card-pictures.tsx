@@ -1,0 +1,60 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Text, View } from 'react-native';
+import { AttachmentImage, type ImageGallery } from '@/features/media/image';
+import { attachmentPreviewText, type MessageAttachment } from '@/model/contents/attachments';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { TILE_GAP } from './card-measures';
+
+const ROW_TILES = 3;
+
+/** The viewer pages through all pictures of the entry. */
+export const galleryOf = (attachments: MessageAttachment[]) => (): ImageGallery => ({
+  attachments,
+  actionsByAttachment: attachments.map(() => null),
+});
+
+/** Pictures without a text: one large, or the first three in a row. */
+export function CardPictures({ pictures, width }: { pictures: MessageAttachment[]; width: number }) {
+  const styles = useStyles();
+  const gallery = galleryOf(pictures);
+  const [first] = pictures;
+  if (first && pictures.length === 1) {
+    return <AttachmentImage attachment={first} maxWidth={width} gallery={gallery} />;
+  }
+  const size = Math.floor((width - (ROW_TILES - 1) * TILE_GAP) / ROW_TILES);
+  const more = pictures.length - ROW_TILES;
+  return (
+    <View style={styles.row}>
+      {pictures.slice(0, ROW_TILES).map((picture, index) => (
+        <AttachmentImage
+          key={picture.attachmentId}
+          attachment={picture}
+          size={size}
+          gallery={gallery}
+          overlayCount={index === ROW_TILES - 1 && more > 0 ? more : undefined}
+        />
+      ))}
+    </View>
+  );
+}
+
+/** Files that are no pictures are only named. */
+export function CardFiles({ files }: { files: MessageAttachment[] }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.files}>
+      <Feather name="paperclip" size={15} color={colors.textSecondary} />
+      <Text style={styles.filesText} numberOfLines={1}>
+        {attachmentPreviewText(null, files)}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', gap: TILE_GAP },
+  files: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  filesText: { flexShrink: 1, color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
+}));

@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { PollCard } from '@/features/cards/poll-card';
+import type { VoterInfo } from '@/features/cards/poll-option-row';
+import type { Poll } from '@/model/contents/poll';
+import { getDisplayName, resolveAvatarUri } from '@/model/people';
+import { computePollResults, pollVoteKey } from '@/model/poll-results';
+import type { FeedItem } from '@/model/types/feed';
+import { useContactsStore } from '@/store/contacts-store';
+import { useFeedStore } from '@/store/feed-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+const PollVotersSheet = fetchedLater(
+  async () => (await import('@/features/cards/poll-voters-sheet')).PollVotersSheet,
+);
+
+interface CardPollProps {
+  item: FeedItem;
+  poll: Poll;
+  ownId: string | null;
+  disabled: boolean;
+}
+
+export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
+  const [areVotersOpen, setVotersOpen] = useState(false);
+  const voterInfo = useVoterInfo(ownId);
+  const results = computePollResults(poll, item.reactions, ownId);
+  const vote = (options: number[]) =>
+    void useFeedStore.getState().setPollVote(item, options.map(pollVoteKey));
+  return (
+    <>
+      <PollCard
+        poll={poll}
+        results={results}
+        own={item.senderId === ownId}
+        disabled={disabled}
+        voterInfo={voterInfo}
+        centerFooter
+        onVote={vote}
+        onOpenVoters={() => setVotersOpen(true)}
+      />
+      {areVotersOpen ? (
+        <PollVotersSheet
+          poll={poll}
+          results={results}
+          voterInfo={voterInfo}
+          onClose={() => setVotersOpen(false)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+function useVoterInfo(ownId: string | null): VoterInfo {
+  const users = useFeedStore((state) => state.users);
+  const contacts = useContactsStore((state) => state.contactsById);
+  return (userId) => {
+    if (userId === ownId) return { name: 'Вы', uri: null };
+    const [user, contact] = [users[userId], contacts[userId]];
+    return {
+      name:
+        contact?.displayAlias ||
+        (user && getDisplayName(user)) ||
+        (contact && getDisplayName(contact)) ||
+        'Участник',
+      uri:
+        (user && resolveAvatarUri(user, user.avatarUrl)) ||
+        (contact ? resolveAvatarUri(contact, contact.customPhotoUri) : null),
+    };
+  };
+}
