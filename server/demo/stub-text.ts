@@ -1,6 +1,6 @@
 /**
  * The text form of chats without a key, as clients read and write it. It is no encryption: whoever has the
- * settings can read it. The server writes it for demo chats only.
+ * settings can read it. The server writes it for demo chats, and reads in it which files a post shows.
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { LOCAL_SERVER_VALUES } from '../../src/local-server-values.ts';
@@ -21,6 +21,18 @@ export function messageStub(conversationId: string, text: string) {
   return seal([pepper, conversationId, 0], 0, text);
 }
 
+/** null for what is written in another way. */
+export function readMessageStub(conversationId: string, stub: string) {
+  try {
+    const { v: version, n: nonce, c: content } = JSON.parse(stub);
+    const bytes = scramble([pepper, conversationId, version], nonce, Buffer.from(content, 'base64'));
+    const text = bytes.toString('utf8');
+    return text.startsWith(marker) ? text.slice(marker.length) : null;
+  } catch {
+    return null;
+  }
+}
+
 /** Title or description of a group; `metadataVersion` is the one it is stored with. */
 export function groupStub(conversationId: string, metadataVersion: number, text: string) {
   return seal([pepper, labelOf('groupMetadata'), conversationId, metadataVersion], metadataVersion, text);
@@ -35,14 +47,19 @@ export function spaceStub(spaceId: string, text: string) {
 }
 
 function seal(keyParts: (string | number)[], version: number, text: string) {
-  const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
   const nonce = randomBytes(16).toString('base64');
-  const content = Buffer.from(marker + text, 'utf8');
+  const content = scramble(keyParts, nonce, Buffer.from(marker + text, 'utf8'));
+  return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
+}
+
+/** In place; a second time it gives the content back. */
+function scramble(keyParts: (string | number)[], nonce: string, content: Buffer) {
+  const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
   for (let block = 0; block * 32 < content.length; block += 1) {
     const stream = createHash('sha256').update(`${key}:${nonce}:${block}`).digest();
     for (let i = 0; i < 32 && block * 32 + i < content.length; i += 1) {
       content[block * 32 + i]! ^= stream[i]!;
     }
   }
-  return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
+  return content;
 }

@@ -4,6 +4,8 @@
  */
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
+import { readMessageStub } from '../demo/stub-text.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
 
 export const ATTACHMENT_TABLES = `
 CREATE TABLE IF NOT EXISTS attachments (
@@ -16,7 +18,8 @@ CREATE TABLE IF NOT EXISTS attachments (
   status TEXT NOT NULL,                    -- OPEN, COMPLETED, ABORTED
   held TEXT NOT NULL,                      -- JSON list of ranges that have arrived
   transcript TEXT,                         -- sealed under the file's key
-  createdAt TEXT NOT NULL
+  createdAt TEXT NOT NULL,
+  postId TEXT                              -- of somebody's feed, whose readers are handed this file
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS attachments_file ON attachments (fileId);
 CREATE INDEX IF NOT EXISTS attachments_chat ON attachments (conversationId);
@@ -33,6 +36,7 @@ export interface Attachment {
   held: string;
   transcript: string | null;
   createdAt: string;
+  postId: string | null;
 }
 
 /** From the first byte up to, not including, the second. */
@@ -50,6 +54,18 @@ export function insertAttachment(core: Core, attachment: Attachment) {
   core.db.run(
     `INSERT INTO attachments (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
     ...names.map((name) => attachment[name]),
+  );
+}
+
+/** Whoever reads a post has no right to the other files of that feed. Which are the post's own, only its text says. */
+export function linkFiles(core: Core, { id, conversationId, ciphertext }: StoredMessage) {
+  const text = ciphertext && readMessageStub(conversationId, ciphertext);
+  const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
+  core.db.run(
+    'UPDATE attachments SET postId = ? WHERE conversationId = ? AND id IN (SELECT value FROM json_each(?))',
+    id,
+    conversationId,
+    JSON.stringify(ids ?? []),
   );
 }
 

@@ -14,7 +14,8 @@ import {
   removeAttachment,
 } from './attachments-store.ts';
 import { checkMayWrite } from './messages-rights.ts';
-import { enterChat, findSeat, leads } from './seats.ts';
+import { findMessage } from './messages-store.ts';
+import { enterChat, findSeat, findSeatAt, leads } from './seats.ts';
 
 const MAX_SIZE = 4 * 1024 ** 3;
 
@@ -35,6 +36,7 @@ export const attachmentRoutes = defineRoutes((api) => {
       held: '[]',
       transcript: null,
       createdAt: core.clock.iso(),
+      postId: null,
     };
     await core.files.create(id);
     insertAttachment(core, attachment);
@@ -106,6 +108,7 @@ export const attachmentRoutes = defineRoutes((api) => {
       conversationId: target.chat.id,
       uploaderId: account.id,
       createdAt: core.clock.iso(),
+      postId: null,
     };
     insertAttachment(core, copy);
     return { attachmentId: copy.id, size: copy.size };
@@ -124,11 +127,16 @@ export const attachmentRoutes = defineRoutes((api) => {
   });
 });
 
-/** undefined for what is not there, not whole yet, or in a chat that the person may not read. */
+/** undefined for what is not there, not whole yet, or in a chat or post that the person may not read. */
 export function findReadable(core: Core, id: string, userId: string) {
   const attachment = findAttachment(core, id);
   if (attachment?.status !== 'COMPLETED') return undefined;
-  return findSeat(core, attachment.conversationId, userId) && attachment;
+  const { conversationId, postId } = attachment;
+  const post = postId && findMessage(core, conversationId, postId);
+  const seat = post
+    ? !post.deletedAt && findSeatAt(core, post, userId)
+    : findSeat(core, conversationId, userId);
+  return seat ? attachment : undefined;
 }
 
 export function checkReadable(core: Core, id: string, userId: string, refusal = 404) {

@@ -1,7 +1,20 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sourceKindOf } from '@/model/feed';
+import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
+import type { FeedPage } from '@/model/types/feed';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import { findAccount } from '../core/accounts.ts';
+import { messageStub } from '../demo/stub-text.ts';
+import { startControl } from './parental-store.ts';
+
+type People = {
+  2: [ApiUser, ApiUser];
+  3: [ApiUser, ApiUser, ApiUser];
+  4: [ApiUser, ApiUser, ApiUser, ApiUser];
+};
 
 let server: TestServer;
 beforeAll(async () => {
@@ -21,14 +34,17 @@ async function ask(user: ApiUser, line: string, body?: object) {
   expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
   return answer.body;
 }
-const signInAll = (count: number) => Promise.all(Array.from({ length: count }, () => signIn(server)));
+const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
+  Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
 const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>
   (await ask(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
 const ownFeed = async (user: ApiUser): Promise<string> =>
   (await ask(user, 'POST /feed/my', {})).conversationId;
 const post = async (user: ApiUser, text: string, more?: object) => say(user, await ownFeed(user), text, more);
 const textsFor = async (user: ApiUser, query = '') =>
-  (await ask(user, `GET /feed${query}`)).messages.map(({ ciphertext }: { ciphertext: string }) => ciphertext);
+  (await ask(user, `GET /feed${query}`)).messages
+    .filter(({ contentKind }: MessageEnvelope) => contentKind === 'STANDARD')
+    .map(({ ciphertext }: MessageEnvelope) => ciphertext);
 async function openSpace(owner: ApiUser, members: ApiUser[]): Promise<string> {
   const { id } = await ask(owner, 'POST /spaces', {});
   const { token } = await ask(owner, `GET /spaces/${id}/invite-link`);
@@ -37,7 +53,7 @@ async function openSpace(owner: ApiUser, members: ApiUser[]): Promise<string> {
 }
 
 test('a post reaches the author’s contacts and the spaces that he names, and nobody else', async () => {
-  const [anna, friend, colleague, stranger] = (await signInAll(4)) as [ApiUser, ApiUser, ApiUser, ApiUser];
+  const [anna, friend, colleague, stranger] = await signInAll(4);
   await ask(anna, `POST /contacts/${friend.id}`);
   await ask(stranger, `POST /contacts/${anna.id}`); // that he has her is not enough
   const spaceId = await openSpace(anna, [colleague]);
@@ -77,4 +93,175 @@ test('a post reaches the author’s contacts and the spaces that he names, and n
     const answer = await user.call('POST', `${chat}/messages`, draft('x', { feedSpaceIds }));
     expect(answer.status).toBe(status);
   }
+});
+
+test('whoever reads one post has a right to it and to nothing beside it', async () => {
+  const [anna, friend, colleague] = await signInAll(3);
+  await ask(anna, `POST /contacts/${friend.id}`);
+  const spaceId = await openSpace(anna, [colleague]);
+  const feedId = await ownFeed(anna);
+  const chat = `/conversations/${feedId}`;
+  const postFile = async (audience: object) => {
+    const { attachmentId } = await ask(anna, `POST ${chat}/attachments`, { size: 0 });
+    await ask(anna, `POST /attachments/${attachmentId}/complete`);
+    const text = messageStub(feedId, ` ATT1 {"c":"","a":[{"attachmentId":"${attachmentId}"}]}`);
+    return { ...(await post(anna, text, audience)), attachmentId };
+  };
+  const seen = await postFile({});
+  const other = await postFile({ feedToContacts: false, feedSpaceIds: [spaceId] });
+  const requests = (to: typeof seen): [string, object?][] => [
+    [`GET ${chat}/messages/${to.id}`],
+    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
+    [`POST ${chat}/messages/${to.id}/discussion`, {}],
+    ['POST /reports', { reason: 'SPAM', conversationId: feedId, messageId: to.id }],
+    [`GET /attachments/${to.attachmentId}/download-url`],
+  ];
+  const statusOf = async (user: ApiUser, [line, body]: [string, object?]) => {
+    const [method, path] = line.split(' ');
+    return (await user.call(method!, path!, body)).status;
+  };
+  const statusesOf = async (user: ApiUser, rows: [string, object?][]) => {
+    const statuses = [];
+    for (const row of rows) statuses.push(await statusOf(user, row));
+    return statuses;
+  };
+
+  await friend.connect();
+  await anna.connect();
+  expect(await statusesOf(friend, requests(other))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await statusesOf(friend, requests(seen))).toEqual([200, 200, 200, 200, 204, 200]);
+  expect(
+    await statusesOf(friend, [
+      [`GET ${chat}/messages`],
+      [`GET ${chat}/messages?aroundMessageId=${seen.id}`],
+      [`GET ${chat}/messages/changes`],
+      [`GET ${chat}`],
+      [`POST ${chat}/messages`, draft('x')],
+      [`PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'x' }],
+      [`DELETE ${chat}/messages/${seen.id}`],
+    ]),
+  ).toEqual([404, 404, 403, 404, 404, 403, 403]);
+
+  const thread = (await ask(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
+  await say(friend, thread, 'ответ');
+  await ask(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
+  const about = { conversationId: feedId, messageId: seen.id };
+  for (const user of [anna, friend]) {
+    expect(await user.event('message.reaction_changed')).toMatchObject({ ...about, userId: friend.id });
+    await user.event('message.discussion_changed'); // opened
+    expect(await user.event('message.discussion_changed')).toMatchObject({ ...about, commentCount: 1 });
+    expect(await user.event('message.edited')).toMatchObject({ ...about, ciphertext: 'y' });
+  }
+  expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
+    { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
+  ]);
+
+  // No contact any more: the comments that he has taken part in are closed to him, too.
+  await ask(anna, `DELETE /contacts/${friend.id}`);
+  friend.received.length = 0;
+  await say(anna, thread, 'ещё');
+  await ask(anna, `DELETE ${chat}/messages/${seen.id}`);
+  await anna.event('message.deleted');
+  expect(await statusOf(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
+  expect(await statusesOf(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(friend.received.map(({ event }) => event)).toEqual([]);
+});
+
+test('the feed merges all sources page by page, without what is muted, blocked or hidden', async () => {
+  const [anna, boris] = await signInAll(2);
+  await ask(boris, `POST /contacts/${anna.id}`);
+  const bot = await server.people.create({ username: 'feed_bot', bot: {} });
+  const spaceId = await openSpace(boris, [anna]);
+  const open = async (more: object): Promise<string> =>
+    (await ask(boris, 'POST /conversations/group', { memberIds: [anna.id], ...more })).conversation.id;
+  const [channel, group] = [await open({ isChannel: true, spaceId }), await open({})];
+  const posts = [await post(boris, 'пост'), await say(boris, channel, 'в канале')];
+  await say(boris, group, 'не для ленты');
+  posts.push(await say(boris, group, 'из группы', { toFeed: true }));
+  await ask(boris, `POST /spaces/${spaceId}/announce`, { text: 'объявление' });
+  await say(anna, (await ask(anna, 'POST /conversations/direct', { userId: boris.id })).conversation.id, 'x');
+  const { message } = await server.control<{ message: { conversationId: string; id: string } }>(
+    'POST',
+    '/say',
+    {
+      as: 'feed_bot',
+      to: anna.username,
+      text: 'от бота',
+    },
+  );
+  await say(anna, message.conversationId, 'боту');
+
+  const pages = [];
+  for (let cursor: string | null = ''; cursor !== null; cursor = pages.at(-1)!.nextCursor) {
+    const answer = await ask(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
+    const page = readFeedPage(answer)!;
+    expect(page).toEqual(answer);
+    pages.push(page);
+  }
+  const messages = pages.flatMap((page) => page.messages);
+  const kinds = pages.flatMap(({ messages, conversations }) =>
+    messages.map((entry) => sourceKindOf(conversations.find(({ id }) => id === entry.conversationId)!)),
+  );
+  expect(kinds).toEqual(['bot', 'system', 'group', 'channel', 'contacts']);
+  expect(messages.map(({ id }) => id)).toEqual([
+    message.id,
+    messages[1]!.id,
+    ...posts.reverse().map(({ id }) => id),
+  ]);
+  const people = pages.flatMap(({ users }) => users.map(({ id }) => id));
+  expect(people).toEqual(expect.arrayContaining([bot.userId, boris.id]));
+
+  const kindsNow = async () => {
+    const page: FeedPage = await ask(anna, 'GET /feed');
+    return page.conversations.map(sourceKindOf);
+  };
+  const mutedConversationIds = [message.conversationId];
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds });
+  await ask(anna, 'PUT /feed/preferences', { hiddenKinds: ['system'] });
+  expect(readFeedPreferences(await ask(anna, 'GET /feed/preferences'))).toEqual({
+    hiddenKinds: ['system'],
+    mutedConversationIds,
+  });
+  expect(readMutedSources(await ask(anna, 'GET /feed/muted'))).toMatchObject({
+    conversations: [{ id: message.conversationId, botUserId: bot.userId }],
+    users: [{ id: bot.userId }],
+  });
+  expect(await kindsNow()).toEqual(['system', 'group', 'channel', 'contacts']);
+
+  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
+  server.core.db.run(hide, anna.deviceId, spaceId);
+  expect(await kindsNow()).toEqual(['bot', 'group', 'contacts']);
+  // The device knows nothing of the muted channel there, and leaves it muted.
+  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
+  await anna.connect();
+  await post(boris, 'в скрытое', { feedToContacts: false, feedSpaceIds: [spaceId] });
+  const { id } = await post(boris, 'контактам', { feedSpaceIds: [spaceId] });
+  expect((await anna.event('message.new')).message.id).toBe(id);
+  server.core.db.run('DELETE FROM hidden_spaces');
+  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([channel]);
+
+  await ask(anna, `POST /blocks/${boris.id}`);
+  expect(await kindsNow()).toEqual(['bot', 'system']);
+});
+
+test('posts go between a child and those whom its guardians let it write to', async () => {
+  const [mother, fan, idol] = await signInAll(3);
+  const child = await signIn(server, await server.createAccount({ birthday: '2016-03-11' }));
+  const contacts: [ApiUser, ApiUser][] = [
+    [mother, child],
+    [child, mother],
+    [fan, child],
+    [child, idol],
+  ];
+  for (const [owner, { id }] of contacts) await ask(owner, `POST /contacts/${id}`);
+  startControl(server.core, findAccount(server.core, child.id)!, findAccount(server.core, mother.id)!);
+  await post(mother, 'от мамы');
+  await post(fan, 'от чужого');
+  await post(child, 'от ребёнка');
+  expect(await textsFor(child)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await textsFor(mother)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await textsFor(idol)).toEqual([]);
 });

@@ -10,6 +10,7 @@ import type { SystemNoticePayload } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { stopTyping } from '../core/presence.ts';
+import { linkFiles } from './attachments-store.ts';
 import { type Chat, connectedMembers, createChat, findChat, openSoleChat, raiseInbox } from './chats.ts';
 import { devicesShowing } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
@@ -22,6 +23,7 @@ export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
   const audience = chat.kind === 'feed' ? { feedToContacts: 1 as const, feedSpaceIds: '[]' } : {};
   const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...audience, ...draft });
   if (chat.kind === 'thread') discussionChanged(core, chat);
+  if (chat.kind === 'feed') linkFiles(core, message);
   stopTyping(core, draft.senderId, chat.id);
   return message;
 }
@@ -241,6 +243,7 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
       editedAt,
       message.id,
     );
+    if (chat.kind === 'feed') linkFiles(core, { ...message, ciphertext });
     markChanged(core, chat.id, message.id);
     raiseInbox(core, chat);
   });

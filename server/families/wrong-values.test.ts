@@ -23,6 +23,7 @@ beforeAll(async () => {
     GROUP: await idOf('/conversations/group', { memberIds: [boris.id] }),
     CHANNEL: await idOf('/conversations/group', { memberIds: [], isChannel: true }),
     SPACE: await idOf('/spaces', {}),
+    FEED: (await anna.call('POST', '/feed/my', {})).body.conversationId,
   });
   await anna.call('PATCH', `/conversations/${ids.GROUP}/metadata`, { topicsEnabled: true });
   await anna.call('POST', `/contacts/${boris.id}`);
@@ -88,6 +89,17 @@ const REQUESTS: [string, object][] = [
       enableDiscussion: false,
     },
   ],
+  [
+    'POST /conversations/FEED/messages',
+    {
+      clientMessageId: 'x',
+      ciphertext: 'x',
+      cryptoFormat: 'STUB_V1',
+      feedToContacts: false,
+      feedSpaceIds: ['SPACE'],
+    },
+  ],
+  ['PUT /feed/preferences', { hiddenKinds: ['bot'], mutedConversationIds: ['CHANNEL'] }],
   ['PATCH /conversations/CHAT/messages/MESSAGE', { ciphertext: 'y' }],
   ['PUT /conversations/CHAT/messages/MESSAGE/reactions', { emoji: '👍', attachmentId: 'poll:0' }],
   ['POST /conversations/CHAT/read', { sequence: '1' }],
