@@ -282,6 +282,9 @@ export function serializeMarkup(doc: MarkupDoc): string {
   return readsAs(escaped, text, spans) ? escaped : escapeText(output, tags, true);
 }
 
+/** Of a text that was typed where nothing formats it. */
+export const plainMarkup = (text: string): string => serializeMarkup({ text, spans: [] });
+
 function readsAs(markup: string, text: string, spans: MarkupSpan[]): boolean {
   const read = parseMarkup(markup);
   return (

@@ -22,9 +22,15 @@ export async function pickSound(): Promise<PickedFile | null> {
   return sound ? { uri: sound.uri, mime: sound.mimeType, name: sound.name, size: sound.size } : null;
 }
 
-export async function pickPictures(atMost: number, quality = 0.7): Promise<PickedFile[]> {
+export const pickPictures = (atMost: number, quality?: number) =>
+  pickFromLibrary(['images'], atMost, quality);
+
+/** Videos always have their type. */
+export const pickPicturesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
+
+async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number, quality = 0.7) {
   const { assets } = await imagePicker().launchImageLibraryAsync({
-    mediaTypes: ['images'],
+    mediaTypes,
     allowsMultipleSelection: atMost > 1,
     selectionLimit: atMost,
     quality,
@@ -44,7 +50,8 @@ export async function pickSquarePicture(): Promise<PickedFile | null> {
 }
 
 function takePicture(asset: ImagePickerAsset): PickedFile {
-  const { uri, mimeType: mime, fileName: name, width, height, file } = asset;
+  const { uri, type, fileName: name, width, height, file } = asset;
   rememberFile(uri, file);
+  const mime = asset.mimeType ?? (type === 'video' ? 'video/mp4' : undefined);
   return { uri, mime, name, width, height };
 }

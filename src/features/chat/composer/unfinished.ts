@@ -1,5 +1,5 @@
-import { createAccountStore, perAccount } from '@/core/account-store';
-import { spareFilesThat } from '@/messaging/attachments/cached-files';
+import { createAccountStore } from '@/core/account-store';
+import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
 import type { ChatViewState } from '../contract';
 
 type Unfinished = Pick<ChatViewState, 'replyTarget' | 'editTarget' | 'staged'>;
@@ -12,22 +12,13 @@ const useUnfinishedStore = createAccountStore<{ byChat: Readonly<Record<string, 
   { keep: ['byChat'] },
 );
 
-/** Addresses of files that wait in a composer, by chat; also while the made-up chats are shown. */
-const waitingFiles = perAccount(() => new Map<string, string[]>());
-spareFilesThat(({ name, address }) =>
-  [...waitingFiles().values()].flat().some((uri) => uri === address || uri === `stored:${name}`),
-);
-
 export const unfinishedIn = (chatId: string): Unfinished =>
   useUnfinishedStore.getState().byChat[chatId] ?? NOTHING;
 
 export function keepUnfinished(chatId: string, { replyTarget, editTarget, staged }: Unfinished) {
   const known = unfinishedIn(chatId);
   if (known.replyTarget === replyTarget && known.editTarget === editTarget && known.staged === staged) return;
-  waitingFiles().set(
-    chatId,
-    [...staged, ...(editTarget?.staged ?? [])].map(({ uri }) => uri),
-  );
+  keepWaitingFiles(chatId, [...staged, ...(editTarget?.staged ?? [])]);
   const { [chatId]: _former, ...others } = useUnfinishedStore.getState().byChat;
   const isOver = !replyTarget && !editTarget && staged.length === 0;
   useUnfinishedStore.setState({

@@ -9,7 +9,7 @@ import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-
 import { encodeLocationMessage, type SharedLocation } from '@/model/contents/location';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
-import { serializeMarkup } from '@/model/markup';
+import { plainMarkup } from '@/model/markup';
 import type { PickedMedia, PictureFile } from '@/model/types/media';
 import type { GifResult } from '@/model/types/stickers';
 import type { MessageRow } from '@/model/types/timeline';
@@ -47,9 +47,6 @@ function comeBack(view: ChatView, text: string, files: StagedAttachment[] = []) 
   giveBack(view, text, files);
 }
 
-/** What was typed where nothing formats it. */
-const markupOf = (text: string) => serializeMarkup({ text, spans: [] });
-
 /**
  * Chosen in a sheet of its own, and sent at once. While a message is being changed, files and caption wait in the
  * composer.
@@ -68,7 +65,7 @@ export async function handleSendPickedAttachments(
   }
   const replyToMessageId = takeReply(view);
   for (let start = 0; start < files.length; start += MOST_STAGED) {
-    const text = start === 0 ? markupOf(caption) : '';
+    const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
     try {
       await send(view, { text, replyToMessageId, attachments });
@@ -84,7 +81,7 @@ function addCaption({ composer, store }: ChatView, caption: string) {
   store.setState(({ editTarget }) => ({
     editTarget: editTarget && {
       ...editTarget,
-      initialText: [editTarget.initialText, markupOf(caption)].filter(Boolean).join('\n'),
+      initialText: [editTarget.initialText, plainMarkup(caption)].filter(Boolean).join('\n'),
     },
   }));
 }
@@ -99,9 +96,9 @@ export function handleSendEdited(view: ChatView, picture: PictureFile, caption: 
 export async function sendTextReply(view: ChatView, { messageId }: MessageRow, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
   try {
-    await send(view, { text: markupOf(text), replyToMessageId: messageId });
+    await send(view, { text: plainMarkup(text), replyToMessageId: messageId });
   } catch {
-    comeBack(view, markupOf(text));
+    comeBack(view, plainMarkup(text));
   }
 }
 

@@ -1,6 +1,7 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
 import { addressOfFile } from '@/platform/picked-files';
-import { pickDocuments, pickPictures } from '@/platform/pickers';
+import { pickDocuments, pickPictures, pickPicturesAndVideos } from '@/platform/pickers';
+import type { PickedFile } from '@/platform/pickers-types';
 import { getImageSize } from '@/platform/pictures';
 import { MOST_STAGED, type StagedAttachment } from './staged';
 
@@ -16,35 +17,47 @@ export async function pickFile(): Promise<StagedAttachment[]> {
   });
 }
 
-export async function pickImage(): Promise<StagedAttachment[]> {
-  const pictures = await pickPictures(MOST_STAGED);
-  return pictures.map(({ uri, mime, name, width, height }) => ({
-    uri,
-    mime: mime || 'image/jpeg',
-    name: name || 'photo.jpg',
-    kind: 'image',
-    width,
-    height,
-  }));
+/** Documents among which pictures and videos go out as such. */
+export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
+  const files = await pickFile();
+  return Promise.all(
+    files.map((file) =>
+      file.kind === 'audio' ? file : withPictureSize({ ...file, kind: kindOfType(file.mime) }),
+    ),
+  );
+}
+
+export const pickImage = async (): Promise<StagedAttachment[]> =>
+  (await pickPictures(MOST_STAGED)).map(fromLibrary);
+
+export const pickImageOrVideo = async (): Promise<StagedAttachment[]> =>
+  (await pickPicturesAndVideos(MOST_STAGED)).map(fromLibrary);
+
+function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAttachment {
+  const size = { width, height };
+  return mime?.startsWith('video/')
+    ? { uri, mime, name: name || 'video.mp4', kind: 'video', ...size }
+    : { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
 }
 
 /** Files that were dropped on the chat or pasted into the composer. */
 export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   return Promise.all(
-    files.map(async (file, index) => {
-      const uri = addressOfFile(file);
+    files.map((file, index) => {
       const kind = kindOfType(file.type);
-      const isPicture = kind === 'image';
-      return {
-        uri,
+      return withPictureSize({
+        uri: addressOfFile(file),
         mime: file.type || UNKNOWN_TYPE,
-        name: file.name || (isPicture ? `image-${Date.now()}-${index}.png` : 'file'),
+        name: file.name || (kind === 'image' ? `image-${Date.now()}-${index}.png` : 'file'),
         kind,
-        // Without it a large photo would be sent as large as it is.
-        ...(isPicture && (await getImageSize(uri).catch(() => null))),
-      };
+      });
     }),
   );
+}
+
+/** Without it a large photo would be sent as large as it is. */
+async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
+  return file.kind === 'image' ? { ...file, ...(await getImageSize(file.uri).catch(() => null)) } : file;
 }
 
 function kindOfType(mime: string): StagedAttachment['kind'] {

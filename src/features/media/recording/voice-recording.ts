@@ -123,9 +123,9 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
       else if (recorder) store.setState({ isLocked: true });
     },
     /** For those who cannot hold it: the recording begins locked. */
-    startLocked() {
+    startLocked(): Promise<void> {
       wish = 'lock';
-      void startRecording();
+      return startRecording();
     },
     stopRecording,
     /** Also ends one that is still about to begin. */

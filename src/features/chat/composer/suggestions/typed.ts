@@ -5,9 +5,10 @@ import type { BotCommand } from './bots';
 
 const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);
 
-/** What is typed behind the "@" of a mention, perhaps nothing yet; null outside one. */
-export const typedMention = (message: ComposerDocument): string | null =>
-  /(?:^|\s)@([^\s@]*)$/.exec(beforeCaret(message))?.[1] ?? null;
+/** What stands behind the "@" of a mention at the end of a text, perhaps nothing yet; null outside one. */
+export const mentionAtEnd = (text: string): string | null => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1] ?? null;
+
+export const typedMention = (message: ComposerDocument) => mentionAtEnd(beforeCaret(message));
 
 /** The text up to the caret, when it is one word. */
 export const typedWord = (message: ComposerDocument): string | null =>
