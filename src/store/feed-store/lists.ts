@@ -42,9 +42,11 @@ export function hasOlder({ items }: FeedListState, page: LoadedPage): boolean {
 }
 
 /** Whether a page comes down to what the list held before: nothing is missing between them. */
-export function meets({ items }: FeedListState, page: LoadedPage): boolean {
+export function meets({ items }: FeedListState, page: LoadedPage, before: string | null): boolean {
   const end = endOf(page);
-  return end === null || items.some(({ sequence }) => !isOlder(sequence, end));
+  const isInRange = ({ sequence }: FeedItem) =>
+    (before === null || isOlder(sequence, before)) && (end === null || !isOlder(sequence, end));
+  return end === null || items.some(isInRange);
 }
 
 /** The page takes the place of what the list has in its range: whatever is not in it any more has gone. */

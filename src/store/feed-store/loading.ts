@@ -95,7 +95,7 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
       if (!isLatest()) return;
       const list = listOf(key);
       const held = isRefresh ? { ...list, items: [], loaded: false } : list;
-      isJoined ||= meets(held, page);
+      isJoined ||= meets(held, page, before);
       pages += 1;
       const joined = withPage(held, page, before);
       const next = !isJoined && pages === BRIDGE_PAGES ? cutBehind(joined, page) : joined;

@@ -1,0 +1,358 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import type { FeedSource } from '@/model/types/feed';
+import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { loadFeedCache } from '@/storage/feed-cache';
+import { upsertPendingOutgoing } from '@/storage/messages';
+import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useFeedStore } from '.';
+
+/** What the server has, and what it is asked. */
+const server = {
+  posts: [] as MessageEnvelope[],
+  sources: [] as FeedSource[],
+  preferences: { hiddenKinds: [] as string[], mutedConversationIds: [] as string[] },
+  requests: [] as string[],
+  /** Answers with this status what begins so. */
+  refused: {} as Record<string, number>,
+  /** Held back until it resolves, after the answer is made up. */
+  line: Promise.resolve(),
+};
+
+function answer(method: string, url: URL, body: string): unknown {
+  const { pathname, searchParams } = url;
+  if (pathname.endsWith('/feed/preferences')) {
+    if (method === 'PUT') Object.assign(server.preferences, JSON.parse(body));
+    return { ...server.preferences };
+  }
+  if (!pathname.endsWith('/feed')) return {};
+  const before = Number(searchParams.get('beforeSequence') ?? Number.POSITIVE_INFINITY);
+  const older = server.posts
+    .filter(({ sequence }) => Number(sequence) < before)
+    .sort((a, b) => Number(b.sequence) - Number(a.sequence));
+  const messages = older.slice(0, Number(searchParams.get('limit')));
+  const hasMore = older.length > messages.length;
+  return {
+    messages,
+    conversations: server.sources,
+    users: server.sources.map(({ feedOwnerId: id }) => ({ id, displayName: id })),
+    nextCursor: hasMore ? messages.at(-1)!.sequence : null,
+    hasMore,
+  };
+}
+
+vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit) => {
+  const url = new URL(address);
+  const request = `${method} ${url.pathname.replace(/^.*?(?=\/(feed|conversations|users|devices|spaces|inbox)\b)/, '')}${url.search}`;
+  server.requests.push(request);
+  const refused = Object.entries(server.refused).find(([start]) => request.startsWith(start));
+  const result = JSON.stringify(refused ? {} : answer(method, url, String(body)));
+  await server.line;
+  return new Response(result, { status: refused?.[1] ?? 200 });
+});
+
+const source = (id: string, fields: Partial<FeedSource> = {}): FeedSource => ({
+  id,
+  type: 'GROUP',
+  title: null,
+  titleCiphertext: null,
+  metadataVersion: null,
+  avatarRef: null,
+  spaceId: LEGACY_SPACE_ID,
+  isOpen: false,
+  isChannel: false,
+  channelUsername: null,
+  discussionsEnabled: false,
+  feedOwnerId: null,
+  botUserId: null,
+  isMember: false,
+  myRole: null,
+  ...fields,
+});
+
+async function post(sequence: number, text = `post ${sequence}`, fields: Partial<MessageEnvelope> = {}) {
+  const { conversationId = 'posts-of-anna' } = fields;
+  const { messageId: id, ...record } = message(sequence, { conversationId });
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope(conversationId, 0, text);
+  const audience = { feedToContacts: true, feedSpaceIds: [] };
+  return { ...record, id, ciphertext, cryptoFormat, ...audience, ...fields } as MessageEnvelope;
+}
+
+const posts = (from: number, to: number) =>
+  Promise.all(Array.from({ length: from - to + 1 }, (_, index) => post(from - index)));
+
+const feed = () => useFeedStore.getState();
+const listed = (key = '__all__') => feed().lists[key]?.items ?? [];
+const texts = (key?: string) => listed(key).map(({ text }) => text);
+const sequences = () => listed().map(({ sequence }) => Number(sequence));
+const entry = (sequence: number) => listed().find((item) => item.sequence === String(sequence))!;
+const feedRequests = () => server.requests.filter((request) => request.startsWith('GET /feed?'));
+
+function holdAnswers() {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  server.line = promise;
+  return () => {
+    server.line = Promise.resolve();
+    resolve();
+  };
+}
+
+function signIn(id: string) {
+  setActiveAccountScope(id);
+  useAuthStore.setState({
+    status: 'authenticated',
+    user: { id, username: 'masha', email: 'm@example.org' } as never,
+  });
+}
+
+let ownId: string;
+beforeEach(() => {
+  ownId = signInSomebodyNew();
+  signIn(ownId);
+  Object.assign(server, {
+    posts: [],
+    sources: [
+      source('posts-of-anna', { feedOwnerId: 'anna' }),
+      source('news', { isChannel: true, isMember: true, title: 'Новости' }),
+    ],
+    preferences: { hiddenKinds: [], mutedConversationIds: [] },
+    requests: [],
+    refused: {},
+    line: Promise.resolve(),
+  });
+});
+
+test('what happens while a page is on its way is not undone by it', async () => {
+  server.posts = await posts(4, 1);
+  await feed().load(null);
+  const release = holdAnswers();
+  const loading = feed().load(null);
+  await vi.waitFor(() => expect(feedRequests()).toHaveLength(2));
+  const deleted = {
+    conversationId: 'posts-of-anna',
+    messageId: 'message-3',
+    deletedAt: '2026-03-01T11:00:00.000Z',
+  };
+  tellServerEvent('message.deleted', deleted);
+  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(5) });
+  const reaction = { conversationId: 'posts-of-anna', messageId: 'message-2', userId: 'boris', emoji: '👍' };
+  tellServerEvent('message.reaction_changed', reaction);
+  const edited = await post(1, 'edited');
+  tellServerEvent('message.edited', {
+    ...deleted,
+    messageId: 'message-1',
+    ciphertext: edited.ciphertext,
+    editedAt: deleted.deletedAt,
+  });
+  await vi.waitFor(() => expect(texts()).toEqual(['post 5', 'post 4', 'post 2', 'edited']));
+  release();
+  await loading;
+  expect(texts()).toEqual(['post 5', 'post 4', 'post 2', 'edited']);
+  expect(entry(2).reactions).toEqual([{ userId: 'boris', emoji: '👍', attachmentId: null }]);
+});
+
+test('after a start the device shows its entries at once, and the server corrects all of them', async () => {
+  server.posts = await posts(45, 1);
+  await feed().load(null);
+  await feed().loadMore(null);
+  await feed().loadMore(null);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-16'), 4000);
+
+  setActiveAccountScope(null);
+  expect(feed().lists).toEqual({});
+  server.posts = server.posts.filter(({ id }) => id !== 'message-20');
+  server.posts = await Promise.all(
+    server.posts.map((held) =>
+      held.id === 'message-17' ? post(17, 'edited', { editedAt: '2026-03-02T10:00:00.000Z' }) : held,
+    ),
+  );
+  server.posts.push(await post(46));
+  signIn(ownId);
+  const release = holdAnswers();
+  const loading = feed().load(null);
+  await vi.waitFor(() =>
+    expect(feed().lists.__all__).toMatchObject({ loaded: true, isLoading: false, isSyncing: true }),
+  );
+  expect(texts()).toHaveLength(30);
+  release();
+  await loading;
+  const whole = Array.from({ length: 31 }, (_, index) => 46 - index).filter((sequence) => sequence !== 20);
+  expect(sequences()).toEqual(whole);
+  expect(entry(17).text).toBe('edited');
+});
+
+test('a connection that was away for long brings what was missed, and keeps what is being read', async () => {
+  server.posts = await posts(20, 1);
+  await feed().load(null);
+  await feed().loadMore(null);
+  server.posts.push(...(await posts(45, 21)));
+  tellChannelEvent('connected', undefined);
+  await vi.waitFor(() => expect(sequences()).toEqual(Array.from({ length: 45 }, (_, index) => 45 - index)));
+
+  server.posts.push(...(await posts(200, 46)));
+  tellChannelEvent('connected', undefined);
+  // Too much to close the hole: the list begins anew.
+  await vi.waitFor(() => expect(sequences()).toEqual(Array.from({ length: 50 }, (_, index) => 200 - index)));
+});
+
+test('a new post stands in the lists of its audience, also the first of somebody', async () => {
+  const keys = [null, LEGACY_SPACE_ID, 'work', 'home'];
+  server.sources = [];
+  for (const key of keys) await feed().load(key);
+  server.sources = [source('posts-of-anna', { feedOwnerId: 'anna' })];
+  const fields = { feedToContacts: false, feedSpaceIds: ['work'] };
+  const news = await post(7, 'for work', fields);
+  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: news });
+  await vi.waitFor(() => expect(texts()).toEqual(['for work']));
+  expect(keys.slice(1).map((key) => texts(key!))).toEqual([[], ['for work'], []]);
+  expect(feed().users.anna?.displayName).toBe('anna');
+
+  await upsertLocalConversation(chat({ conversationId: 'friends', type: 'group', title: 'Друзья' }));
+  await useConversationListStore.getState().refreshFromLocal();
+  const words = { conversationId: 'friends', feedToContacts: undefined, feedSpaceIds: undefined };
+  tellServerEvent('message.new', { conversationId: 'friends', message: await post(8, 'only said', words) });
+  const put = await post(9, 'put into the feed', { ...words, feedAt: '2026-03-01T10:00:00.000Z' });
+  tellServerEvent('message.new', { conversationId: 'friends', message: put });
+  await vi.waitFor(() => expect(texts()).toEqual(['put into the feed', 'for work']));
+  expect(feed().titles.friends).toBe('Друзья');
+});
+
+const reactionsOf = (sequence: number) =>
+  entry(sequence).reactions.map(({ userId, emoji, attachmentId }) =>
+    [userId, attachmentId ?? emoji].join(' '),
+  );
+
+test('a refused reaction takes back the own change only', async () => {
+  const before: MessageReaction[] = [
+    { userId: ownId, emoji: '🔥' },
+    { userId: 'boris', emoji: '👎' },
+  ];
+  server.posts = [await post(1, 'a', { reactions: before })];
+  await feed().load(null);
+  server.refused = { 'PUT /conversations': 403 };
+  const release = holdAnswers();
+  const reacting = feed().toggleReaction(entry(1), '👍');
+  expect(reactionsOf(1)).toEqual(['boris 👎', `${ownId} 👍`]);
+  const event = { conversationId: 'posts-of-anna', messageId: 'message-1' };
+  tellServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '❤️' });
+  await vi.waitFor(() => expect(reactionsOf(1)).toContain('boris ❤️'));
+  release();
+  await reacting;
+  expect(reactionsOf(1)).toEqual(['boris ❤️', `${ownId} 🔥`]);
+});
+
+test('a vote that breaks off halfway keeps what the server has confirmed', async () => {
+  const vote = (key: string) => ({
+    userId: ownId,
+    emoji: key === 'poll:closed' ? '🛑' : '✅',
+    attachmentId: key,
+  });
+  server.posts = [await post(1, 'a', { reactions: [vote('poll:closed'), vote('poll:0'), vote('poll:1')] })];
+  await feed().load(null);
+  server.requests = [];
+  server.refused = { 'PUT /conversations': 500 };
+  await feed().setPollVote(entry(1), ['poll:1', 'poll:2']);
+  expect(server.requests.map((request) => request.split('/reactions')[1] || request.split(' ')[0])).toEqual([
+    '?attachmentId=poll%3A0',
+    'PUT',
+  ]);
+  expect(reactionsOf(1)).toEqual([`${ownId} poll:closed`, `${ownId} poll:1`]);
+});
+
+test('behind the decoy PIN the feed is empty and asks nobody', async () => {
+  server.posts = await posts(3, 1);
+  await feed().load(null);
+  feed().markReplied('message-1');
+  setDecoyMode(true);
+  try {
+    server.requests = [];
+    await feed().openFromDevice();
+    await feed().load(null);
+    await feed().syncPreferences();
+    tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
+    tellChannelEvent('connected', undefined);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(listed()).toEqual([]);
+    expect(feed()).toMatchObject({ conversations: {}, users: {}, repliedIds: {} });
+    expect(server.requests.filter((request) => request.includes('/feed'))).toEqual([]);
+  } finally {
+    setDecoyMode(false);
+  }
+  await feed().load(null);
+  expect(texts()).toHaveLength(3);
+  expect(feed().repliedIds).toEqual({ 'message-1': true });
+});
+
+test('a chat of the hidden folder is in the feed only while the folder is open', async () => {
+  server.posts = [await post(2), await post(1, 'secret', { conversationId: 'news' })];
+  await feed().load(null);
+  useConversationListStore.setState({ secretIds: new Set(['news']) });
+  expect(texts()).toEqual(['post 2']);
+  await feed().load(null);
+  expect(texts()).toEqual(['post 2']);
+  useHiddenChatsStore.setState({ revealed: true });
+  await vi.waitFor(() => expect(texts()).toEqual(['post 2', 'secret']));
+  useHiddenChatsStore.getState().hide();
+  expect(texts()).toEqual(['post 2']);
+});
+
+test('what the user hides follows him to his other devices, and back', async () => {
+  await setItem('feedHiddenKinds', '["system"]');
+  await feed().openFromDevice();
+  expect(feed().hiddenKinds).toEqual(['system']);
+  await feed().syncPreferences();
+  expect(server.preferences.hiddenKinds).toEqual(['system']); // kept by the device alone until now
+
+  server.preferences = { hiddenKinds: [], mutedConversationIds: ['news'] };
+  await feed().syncPreferences();
+  expect(feed()).toMatchObject({ hiddenKinds: [], mutedIds: ['news'] });
+  server.preferences.mutedConversationIds = [];
+  await feed().syncPreferences();
+  expect(feed().mutedIds).toEqual([]); // brought back elsewhere
+
+  server.refused = { 'PUT /feed/preferences': 500 };
+  feed().toggleKind('bot');
+  await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
+  server.refused = {};
+  await feed().syncPreferences();
+  expect(feed().hiddenKinds).toEqual(['bot']);
+  expect(server.preferences.hiddenKinds).toEqual(['bot']);
+  expect(await getItem('feedHiddenKinds')).toBe('["bot"]');
+  await deleteItem('feedHiddenKinds');
+});
+
+test('a post waits above the feed until its entry is there', async () => {
+  server.sources.push(source('own', { feedOwnerId: ownId, isMember: true, myRole: 'OWNER' }));
+  await feed().load(null);
+  const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: ['work'] } });
+  const record = unsent('client-9', { conversationId: 'own', draftText: 'Всем привет', optionsJson });
+  await upsertPendingOutgoing(record);
+  await upsertPendingOutgoing(unsent('other'));
+  await feed().openFromDevice();
+  expect(feed().waitingPosts).toMatchObject([
+    {
+      conversationId: 'own',
+      audience: { spaceIds: ['work'] },
+      row: { renderText: 'Всем привет', sendStatus: 'pending' },
+    },
+  ]);
+  const shown: string[] = [];
+  const stop = useFeedStore.subscribe(({ waitingPosts }) => {
+    shown.push(`${waitingPosts.length}+${listed().length}`);
+  });
+  const sent = await post(9, 'Всем привет', { conversationId: 'own', senderId: ownId });
+  tellServerEvent('message.new', { conversationId: 'own', message: sent });
+  await vi.waitFor(() => expect(feed().waitingPosts).toEqual([]));
+  stop();
+  expect(texts()).toEqual(['Всем привет']);
+  expect(shown).not.toContain('0+0');
+});

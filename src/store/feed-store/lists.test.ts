@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest';
+import type { FeedItem } from '@/model/types/feed';
+import {
+  changeAll,
+  changeItem,
+  cutBehind,
+  EMPTY_LIST,
+  insertItem,
+  type LoadedPage,
+  meets,
+  reaches,
+  withPage,
+} from './lists';
+import type { FeedListState } from './types';
+
+const item = (sequence: number, text = `${sequence}`) =>
+  ({ messageId: `m${sequence}`, sequence: String(sequence), text, reactions: [] }) as unknown as FeedItem;
+
+/** "9 8 7…" goes on on the server, "9 8 7" does not. */
+function page(text: string): LoadedPage {
+  const sequences = text.replace('…', '').split(' ').filter(Boolean).map(Number);
+  const hasMore = text.endsWith('…');
+  return {
+    items: sequences.map((sequence) => item(sequence)),
+    nextCursor: hasMore ? String(sequences.at(-1)) : null,
+    hasMore,
+  };
+}
+const list = (text: string): FeedListState => ({ ...EMPTY_LIST, ...page(text), loaded: true });
+const read = ({ items, hasMore, nextCursor }: FeedListState) =>
+  items.map(({ sequence }) => sequence).join(' ') + (hasMore ? `…${nextCursor}` : '');
+
+describe('a page takes the place of what a list has in its range', () => {
+  test.each<[string, FeedListState, string, string | null, string]>([
+    ['the first one', EMPTY_LIST, '12 11…', null, '12 11…11'],
+    ['newer entries above, older ones below', list('10 9 8 7…'), '12 11 10 9…', null, '12 11 10 9 8 7…7'],
+    ['what was deleted goes', list('12 11 10 9 8…'), '12 10…', null, '12 10 9 8…8'],
+    ['the list ends where the server does', list('12 11 10 9…'), '12 11', null, '12 11'],
+    ['an older page', list('12 11 10…'), '9 8…', '10', '12 11 10 9 8…8'],
+    ['an older page over what is held', list('12 11 10 9 8 7'), '9 7…', '10', '12 11 10 9 7'],
+    ['the last page', list('12 11…'), '3', '11', '12 11 3'],
+    ['numbers, not texts', list('9 8…'), '100 9…', null, '100 9 8…8'],
+  ])('%s', (_name, held, fetched, before, expected) => {
+    expect(read(withPage(held, page(fetched), before))).toBe(expected);
+  });
+
+  test('a page without entries, all of them hidden, still leads on', () => {
+    const hidden = { items: [], nextCursor: '5', hasMore: true };
+    expect(read(withPage(list('12 11…'), hidden, '11'))).toBe('12 11…5');
+  });
+
+  test('unchanged entries stay the same objects', () => {
+    const held = list('12 11…');
+    const next = withPage(held, { ...page('13 12 11…'), items: [item(13), item(12, 'new'), item(11)] }, null);
+    expect(next.items.map((entry) => held.items.includes(entry))).toEqual([false, false, true]);
+  });
+});
+
+test('a page that begins below the end of the list would leave a hole', () => {
+  expect(reaches(list('12 11 10…'), '10')).toBe(true);
+  expect(reaches(list('12 11 10…'), '11')).toBe(true);
+  expect(reaches(list('12 11 10…'), '7')).toBe(false);
+  expect(reaches(list('12 11 10'), '7')).toBe(true);
+  expect(reaches(EMPTY_LIST, '7')).toBe(false);
+});
+
+test('between the newest page and an old list entries may be missing', () => {
+  expect(meets(list('10 9…'), page('12 11 10…'), null)).toBe(true);
+  expect(meets(list('10 9…'), page('12 11…'), null)).toBe(false);
+  expect(meets(list('14 13 10…'), page('12 11…'), '13')).toBe(false);
+  expect(meets(list('10 9…'), page('12 11'), null)).toBe(true);
+  const holed = withPage(list('5 4…'), page('12 11…'), null);
+  expect(read(cutBehind(holed, page('12 11…')))).toBe('12 11…11');
+});
+
+test('a new entry finds its place in the lists that it belongs to, once', () => {
+  const lists = { a: list('12 10…'), b: list('12 10…'), c: EMPTY_LIST };
+  const insert = insertItem(item(11), ['a', 'c']);
+  const next = changeAll(lists, [insert, insert]);
+  expect(read(next.a)).toBe('12 11 10…10');
+  expect(next.b).toBe(lists.b);
+  expect(next.c).toBe(lists.c);
+});
+
+test('what happens to an entry leaves the lists alone that do not hold it', () => {
+  const lists = { a: list('12 11…'), b: list('12…') };
+  const edited = changeAll(lists, [changeItem('m11', (held) => ({ ...held, text: 'new' }))]);
+  expect(edited.a.items.map(({ text }) => text)).toEqual(['12', 'new']);
+  expect(edited.b).toBe(lists.b);
+  expect(read(changeAll(edited, [changeItem('m12', () => null)]).a)).toBe('11…11');
+  expect(changeAll(lists, [changeItem('m1', () => null)])).toBe(lists);
+});
