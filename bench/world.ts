@@ -8,7 +8,7 @@ import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { createServer, type LocalServer } from '../server/create-server.ts';
 import type { Person } from '../server/demo/demo-people.ts';
-import { groupStub, messageStub } from '../server/demo/stub-text.ts';
+import { groupStub, messageStub, spaceStub } from '../server/demo/stub-text.ts';
 import {
   createChat,
   findChat,
@@ -17,6 +17,7 @@ import {
   raiseInbox,
   seatMember,
 } from '../server/families/chats.ts';
+import { joinSpace } from '../server/families/membership.ts';
 import type { StoredMessage } from '../server/families/messages-envelopes.ts';
 import { TestClient } from '../tests/helpers/client.ts';
 
@@ -97,12 +98,40 @@ export async function createWorld(apiPort: number, pageUrl: string) {
   };
 }
 
+function addSpace({ core }: LocalServer, name: string, people: Person[]): string {
+  const id = randomUUID();
+  core.db.run(
+    `INSERT INTO spaces (id, nameCiphertext, nameCryptoFormat, createdAt) VALUES (?, ?, 'STUB_V1', ?)`,
+    id,
+    spaceStub(id, name),
+    core.clock.iso(),
+  );
+  for (const { userId, displayName } of people) joinSpace(core, id, { id: userId, displayName, isBot: 0 });
+  return id;
+}
+
+/** Somebody else, with so many chats of 100 messages in a space of their own, and the database of the device. */
+export async function createSpaceReader({ server, writer }: World, chatCount: number) {
+  const reader = await server.createAccount();
+  const { spaceId, chats } = server.core.db.transaction(() => {
+    const spaceId = addSpace(server, 'Студия', [reader, writer]);
+    const chats = Array.from({ length: chatCount }, (_, index) => {
+      const chat = openChat(server, { reader, writer }, `Комната ${index + 1}`, spaceId);
+      addMessages(server, chat, writer, 100, Date.now());
+      return chat;
+    });
+    return { spaceId, chats };
+  });
+  return { reader, spaceId, device: await fillDevice(server, reader, chats) };
+}
+
 function openChat(
   { core }: LocalServer,
   people: Record<'reader' | 'writer', Person>,
   title: string,
+  spaceId = GLOBAL_SPACE_ID,
 ): SeededChat {
-  const chat = createChat(core, { kind: 'group', spaceId: GLOBAL_SPACE_ID, createdBy: people.writer.userId });
+  const chat = createChat(core, { kind: 'group', spaceId, createdBy: people.writer.userId });
   core.db.run(
     `UPDATE conversations SET titleCiphertext = ?, metadataCryptoFormat = 'STUB_V1', metadataVersion = 1
       WHERE id = ?`,

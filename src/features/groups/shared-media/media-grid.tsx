@@ -1,4 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
+import { useDeferredValue } from 'react';
 import { type LayoutChangeEvent, Pressable, Text, View } from 'react-native';
 import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { Picture } from '@/features/media/picture';
@@ -10,6 +11,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { gridOf } from './grid';
 import { SelectableItem, selectHeld } from './selectable-item';
 
+/** Drawn at once; the others follow right after. */
+const ROWS_IN_VIEW = 6;
+
 interface MediaGridProps {
   items: readonly SharedMediaEntry[];
   width: number;
@@ -19,8 +23,9 @@ interface MediaGridProps {
 export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
   const styles = useStyles();
   const { columns, side } = gridOf(width);
-  const rows = Array.from({ length: Math.ceil(items.length / columns) }, (_, index) =>
-    items.slice(index * columns, (index + 1) * columns),
+  const drawn = useDeferredValue(items, items.slice(0, ROWS_IN_VIEW * columns));
+  const rows = Array.from({ length: Math.ceil(drawn.length / columns) }, (_, index) =>
+    drawn.slice(index * columns, (index + 1) * columns),
   );
   const gallery = (): ImageGallery => {
     const attachments = items.flatMap(({ attachment }) =>

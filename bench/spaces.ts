@@ -1,0 +1,66 @@
+/** A space with many chats that vanish at once. */
+import { bringDatabase, signIn } from './page.ts';
+import type { Bench, Figure } from './steps.ts';
+import { createSpaceReader } from './world.ts';
+
+/** When the device's database has answered the deletion of messages, by the clock on the wall. */
+function watchDeletion() {
+  const { postMessage } = Worker.prototype;
+  window.messagesDeleted = new Promise((resolve) => {
+    Worker.prototype.postMessage = function (question, ...rest: unknown[]) {
+      if (JSON.stringify(question.args)?.includes('DELETE FROM local_messages ')) {
+        this.addEventListener('message', ({ data }) => {
+          if (data.id === question.id) resolve(performance.timeOrigin + performance.now());
+        });
+      }
+      postMessage.call(this, question, ...(rest as []));
+    };
+  });
+}
+
+declare global {
+  interface Window {
+    messagesDeleted: Promise<number>;
+  }
+}
+
+export async function hideSpace({ url, world, freshPage }: Bench): Promise<Figure[]> {
+  const { core } = world.server;
+  const { reader, spaceId, device } = await createSpaceReader(world, 200);
+  const page = await freshPage();
+  await bringDatabase(page, url, device);
+  await signIn(page, url, reader.email, reader.password!);
+  await page.getByRole('tab', { name: 'Студия' }).click();
+  await page.getByRole('button').filter({ hasText: 'Комната' }).first().waitFor();
+  await page.evaluate(() => window.meter.still());
+  await page.evaluate(watchDeletion);
+  await page.evaluate(() => {
+    window.frameWatch = window.meter.watchFrames();
+  });
+  const gone = page.evaluate(async () => {
+    while (document.body.textContent.includes('Комната')) await new Promise(requestAnimationFrame);
+    return performance.timeOrigin + performance.now();
+  });
+
+  const devices = core.db.all<{ id: string }>('SELECT id FROM devices WHERE userId = ?', reader.userId);
+  const deviceIds = devices.map(({ id }) => id);
+  for (const id of deviceIds) {
+    core.db.run('INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)', id, spaceId);
+  }
+  const start = Date.now();
+  core.events.sendToAccount(reader.userId, 'spaces.visibility_changed', { deviceIds });
+  const [offScreen, offDevice] = await Promise.all([gone, page.evaluate(() => window.messagesDeleted)]);
+  await page.evaluate(() => window.meter.still());
+  const longest = Math.max(...(await page.evaluate(() => window.frameWatch.stop())));
+  await page.context().close();
+  return [
+    {
+      name: 'a hidden space of 200 chats off the screen',
+      values: [offScreen - start],
+      unit: 'ms',
+      target: 200,
+    },
+    { name: 'its 20,000 messages off the device', values: [offDevice - start], unit: 'ms', target: 1000 },
+    { name: 'longest frame meanwhile', values: [longest], unit: 'ms', target: 33 },
+  ];
+}
