@@ -1,18 +1,31 @@
 import { router, useFocusEffect, usePathname } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
 import { useCallback, useEffect, useState } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isBuilt } from '@/core/not-built';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
+import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { fetchedLater } from '@/ui/fetched-later';
 import { outOfReach } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import {
+  CHAT_CHROME_HEADER_HEIGHT,
+  useWideChatListWidth,
+  useWideFeedGeometry,
+  useWideLayout,
+  useWidePaneStore,
+} from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
 import { TabBar, useTabBarHeight } from './tab-bar';
 import { WideChatPane } from './wide-chat-pane';
+
+const FeedComposer = fetchedLater(() =>
+  import('@/features/feed/composer/feed-composer').then((file) => file.FeedComposer),
+);
 
 const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
 const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
@@ -37,11 +50,14 @@ export function TabsLayout() {
   );
 
   const barHeight = useTabBarHeight();
+  const { panel: hasComposerInPage } = useWideFeedGeometry();
   return (
     <View style={styles.row}>
       <Animated.View style={wide ? [styles.navigation, region] : styles.whole}>
         <MainTabs />
+        {wide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
         <DesktopUpdateBar bottom={barHeight} />
+        {isFeedOpen ? <FeedComposerLayer /> : null}
       </Animated.View>
       {wide ? (
         <View style={styles.pane} ref={outOfReach(isFeedOpen)} aria-hidden={isFeedOpen}>
@@ -50,6 +66,20 @@ export function TabsLayout() {
           </View>
         </View>
       ) : null}
+    </View>
+  );
+}
+
+/** On wide windows over the feed's column, below the header. */
+function FeedComposerLayer() {
+  const styles = useStyles();
+  const wide = useWideLayout();
+  const { top } = useSafeAreaInsets();
+  const { columnLeft: left, columnWidth: width } = useWideFeedGeometry();
+  const column = { top: top + CHAT_CHROME_HEADER_HEIGHT, right: undefined, left, width };
+  return (
+    <View style={[styles.layer, wide && column]}>
+      <FeedComposer atTop={wide} />
     </View>
   );
 }
@@ -115,5 +145,6 @@ const useStyles = makeStyles((colors) => ({
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
   pane: { flex: 1, overflow: 'hidden' },
   paneContent: { position: 'absolute', top: 0, right: 0, bottom: 0 },
+  layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
   scene: { backgroundColor: colors.background },
 }));

@@ -96,7 +96,7 @@ export function openVideoNote(view: ChatView, autoStart = false) {
         autoStart={autoStart}
         onRecorded={(video, durationSeconds) => {
           close();
-          void handleSendVideoNote(view, { ...video, durationSeconds });
+          void handleSendVideoNote(view, video, durationSeconds);
         }}
         onCancel={close}
       />

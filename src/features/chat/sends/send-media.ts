@@ -1,7 +1,7 @@
 import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
-import { makeVideoThumbs } from '@/features/media/picking/previews';
 import { MOST_STAGED, type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
+import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
@@ -115,41 +115,24 @@ export function sendVoiceReply(
   return sendVoice(view, voice, messageId);
 }
 
-function sendVoice(view: ChatView, { uri, ...sound }: VoiceMessage, replyToMessageId: string | null) {
-  const voice: OutgoingAttachment = {
-    ...sound,
-    localUri: uri,
-    name: `voice-${Date.now()}.m4a`,
-    mime: 'audio/mp4',
-    kind: 'audio',
-    width: null,
-    height: null,
-  };
-  return sendOrTell(view, 'Не удалось отправить голосовое сообщение', async () => ({
+const sendVoice = (view: ChatView, voice: VoiceMessage, replyToMessageId: string | null) =>
+  sendOrTell(view, 'Не удалось отправить голосовое сообщение', async () => ({
     text: '',
     replyToMessageId,
-    attachments: [voice],
+    attachments: [outgoingVoice(voice)],
   }));
-}
 
 export function handleSendVideoNote(
   view: ChatView,
-  { uri, mime, durationSeconds }: RecordedVideo & { durationSeconds: number },
+  video: RecordedVideo,
+  durationSeconds: number,
 ): Promise<void> {
   const replyToMessageId = takeReply(view);
-  return sendOrTell(view, 'Не удалось отправить видеосообщение', async () => {
-    const note: OutgoingAttachment = {
-      localUri: uri,
-      name: `video-note-${Date.now()}.${mime.split('/')[1]}`,
-      mime,
-      kind: 'video_note',
-      width: 1,
-      height: 1,
-      ...(await makeVideoThumbs(uri)),
-      durationSeconds, // the recorder knows it better
-    };
-    return { text: '', replyToMessageId, attachments: [note] };
-  });
+  return sendOrTell(view, 'Не удалось отправить видеосообщение', async () => ({
+    text: '',
+    replyToMessageId,
+    attachments: [await outgoingVideoNote(video, durationSeconds)],
+  }));
 }
 
 /** As a link where everybody's app will take it for one, else as a picture of its own. */

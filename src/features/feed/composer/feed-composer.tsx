@@ -1,3 +1,10 @@
+import { usePathname } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import type { TextInputInstance } from 'react-native';
+import { ComposerBody } from './composer-body';
+import { ComposerSheet } from './composer-sheet';
+import { openComposers } from './recording';
+
 interface FeedComposerProps {
   /** Below the header of the wide feed, not at the bottom. */
   atTop?: boolean;
@@ -6,6 +13,16 @@ interface FeedComposerProps {
 }
 
 /** Where a post or an answer to an entry of the feed is written. */
-export function FeedComposer(_: FeedComposerProps) {
-  return null;
+export function FeedComposer({ atTop = false, inline = false }: FeedComposerProps) {
+  return inline ? <InlineComposer /> : <ComposerSheet atTop={atTop} />;
+}
+
+function InlineComposer() {
+  const input = useRef<TextInputInstance>(null);
+  const isShown = usePathname() === '/feed';
+  useEffect(() => {
+    openComposers.change({ isInline: isShown });
+    return () => openComposers.change({ isInline: false });
+  }, [isShown]);
+  return <ComposerBody input={input} target={null} isShown={isShown} isInline onClose={() => {}} />;
 }

@@ -1,0 +1,36 @@
+import { Keyboard } from 'react-native';
+import { pickFileOfAnyKind, pickImageOrVideo } from '@/features/media/picking/sources';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import { alertOfFailure, appAlert } from '@/store/alert-store';
+import { openComposers } from './recording';
+import { useWrittenStore } from './written';
+
+/** What can go along with a post. */
+export function openAttachMenu() {
+  const comeBack = openComposers.goInFront();
+  const { stage } = useWrittenStore.getState();
+  const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
+    try {
+      stage(await pick());
+    } catch (error) {
+      alertOfFailure('Не удалось прикрепить', error);
+    } finally {
+      comeBack();
+    }
+  };
+  const openPoll = () => {
+    openComposers.openWindow('poll');
+    comeBack();
+  };
+  Keyboard.dismiss();
+  appAlert(
+    'Прикрепить',
+    undefined,
+    [
+      { text: 'Фото или видео', onPress: () => void stageFrom(pickImageOrVideo) },
+      { text: 'Файл', onPress: () => void stageFrom(pickFileOfAnyKind) },
+      { text: 'Опрос', onPress: openPoll },
+    ],
+    { cancelable: true, onDismiss: comeBack },
+  );
+}

@@ -1,0 +1,50 @@
+import type { FeedAudience } from '@/model/types/messages';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
+import { useFeedStore } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { spaceNameIn } from '../card/card-face';
+
+interface PostReaders {
+  audience: FeedAudience;
+  /** Stands above a post while it is written. */
+  line: string;
+}
+
+const isGlobal = ({ id, isLegacy }: Space) => isLegacy || id === LEGACY_SPACE_ID;
+
+/** Who sees a post that is written in the feed of a space, or in that of all spaces. */
+export function readersIn(
+  spaceId: string | null,
+  spaces: Space[],
+  names: Readonly<Record<string, string>>,
+): PostReaders {
+  if (spaceId === null) {
+    return {
+      audience: {
+        toContacts: true,
+        spaceIds: spaces.filter((space) => !isGlobal(space)).map(({ id }) => id),
+      },
+      line: 'Увидят контакты и участники ваших пространств',
+    };
+  }
+  if (spaceId === LEGACY_SPACE_ID || spaces.some((space) => space.id === spaceId && isGlobal(space))) {
+    return { audience: { toContacts: true, spaceIds: [] }, line: 'Увидят ваши контакты' };
+  }
+  return {
+    audience: { toContacts: false, spaceIds: [spaceId] },
+    line: `Увидят участники «${spaceNameIn(names, spaceId)}»`,
+  };
+}
+
+export function usePostReaders(): PostReaders {
+  const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
+  const spaces = useSpacesStore((state) => state.spaces);
+  const names = useSpacesStore((state) => state.spaceNames);
+  return readersIn(activeSpaceId, spaces, names);
+}
+
+/** As it is named above the post at this moment. */
+export function presentAudience(): FeedAudience {
+  const { spaces, spaceNames } = useSpacesStore.getState();
+  return readersIn(useFeedStore.getState().activeSpaceId, spaces, spaceNames).audience;
+}

@@ -1,0 +1,221 @@
+import { type RefObject, useState } from 'react';
+import { Text, TextInput, type TextInputInstance, View } from 'react-native';
+import { useStore } from 'zustand';
+import { ownUserId } from '@/core/this-account';
+import { ComposerHeader } from '@/features/chat/composer/composer-header';
+import { MentionedPerson } from '@/features/chat/composer/suggestions/mentioned-person';
+import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-list';
+import type { SuggestionRow } from '@/features/chat/composer/suggestions/suggestion-row';
+import { matchMentions, mentionAtEnd } from '@/features/chat/composer/suggestions/typed';
+import { getDisplayName, getMentionToken } from '@/model/people';
+import type { FeedItem } from '@/model/types/feed';
+import { useContactsStore } from '@/store/contacts-store';
+import { useFeedStore } from '@/store/feed-store';
+import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { INPUT_LINE_HEIGHT } from '@/ui/grown-height';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type FeedReplyRoute, feedReplyRoute, feedSnippet } from '../actions/item-actions';
+import { openAttachMenu } from './attach-menu';
+import { usePostReaders } from './audience';
+import { IconButton, RecordingRow, SendButton } from './control-buttons';
+import { useMentionable } from './mentions';
+import { PostAttachments } from './post-attachments';
+import { recordVideoNote, recordVoice, voice } from './recording';
+import { sendWritten } from './sends';
+import { hasContent, useWrittenStore, writtenFor } from './written';
+
+const INPUT_MAX_HEIGHT = 140;
+
+interface ComposerBodyProps {
+  input: RefObject<TextInputInstance | null>;
+  /** Null: a post is written. */
+  target: FeedItem | null;
+  isShown: boolean;
+  isInline?: boolean;
+  onClose(): void;
+}
+
+/** All that is between the edges of a composer. */
+export function ComposerBody({ input, target, isShown, isInline = false, onClose }: ComposerBodyProps) {
+  const styles = useStyles();
+  const drafts = useWrittenStore((state) => state.drafts);
+  const staged = useWrittenStore((state) => state.staged);
+  const poll = useWrittenStore((state) => state.poll);
+  const piece = writtenFor(target, { drafts, staged, poll });
+  const isSending = useWrittenStore(({ sending }) => piece.key in sending);
+  const isRecording = useStore(voice.store, (state) => state.isRecording) && !target;
+  const isFilled = hasContent(piece);
+  const field = useWritingField(piece.key, piece.text, target, isShown, isInline);
+  return (
+    <View style={styles.body}>
+      <SuggestionList rows={field.suggestions} style={styles.suggestions} />
+      {target || (isInline && !isFilled) ? null : <ReadersLine />}
+      {target ? null : <PostAttachments />}
+      <View style={styles.box}>
+        {target ? <ReplyQuote target={target} onClose={onClose} /> : null}
+        <View style={styles.row}>
+          {isRecording ? (
+            <RecordingRow />
+          ) : (
+            <>
+              {target ? null : <IconButton icon="paperclip" label="Прикрепить" onPress={openAttachMenu} />}
+              <WritingField input={input} field={field} text={piece.text} target={target} />
+              {target || isFilled || isSending ? (
+                <SendButton
+                  isSending={isSending}
+                  disabled={isSending || !isFilled}
+                  onPress={() => void sendWritten(target)}
+                />
+              ) : (
+                <>
+                  <IconButton icon="camera" label="Записать видеосообщение" onPress={recordVideoNote} />
+                  <IconButton
+                    icon="mic"
+                    label="Записать голосовое сообщение"
+                    onPress={() => void recordVoice()}
+                  />
+                </>
+              )}
+            </>
+          )}
+        </View>
+      </View>
+    </View>
+  );
+}
+
+function ReadersLine() {
+  const styles = useStyles();
+  return (
+    <Text style={styles.readers} numberOfLines={1}>
+      {usePostReaders().line}
+    </Text>
+  );
+}
+
+function ReplyQuote({ target, onClose }: { target: FeedItem; onClose(): void }) {
+  const author = useFeedStore(({ users }) => users[target.senderId ?? '']);
+  return (
+    <ComposerHeader
+      icon="corner-up-left"
+      title={author ? getDisplayName(author) : 'Пост'}
+      text={feedSnippet(target) || 'Сообщение'}
+      closeLabel="Не отвечать"
+      onClose={onClose}
+    />
+  );
+}
+
+interface Selection {
+  start: number;
+  end: number;
+}
+
+type Field = ReturnType<typeof useWritingField>;
+
+/** The text with its caret, and the people whose name is begun behind an "@". */
+function useWritingField(
+  key: string,
+  text: string,
+  target: FeedItem | null,
+  isShown: boolean,
+  isInline: boolean,
+) {
+  const [selection, setSelection] = useState<Selection>({ start: 0, end: 0 });
+  /** Only a caret that a suggestion has set: the user's own is further than what was reported of it. */
+  const [caret, setCaret] = useState<Selection>();
+  const [isFocused, setFocused] = useState(false);
+  const people = useMentionable(target, isShown && (!isInline || isFocused));
+  const contactsById = useContactsStore((state) => state.contactsById);
+  const write = (written: string) => {
+    setCaret(undefined);
+    useWrittenStore.getState().write(key, written);
+  };
+  const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
+  const found = query === null ? [] : matchMentions(query, people, contactsById);
+  const suggestions = found.map(
+    (user): SuggestionRow => ({
+      key: user.id,
+      draw: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
+      onChoose() {
+        const begun = text.slice(0, selection.start).lastIndexOf('@');
+        if (begun < 0) return;
+        const before = `${text.slice(0, begun)}@${getMentionToken(user)} `;
+        write(before + text.slice(selection.start));
+        const behind = { start: before.length, end: before.length };
+        setSelection(behind);
+        setCaret(behind);
+      },
+    }),
+  );
+  return { write, caret, select: setSelection, setFocused, suggestions };
+}
+
+const PLACEHOLDERS: Record<FeedReplyRoute, string> = {
+  comments: 'Комментарий…',
+  author: 'Ответить лично…',
+  conversation: 'Сообщение',
+};
+
+function usePlaceholder(target: FeedItem | null): string {
+  const source = useFeedStore(({ conversations }) => conversations[target?.conversationId ?? '']);
+  if (!target) return 'Что нового?';
+  return PLACEHOLDERS[feedReplyRoute(target, source, ownUserId()) ?? 'conversation'];
+}
+
+interface WritingFieldProps extends Pick<ComposerBodyProps, 'input' | 'target'> {
+  field: Field;
+  text: string;
+}
+
+function WritingField({ input, field, text, target }: WritingFieldProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const placeholder = usePlaceholder(target);
+  const { ref, style, onContentSizeChange } = useAutoGrowInput(text, 1, INPUT_MAX_HEIGHT / INPUT_LINE_HEIGHT);
+  return (
+    <TextInput
+      ref={(element) => {
+        ref.current = element;
+        input.current = element;
+      }}
+      multiline
+      value={text}
+      selection={field.caret}
+      placeholder={placeholder}
+      placeholderTextColor={colors.textSecondary}
+      accessibilityLabel={placeholder}
+      style={[styles.input, style, styles.inputHeight]}
+      onChangeText={field.write}
+      onSelectionChange={({ nativeEvent }) => field.select(nativeEvent.selection)}
+      onContentSizeChange={onContentSizeChange}
+      onFocus={() => field.setFocused(true)}
+      onBlur={() => field.setFocused(false)}
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  body: { gap: 8 },
+  suggestions: { maxHeight: 190 },
+  readers: { paddingHorizontal: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+  box: {
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 22,
+    backgroundColor: colors.surfaceElevated,
+  },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 2, padding: 4 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    paddingHorizontal: 8,
+    paddingVertical: 7,
+    color: colors.text,
+    fontSize: 15,
+    lineHeight: INPUT_LINE_HEIGHT,
+    outlineWidth: 0,
+  },
+  inputHeight: { minHeight: 36, maxHeight: INPUT_MAX_HEIGHT },
+}));

@@ -1,0 +1,148 @@
+import { usePathname } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import {
+  Keyboard,
+  type LayoutChangeEvent,
+  Pressable,
+  StyleSheet,
+  type TextInputInstance,
+  View,
+} from 'react-native';
+import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { onAppStateChange } from '@/platform/app-state';
+import { useFeedStore } from '@/store/feed-store';
+import { useBackPress } from '@/ui/back-press';
+import { outOfReach } from '@/ui/out-of-reach';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { ComposerBody } from './composer-body';
+import { ComposerWindows } from './composer-windows';
+import { openComposers } from './recording';
+
+const SLIDE = { duration: 240, easing: Easing.out(Easing.cubic) };
+/** The sheet has come to rest by then: a keyboard that opens meanwhile makes it stutter. */
+const FOCUS_AFTER_MS = 280;
+const FIRST_HEIGHT = 160;
+/** Hidden, it is this much further away than it is high. */
+const BEYOND = 40;
+
+/** Comes up for a post or an answer, from the bottom or from under the header. */
+export function ComposerSheet({ atTop }: { atTop: boolean }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const input = useRef<TextInputInstance>(null);
+  const { mode, target, nonce } = useFeedStore((state) => state.composer);
+  const isShown = useSheetLife();
+  const { slide, measure } = useSlide(isShown, atTop);
+  const close = () => useFeedStore.getState().hideComposer();
+  useBackPress(isShown, close);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening brings the keyboard
+  useEffect(() => {
+    if (!isShown) {
+      input.current?.blur();
+      Keyboard.dismiss();
+      return;
+    }
+    const timer = setTimeout(() => input.current?.focus(), FOCUS_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isShown, nonce]);
+
+  return (
+    <View style={styles.layer}>
+      {isShown ? (
+        <Pressable
+          style={StyleSheet.absoluteFill}
+          accessibilityLabel="Закрыть"
+          tabIndex={-1}
+          onPress={close}
+        />
+      ) : null}
+      <Animated.View
+        ref={outOfReach(!isShown)}
+        aria-hidden={!isShown}
+        style={[
+          styles.sheet,
+          atTop ? styles.top : [styles.bottom, { paddingBottom: 10 + bottom }],
+          { pointerEvents: isShown ? 'auto' : 'none' },
+          slide,
+        ]}
+        onLayout={measure}
+      >
+        <ComposerBody
+          input={input}
+          target={mode === 'reply' ? target : null}
+          isShown={isShown}
+          onClose={close}
+        />
+      </Animated.View>
+      <ComposerWindows />
+    </View>
+  );
+}
+
+/** Tells what happens around the sheet to those who know what closes it. Answers whether it is up. */
+function useSheetLife(): boolean {
+  const { open, mode, nonce } = useFeedStore((state) => state.composer);
+  const isOnFeed = usePathname() === '/feed';
+  const isShown = open && isOnFeed;
+  useEffect(() => {
+    openComposers.change({ isOnFeed });
+    return () => openComposers.change({ isOnFeed: false });
+  }, [isOnFeed]);
+  useEffect(() => {
+    openComposers.change({ sheet: open ? { nonce, isPost: mode === 'post' } : null });
+  }, [open, nonce, mode]);
+  useEffect(() => {
+    const { setReplyOpen } = useFeedStore.getState();
+    setReplyOpen(isShown);
+    return () => setReplyOpen(false);
+  }, [isShown]);
+  useEffect(() => {
+    const shown = Keyboard.addListener('keyboardDidShow', openComposers.keyboardShown);
+    const hidden = Keyboard.addListener('keyboardDidHide', openComposers.keyboardHidden);
+    const stop = onAppStateChange((state) => {
+      if (state !== 'active') openComposers.appLeft();
+    });
+    return () => {
+      shown.remove();
+      hidden.remove();
+      stop();
+    };
+  }, []);
+  return isShown;
+}
+
+function useSlide(isShown: boolean, atTop: boolean) {
+  const { bottom } = useSafeAreaInsets();
+  const { height: keyboard } = useReanimatedKeyboardAnimation();
+  const height = useSharedValue(FIRST_HEIGHT);
+  const progress = useSharedValue(0);
+  useEffect(() => {
+    progress.set(withTiming(isShown ? 1 : 0, SLIDE));
+  }, [isShown, progress]);
+  const slide = useAnimatedStyle(() => {
+    const away = (1 - progress.get()) * (height.get() + BEYOND);
+    const lift = Math.max(0, -keyboard.get() - bottom) * progress.get();
+    return { transform: [{ translateY: atTop ? -away : away - lift }] };
+  });
+  const measure = ({ nativeEvent }: LayoutChangeEvent) => height.set(nativeEvent.layout.height);
+  return { slide, measure };
+}
+
+const useStyles = makeStyles((colors) => ({
+  layer: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'box-none' },
+  sheet: {
+    position: 'absolute',
+    right: 0,
+    left: 0,
+    padding: 10,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+    boxShadow: '0 0 24px rgba(0,0,0,0.18)',
+  },
+  bottom: { bottom: 0, borderBottomWidth: 0, borderTopLeftRadius: 20, borderTopRightRadius: 20 },
+  top: { top: 0, borderTopWidth: 0, borderBottomLeftRadius: 20, borderBottomRightRadius: 20 },
+}));

@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react';
+import { getConversationMembers } from '@/api/conversations-api';
+import { getSpaceMembers } from '@/api/spaces-api';
+import { ownUserId } from '@/core/this-account';
+import type { FeedItem } from '@/model/types/feed';
+import type { FeedAudience } from '@/model/types/messages';
+import type { UserSummary } from '@/model/types/people';
+import { useContactsStore } from '@/store/contacts-store';
+import { useFeedStore } from '@/store/feed-store';
+import { feedReplyRoute } from '../actions/item-actions';
+import { presentAudience } from './audience';
+
+const usersOf = (members: { user: UserSummary }[]) => members.map(({ user }) => user);
+
+/** Those who will be able to read the answer. Between two people nobody is mentioned. */
+async function readersOfReply(target: FeedItem): Promise<UserSummary[]> {
+  const source = useFeedStore.getState().conversations[target.conversationId];
+  const route = feedReplyRoute(target, source, ownUserId());
+  if (route === 'conversation' && source?.type === 'GROUP')
+    return usersOf(await getConversationMembers(source.id));
+  if (route === 'comments' && target.discussionConversationId) {
+    return usersOf(await getConversationMembers(target.discussionConversationId));
+  }
+  return [];
+}
+
+async function readersOfPost({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
+  const members = await Promise.all(spaceIds.map((id) => getSpaceMembers(id).catch(() => []))); // the others are known
+  return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(usersOf)];
+}
+
+async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
+  const people = await (target ? readersOfReply(target) : readersOfPost(presentAudience()));
+  const known = new Set([ownUserId()]);
+  return people.filter(({ id }) => !known.has(id) && known.add(id));
+}
+
+/** The people who can be mentioned, asked for each time the composer opens. */
+export function useMentionable(target: FeedItem | null, isShown: boolean): UserSummary[] {
+  const [people, setPeople] = useState<UserSummary[]>([]);
+  const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
+  const context = target
+    ? `${target.conversationId} ${target.discussionConversationId}`
+    : `post ${activeSpaceId}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the context stands for who may read it
+  useEffect(() => {
+    if (!isShown) return;
+    let isLate = false;
+    const show = (found: UserSummary[]) => {
+      if (!isLate) setPeople(found);
+    };
+    findReaders(target).then(show, () => show([])); // then names are typed
+    return () => {
+      isLate = true;
+      setPeople([]);
+    };
+  }, [isShown, context]);
+  return people;
+}

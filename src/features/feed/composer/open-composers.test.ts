@@ -1,0 +1,88 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createOpenComposers, type OpenComposers } from './open-composers';
+
+let composers: OpenComposers;
+let isOpen: boolean;
+let dropped: number;
+let ends: (() => void)[];
+let nonce = 0;
+
+const open = (isPost = true) => {
+  nonce += 1;
+  isOpen = true;
+  composers.change({ sheet: { nonce, isPost } });
+};
+
+beforeEach(() => {
+  isOpen = false;
+  dropped = 0;
+  ends = [];
+  composers = createOpenComposers({
+    closeSheet() {
+      isOpen = false;
+      composers.change({ sheet: null });
+    },
+    dropRecording: () => {
+      dropped += 1;
+    },
+  });
+  composers.change({ isOnFeed: true });
+});
+
+const STEPS = {
+  post: () => open(),
+  answer: () => open(false),
+  'keyboard up': () => composers.keyboardShown(),
+  'keyboard down': () => composers.keyboardHidden(),
+  'app away': () => composers.appLeft(),
+  'other route': () => composers.change({ isOnFeed: false }),
+  'feed again': () => composers.change({ isOnFeed: true }),
+  'something in front': () => void ends.push(composers.goInFront()),
+  'the first in front ends': () => ends[0]!(),
+  'poll window': () => composers.openWindow('poll'),
+  'window closes': () => composers.closeWindow(),
+  'wide page': () => composers.change({ isInline: true }),
+  'narrow page': () => composers.change({ isInline: false }),
+};
+type Step = keyof typeof STEPS;
+
+test.each<[Step[], string]>([
+  [['keyboard down'], 'open'],
+  [['keyboard up', 'keyboard down'], 'closed'],
+  [['app away'], 'closed'],
+  [['other route'], 'closed'],
+  // The keyboard goes late, after what was in front has gone.
+  [['keyboard up', 'something in front', 'the first in front ends', 'keyboard down'], 'open'],
+  [['something in front', 'app away', 'the first in front ends'], 'open'],
+  [['something in front', 'the first in front ends', 'app away'], 'closed'],
+  [['something in front', 'other route'], 'closed'],
+  [['poll window', 'keyboard up', 'app away', 'window closes', 'keyboard down'], 'open'],
+  // The end of what an earlier sheet had opened says nothing of this one.
+  [['something in front', 'answer', 'something in front', 'the first in front ends', 'app away'], 'open'],
+  [['something in front', 'answer', 'app away'], 'closed'],
+  [['keyboard up', 'answer', 'keyboard down'], 'open'],
+])('a sheet that meets %j is %s', (steps, expected) => {
+  open();
+  for (const step of steps) STEPS[step]();
+  expect(isOpen ? 'open' : 'closed').toBe(expected);
+});
+
+test.each<[Step[], number]>([
+  [['post', 'app away'], 1],
+  [['post', 'answer'], 1],
+  [['post', 'something in front', 'app away'], 0],
+  [['wide page', 'answer', 'app away'], 0],
+  [['wide page', 'other route'], 1],
+  [['wide page', 'narrow page'], 1],
+  [['wide page', 'post', 'narrow page'], 0],
+  [['post', 'other route', 'feed again'], 1],
+])('%j drops %d recordings', (steps, expected) => {
+  for (const step of steps) STEPS[step]();
+  expect(dropped).toBe(expected);
+});
+
+test('a window over everything goes with the feed', () => {
+  composers.openWindow('video-note');
+  composers.change({ isOnFeed: false });
+  expect(composers.store.getState().window).toBeNull();
+});

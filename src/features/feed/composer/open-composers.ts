@@ -1,0 +1,77 @@
+import { createStore } from 'zustand/vanilla';
+
+/** Windows over everything, for the post that is being written. */
+type ComposerWindow = 'poll' | 'video-note';
+
+interface Composers {
+  isOnFeed: boolean;
+  /** The sheet that is up, by the number of its opening, and whether a post is written in it. */
+  sheet: { nonce: number; isPost: boolean } | null;
+  /** The composer that is part of a wide page. */
+  isInline: boolean;
+}
+
+interface ComposerActs {
+  closeSheet(): void;
+  dropRecording(): void;
+}
+
+export type OpenComposers = ReturnType<typeof createOpenComposers>;
+
+/**
+ * What closes composers, and what only seems to: the keyboard, another route, the app in the background, and late ends of
+ * what was opened from a composer come in any order.
+ */
+export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs) {
+  const store = createStore<{ window: ComposerWindow | null }>()(() => ({ window: null }));
+  let now: Composers = { isOnFeed: false, sheet: null, isInline: false };
+  let hasKeyboard = false;
+  /** A menu, a picker of the system, a question for permission: they take the keyboard, or the whole screen. */
+  let inFront = new Set<object>();
+
+  const isCovered = () => inFront.size > 0 || store.getState().window !== null;
+  const takesPosts = ({ isOnFeed, sheet, isInline }: Composers) =>
+    isOnFeed && (isInline || sheet?.isPost === true);
+
+  function goInFront(): () => void {
+    hasKeyboard = false;
+    const layers = inFront;
+    const layer = {};
+    layers.add(layer);
+    return () => void layers.delete(layer);
+  }
+
+  return {
+    store,
+    goInFront,
+    openWindow(window: ComposerWindow) {
+      hasKeyboard = false;
+      store.setState({ window });
+    },
+    closeWindow: () => store.setState({ window: null }),
+
+    change(changes: Partial<Composers>) {
+      const before = now;
+      now = { ...before, ...changes };
+      if (now.sheet?.nonce !== before.sheet?.nonce) {
+        hasKeyboard = false;
+        inFront = new Set();
+      }
+      if (takesPosts(before) && !takesPosts(now)) dropRecording();
+      if (now.isOnFeed) return;
+      store.setState({ window: null });
+      if (now.sheet) closeSheet();
+    },
+    keyboardShown() {
+      hasKeyboard = now.sheet !== null && !isCovered();
+    },
+    keyboardHidden() {
+      const wasWriting = hasKeyboard;
+      hasKeyboard = false;
+      if (wasWriting) closeSheet();
+    },
+    appLeft() {
+      if (now.sheet && !isCovered()) closeSheet();
+    },
+  };
+}

@@ -1,0 +1,141 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Image } from 'expo-image';
+import { Pressable, ScrollView, Text, View } from 'react-native';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { AttachmentKind } from '@/model/contents/attachments';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useWrittenStore } from './written';
+
+const TILE = 72;
+
+/** The files and the poll that go out with the post. */
+export function PostAttachments() {
+  const styles = useStyles();
+  const staged = useWrittenStore((state) => state.staged);
+  const poll = useWrittenStore((state) => state.poll);
+  return (
+    <>
+      {staged.length > 0 ? (
+        <ScrollView
+          horizontal
+          showsHorizontalScrollIndicator={false}
+          keyboardShouldPersistTaps="always"
+          style={styles.strip}
+          contentContainerStyle={styles.tiles}
+        >
+          {staged.map((file, index) => (
+            // One file may have been chosen twice.
+            // biome-ignore lint/suspicious/noArrayIndexKey: tiles keep no state
+            <Tile key={index} file={file} />
+          ))}
+        </ScrollView>
+      ) : null}
+      {poll ? <PollChip question={poll.poll.question} /> : null}
+    </>
+  );
+}
+
+const ICONS: Partial<Record<AttachmentKind, GlyphName>> = {
+  video: 'film',
+  video_note: 'film',
+  audio: 'music',
+};
+
+function Tile({ file }: { file: StagedAttachment }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { kind, uri, name } = file;
+  return (
+    <View style={styles.tile}>
+      {kind === 'image' ? (
+        <Image source={uri} style={styles.picture} contentFit="cover" accessibilityLabel={name} />
+      ) : (
+        <View style={styles.file}>
+          <Feather name={ICONS[kind] ?? 'file'} size={20} color={colors.accent} />
+          <Text style={styles.name} numberOfLines={2}>
+            {name}
+          </Text>
+        </View>
+      )}
+      <RemoveButton label={`Убрать ${name}`} onPress={() => useWrittenStore.getState().unstage(file)} />
+    </View>
+  );
+}
+
+function RemoveButton({ label, onPress }: { label: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      {...keepFocusOnPress}
+      {...hitArea(6)}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      style={styles.remove}
+      onPress={onPress}
+    >
+      <Feather name="x" size={12} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+function PollChip({ question }: { question: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.poll}>
+      <Feather name="bar-chart-2" size={16} color={colors.accent} />
+      <Text style={styles.question} numberOfLines={1}>
+        {question}
+      </Text>
+      <Pressable
+        {...keepFocusOnPress}
+        {...hitArea(10)}
+        accessibilityRole="button"
+        accessibilityLabel="Убрать опрос"
+        onPress={() => useWrittenStore.getState().choosePoll(null)}
+      >
+        <Feather name="x" size={16} color={colors.textSecondary} />
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  strip: { flexGrow: 0 },
+  tiles: { gap: 8 },
+  tile: {
+    width: TILE,
+    height: TILE,
+    overflow: 'hidden',
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+  },
+  picture: { width: TILE, height: TILE },
+  file: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 4, padding: 6 },
+  name: { color: colors.text, fontSize: 11, lineHeight: 14, textAlign: 'center' },
+  remove: {
+    position: 'absolute',
+    top: 4,
+    right: 4,
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+    backgroundColor: 'rgba(0,0,0,0.6)',
+  },
+  poll: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 9,
+    borderRadius: 12,
+    backgroundColor: colors.fillSubtle,
+  },
+  question: { flex: 1, color: colors.text, fontSize: 14, lineHeight: 18 },
+}));

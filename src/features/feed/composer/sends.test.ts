@@ -1,0 +1,107 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { parsePollMessage } from '@/model/contents/poll';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { Space } from '@/model/types/spaces';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useFeedStore } from '@/store/feed-store';
+import { useMessageStore } from '@/store/message-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { sendWritten } from './sends';
+import { useWrittenStore, writtenFor } from './written';
+
+const openChatScreen = vi.fn();
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('@/features/chat-list/sharing/open-forward', () => ({}));
+vi.mock('@/features/navigation/open-chat', () => ({
+  openChatScreen: (...wish: unknown[]) => openChatScreen(...wish),
+  resolveDirectConversationId: async () => 'direct',
+}));
+vi.mock('@/features/media/picking/prepare', () => ({ prepareForSend: async (files: unknown[]) => files }));
+/** The server names the chat of the own posts when it is let to. */
+let answer: PromiseWithResolvers<string>;
+vi.mock('@/api/feed-api', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  ensureMyFeedConversation: () => answer.promise,
+}));
+
+const sent = vi.fn(async (..._message: unknown[]) => 'local');
+const written = () => useWrittenStore.getState();
+const composer = () => useFeedStore.getState().composer;
+const alerts = () => useAppAlertStore.getState().queue.map(({ title, message }) => [title, message]);
+const photo = (uri: string) => ({ uri, mime: 'image/png', name: 'a.png', kind: 'image' as const });
+const channelPost = { messageId: 'm1', conversationId: 'c1', kind: 'channel', senderId: null } as FeedItem;
+const space = (id: string) => ({ id, isLegacy: false }) as Space;
+
+beforeEach(() => {
+  signInSomebodyNew();
+  answer = Promise.withResolvers();
+  sent.mockClear();
+  openChatScreen.mockClear();
+  useMessageStore.setState({ sendMessage: sent, openMessageDiscussion: async () => 'comments' });
+  useSpacesStore.setState({ spaces: [space('s1'), space('s2')], spaceNames: {} });
+  useFeedStore.getState().setActiveSpace('s1');
+});
+
+test('a post goes to those named above it, and takes only what was there when it was sent', async () => {
+  const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
+  useFeedStore.getState().openPostComposer();
+  written().write('post', 'Привет [b]');
+  written().stage([photo('blob:1')]);
+  written().choosePoll(poll);
+  const sending = sendWritten(null);
+  void sendWritten(null); // a second press
+  useFeedStore.getState().setActiveSpace('s2');
+  written().write('post', 'Привет [b] и ещё');
+  written().stage([photo('blob:2')]);
+  answer.resolve('mine');
+  await sending;
+
+  expect(sent).toHaveBeenCalledTimes(2);
+  const [first, second] = sent.mock.calls;
+  expect(parsePollMessage(first![1] as string)?.question).toBe('Куда?');
+  expect(second!.slice(4)).toEqual([
+    [photo('blob:1')],
+    { feedAudience: { toContacts: false, spaceIds: ['s1'] }, isKeptEnough: true },
+  ]);
+  expect(writtenFor(null, written())).toEqual({
+    key: 'post',
+    text: 'и ещё',
+    staged: [photo('blob:2')],
+    poll: null,
+  });
+  expect(composer().open).toBe(false);
+});
+
+test('a post that could not be sent stays as it was, and so does its sheet', async () => {
+  useFeedStore.getState().openPostComposer();
+  written().write('post', 'Привет');
+  answer.reject(new TypeError('Failed to fetch'));
+  await sendWritten(null);
+  expect(alerts()).toEqual([['Не удалось опубликовать', 'Проверьте соединение и попробуйте снова.']]);
+  expect([written().drafts, written().sending, composer().open]).toEqual([{ post: 'Привет' }, {}, true]);
+});
+
+test('a sent answer opens its chat, keeps what waits for a post, and closes no other sheet', async () => {
+  useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
+  written().stage([photo('blob:1')]);
+  for (const isOtherSheet of [false, true]) {
+    useFeedStore.getState().openReplyComposer(channelPost);
+    written().write('m1', 'Да');
+    const sending = sendWritten(channelPost);
+    if (isOtherSheet) useFeedStore.getState().openPostComposer();
+    await sending;
+    expect(composer().open).toBe(isOtherSheet);
+  }
+  expect(openChatScreen.mock.calls).toEqual([['comments', { from: 'feed' }]]);
+  expect([written().drafts, written().staged.length]).toEqual([{}, 1]);
+  expect(useFeedStore.getState().repliedIds).toEqual({ m1: true });
+});
+
+test('an answer that has nowhere to go is refused in words, and its text stays', async () => {
+  useFeedStore.getState().openReplyComposer(channelPost);
+  written().write('m1', 'Да');
+  await sendWritten(channelPost);
+  expect(alerts()).toEqual([['Не удалось отправить', 'На эту запись больше нельзя ответить.']]);
+  expect([written().drafts, composer().open]).toEqual([{ m1: 'Да' }, true]);
+});

@@ -1,0 +1,114 @@
+import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { prepareForSend } from '@/features/media/picking/prepare';
+import { stagedAgain } from '@/features/media/picking/staged';
+import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
+import type { VoiceMessage } from '@/features/media/recording/voice-recording';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { encodePollMessage } from '@/model/contents/poll';
+import { plainMarkup } from '@/model/markup';
+import type { FeedItem } from '@/model/types/feed';
+import type { FeedAudience } from '@/model/types/messages';
+import type { RecordedVideo } from '@/platform/camera-types';
+import { appAlert } from '@/store/alert-store';
+import { useFeedStore } from '@/store/feed-store';
+import { useMessageStore } from '@/store/message-store';
+import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
+import { openMyFeed } from '../actions/publish';
+import { presentAudience } from './audience';
+import { hasContent, useWrittenStore, type WrittenPiece, writtenFor } from './written';
+
+/** Requests name their failure by a number: only what was put in words is repeated. */
+function tell(title: string, error: unknown) {
+  if (error instanceof LateAnswerError) return;
+  const isInWords = error instanceof Error && error.name === 'Error' && error.message;
+  appAlert(title, isInWords ? error.message : 'Проверьте соединение и попробуйте снова.');
+}
+
+/** The number of the sheet that is up. What was sent from it closes it, and no other one. */
+function openSheet(): number | null {
+  const { open, nonce } = useFeedStore.getState().composer;
+  return open ? nonce : null;
+}
+
+function closeSheet(sheet: number | null) {
+  if (sheet !== null && openSheet() === sheet) useFeedStore.getState().hideComposer();
+}
+
+async function publish(text: string, attachments: Promise<OutgoingAttachment[]>, feedAudience: FeedAudience) {
+  const feed = await openMyFeed();
+  const files = await forThisAccount(attachments);
+  const options = { feedAudience, isKeptEnough: true };
+  await useMessageStore.getState().sendMessage(feed, text, null, null, files, options);
+}
+
+/** The poll is a post of its own, before the text. */
+async function sendPost({ key, text, staged, poll }: WrittenPiece, audience: FeedAudience) {
+  const { takeOut } = useWrittenStore.getState();
+  if (poll) {
+    await publish(encodePollMessage(poll.poll), prepareForSend(poll.images), audience);
+    takeOut({ key, poll });
+  }
+  if (text.trim() === '' && staged.length === 0) return;
+  await publish(plainMarkup(text.trim()), prepareForSend(staged), audience);
+  takeOut({ key, text, staged });
+}
+
+/** Answers the chat that got it. */
+async function sendReply(target: FeedItem, { key, text }: WrittenPiece): Promise<string> {
+  const source = useFeedStore.getState().conversations[target.conversationId];
+  const route = feedReplyRoute(target, source, ownUserId());
+  if (!source || !route) throw new Error('На эту запись больше нельзя ответить.');
+  const { takeOut } = useWrittenStore.getState();
+  const chatId = await forThisAccount(sendFeedReply(target, source, route, plainMarkup(text.trim())));
+  useFeedStore.getState().markReplied(target.messageId);
+  takeOut({ key, text });
+  return chatId;
+}
+
+/** Sends what is written to the entry, or as a post to those who are named above it now. */
+export async function sendWritten(target: FeedItem | null): Promise<void> {
+  const written = useWrittenStore.getState();
+  const piece = writtenFor(target, written);
+  if (!hasContent(piece) || written.sending[piece.key]) return;
+  const sheet = openSheet();
+  written.setSending(piece.key, true);
+  try {
+    if (target) {
+      const chatId = await sendReply(target, piece);
+      // Who has gone on to something else is left there.
+      const isWaiting = openSheet() === sheet;
+      closeSheet(sheet);
+      if (isWaiting) await openChatScreen(chatId, { from: 'feed' });
+    } else {
+      await sendPost(piece, presentAudience());
+      closeSheet(sheet);
+    }
+  } catch (error) {
+    tell(target ? 'Не удалось отправить' : 'Не удалось опубликовать', error);
+  } finally {
+    written.setSending(piece.key, false);
+  }
+}
+
+/** A post of its own: nothing that was written goes along. What cannot be sent waits in the composer. */
+async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
+  const sheet = openSheet();
+  const { stage } = useWrittenStore.getState();
+  try {
+    await publish('', Promise.resolve([file]), audience);
+    closeSheet(sheet);
+  } catch (error) {
+    tell(title, error);
+    stage([stagedAgain(file)]);
+  }
+}
+
+export const publishVoice = (voice: VoiceMessage, audience: FeedAudience) =>
+  publishRecording('Не удалось отправить голосовое сообщение', outgoingVoice(voice), audience);
+
+export async function publishVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
+  const audience = presentAudience();
+  const note = await outgoingVideoNote(video, durationSeconds);
+  await publishRecording('Не удалось отправить видеосообщение', note, audience);
+}

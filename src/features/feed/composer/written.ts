@@ -1,0 +1,105 @@
+import { createAccountStore } from '@/core/account-store';
+import { prepareForSend } from '@/features/media/picking/prepare';
+import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
+import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
+import type { Poll } from '@/model/contents/poll';
+import type { FeedItem } from '@/model/types/feed';
+
+export interface WrittenPoll {
+  poll: Poll;
+  /** In the order of the options that have one. */
+  images: StagedAttachment[];
+}
+
+/** To the next post. */
+interface Attached {
+  staged: StagedAttachment[];
+  poll: WrittenPoll | null;
+}
+
+/** What one press on "send" takes along. */
+export interface WrittenPiece extends Attached {
+  /** See `draftKeyOf`. */
+  key: string;
+  text: string;
+}
+
+interface WrittenState extends Attached {
+  /** Texts by `draftKeyOf`. */
+  drafts: Readonly<Record<string, string>>;
+  /** Drafts that are being sent. */
+  sending: Readonly<Record<string, true>>;
+  write(key: string, text: string): void;
+  stage(files: StagedAttachment[]): void;
+  unstage(file: StagedAttachment): void;
+  choosePoll(poll: WrittenPoll | null): void;
+  setSending(key: string, isSending: boolean): void;
+  /** It has been sent. What was written or chosen since stays. */
+  takeOut(sent: Partial<WrittenPiece> & Pick<WrittenPiece, 'key'>): void;
+}
+
+/** Posts have one draft, answers one for each entry. */
+export const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
+
+function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
+  const { [key]: _gone, ...others } = record;
+  return others;
+}
+
+function textLeft(written: string, sent: string): string {
+  const start = written.indexOf(sent);
+  return start < 0 ? written : (written.slice(0, start) + written.slice(start + sent.length)).trimStart();
+}
+
+/**
+ * What is being written in the feed, for as long as the app runs. All composers show it: a window that changes its width
+ * has another one.
+ */
+export const useWrittenStore = createAccountStore<WrittenState>(
+  (set, get) => {
+    const changePost = (change: (post: Attached) => Partial<Attached>) => {
+      set(change);
+      const { staged, poll } = get();
+      keepWaitingFiles('feed', [...staged, ...(poll?.images ?? [])]);
+    };
+    return {
+      drafts: {},
+      staged: [],
+      poll: null,
+      sending: {},
+      write: (key, text) =>
+        set(({ drafts }) => ({ drafts: text ? { ...drafts, [key]: text } : without(drafts, key) })),
+      stage(files) {
+        if (files.length === 0) return;
+        changePost(({ staged }) => ({ staged: withStaged(staged, files) }));
+        void prepareForSend(get().staged);
+      },
+      unstage: (file) => changePost(({ staged }) => ({ staged: staged.filter((other) => other !== file) })),
+      choosePoll: (poll) => changePost(() => ({ poll })),
+      setSending: (key, isSending) =>
+        set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : without(sending, key) })),
+      takeOut({ key, text = '', staged: files = [], poll: sentPoll = null }) {
+        const { drafts, write } = get();
+        write(key, textLeft(drafts[key] ?? '', text));
+        changePost(({ staged, poll }) => ({
+          staged: staged.filter((file) => !files.includes(file)),
+          poll: poll === sentPoll ? null : poll,
+        }));
+      },
+    };
+  },
+  { keep: ['drafts', 'staged', 'poll'] },
+);
+
+/** Files and poll belong to posts: an answer is a text. */
+export function writtenFor(
+  target: FeedItem | null,
+  { drafts, staged, poll }: Pick<WrittenState, 'drafts' | 'staged' | 'poll'>,
+): WrittenPiece {
+  const key = draftKeyOf(target);
+  const text = drafts[key] ?? '';
+  return target ? { key, text, staged: [], poll: null } : { key, text, staged, poll };
+}
+
+export const hasContent = ({ text, staged, poll }: WrittenPiece): boolean =>
+  text.trim() !== '' || staged.length > 0 || poll !== null;

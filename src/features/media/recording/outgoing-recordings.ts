@@ -1,0 +1,28 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import type { RecordedVideo } from '@/platform/camera-types';
+import { makeVideoThumbs } from '../picking/previews';
+import type { VoiceMessage } from './voice-recording';
+
+export const outgoingVoice = ({ uri, ...sound }: VoiceMessage): OutgoingAttachment => ({
+  ...sound,
+  localUri: uri,
+  name: `voice-${Date.now()}.m4a`,
+  mime: 'audio/mp4',
+  kind: 'audio',
+  width: null,
+  height: null,
+});
+
+export const outgoingVideoNote = async (
+  { uri, mime }: RecordedVideo,
+  durationSeconds: number,
+): Promise<OutgoingAttachment> => ({
+  localUri: uri,
+  name: `video-note-${Date.now()}.${mime.split('/')[1]}`,
+  mime,
+  kind: 'video_note',
+  width: 1,
+  height: 1,
+  ...(await makeVideoThumbs(uri)),
+  durationSeconds, // the recorder knows it better
+});
