@@ -20,7 +20,9 @@ const log = createDevLogger('message-store');
 
 /** Messages read at once: few at first, so that they come quickly, then as many as cost no frame. */
 const FIRST_SLICE = 60;
-const SLICE = 500;
+const SLICE = 1000;
+/** Opening takes longer than reading. */
+const OPENED_SLICE = 250;
 
 /** The next part is read once this one was taken. `isFetched`: it came from the server just now. */
 export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
@@ -64,9 +66,9 @@ export async function readWholeHistory(
 
   // Old formats open only in the order of writing.
   closed.reverse();
-  for (let start = 0; start < closed.length; start += SLICE) {
+  for (let start = 0; start < closed.length; start += OPENED_SLICE) {
     if (isCancelled()) return true;
-    const ids = closed.slice(start, start + SLICE);
+    const ids = closed.slice(start, start + OPENED_SLICE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
     await take(await readMessageTexts(ids), true);
