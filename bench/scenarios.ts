@@ -6,7 +6,6 @@ import { album, photo, song, upload } from './files.ts';
 import { signIn } from './page.ts';
 import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
-import { appearance, storage } from './settings.ts';
 import { hideSpace } from './spaces.ts';
 import {
   type Bench,
@@ -358,8 +357,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'hide-space': hideSpace,
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
-  appearance,
-  storage,
   'shared-media': sharedMedia, // it leaves photos at the end of the long chat
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };
