@@ -5,6 +5,7 @@
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
 import { setDecoyMode } from '@/core/this-account';
+import * as publish from '@/features/feed/actions/publish';
 import * as fileCache from '@/messaging/attachments/cache';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
@@ -13,6 +14,7 @@ import { getLocalDb } from '@/storage/local-db';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useFeedStore } from '@/store/feed-store';
 import * as messageStore from '@/store/message-store';
 import { syncMessageChanges } from '@/store/message-store/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/incoming-changes';
@@ -36,6 +38,8 @@ const app: AppAccess = {
   conversationsApi,
   messagesApi,
   database: getLocalDb,
+  publish,
+  feed: () => useFeedStore.getState(),
   setDecoyMode,
   transfers: useAttachmentTransferStore,
   storedFiles,

@@ -1,53 +1,15 @@
 import { openForward } from '@/features/chat-list/sharing/open-forward';
 import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
-import { attachmentPreviewText, isImageAttachment } from '@/model/contents/attachments';
+import { isImageAttachment } from '@/model/contents/attachments';
 import { encodeFeedReplyMessage, type FeedQuote } from '@/model/contents/feed-quote';
-import { encodePollMessage } from '@/model/contents/poll';
-import { letterStart } from '@/model/letters';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { ConversationContext } from '@/model/types/timeline';
+import { getMessageViews } from '@/storage/messages';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
+import { type FeedReplyRoute, feedSnippet, forwardedText } from './item-rules';
 
-/** Where an answer goes: into the chat of the entry, under it, or to its author. Null: nowhere. */
-export type FeedReplyRoute = 'conversation' | 'comments' | 'author';
-
-const SNIPPET_LENGTH = 140;
-
-export function feedReplyRoute(
-  item: FeedItem,
-  source: FeedSource | undefined,
-  myUserId: string | null | undefined,
-): FeedReplyRoute | null {
-  if (!source) return null;
-  const author = item.senderId && item.senderId !== myUserId ? 'author' : null;
-  switch (item.kind) {
-    case 'channel':
-      return source.discussionsEnabled || item.discussionConversationId ? 'comments' : null;
-    case 'bot':
-      return 'conversation';
-    case 'contacts':
-      return author;
-    case 'group':
-      return source.isMember ? 'conversation' : author;
-    default:
-      return null;
-  }
-}
-
-export function feedHasComments(item: FeedItem, source: FeedSource | undefined): boolean {
-  if (!source) return false;
-  if (item.discussionConversationId || item.discussionCommentCount) return true;
-  return item.kind === 'channel' && source.discussionsEnabled;
-}
-
-/** One line of the entry. */
-export function feedSnippet({ poll, text, attachments }: FeedItem): string {
-  const preview = poll ? `📊 ${poll.question}` : attachmentPreviewText(text, attachments);
-  return preview.length > SNIPPET_LENGTH
-    ? `${preview.slice(0, letterStart(preview, SNIPPET_LENGTH))}…`
-    : preview;
-}
+export { type FeedReplyRoute, feedHasComments, feedReplyRoute, feedSnippet } from './item-rules';
 
 const commentsOf = async ({ discussionConversationId, conversationId, messageId }: FeedItem) =>
   discussionConversationId ??
@@ -68,14 +30,20 @@ export function openFeedSource(item: FeedItem, source: FeedSource | undefined) {
   void openChatScreen(item.conversationId, { messageId: item.messageId, from: 'feed' });
 }
 
-export function forwardFeedItem({ poll, text, senderId, attachments }: FeedItem) {
-  openForward([
-    {
-      text: poll ? encodePollMessage(poll) : (text ?? ''),
-      ...(senderId && { senderId }),
-      ...(attachments.length > 0 && { attachments }),
-    },
-  ]);
+export function forwardFeedItem(item: FeedItem) {
+  const { messageId, senderId, attachments } = item;
+  const forward = (opened?: string | null) =>
+    openForward([
+      {
+        text: forwardedText(item, opened),
+        ...(senderId && { senderId }),
+        ...(attachments.length > 0 && { attachments }),
+      },
+    ]);
+  getMessageViews([messageId]).then(
+    (views) => forward(views.get(messageId)?.renderText),
+    () => forward(), // its words are here
+  );
 }
 
 function quoteOf(item: FeedItem, authorId: string): FeedQuote {

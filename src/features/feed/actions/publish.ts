@@ -28,10 +28,15 @@ export function announceMyFeedConversation(conversationId: string, ownerId: stri
   });
 }
 
-/** Where the user's posts go. Fails without a network. */
+/** Where the user's posts go. The server is asked only if the feed has none of them yet: the next ones can wait for it. */
 export async function openMyFeed(): Promise<ConversationContext> {
-  const conversationId = await forThisAccount(ensureMyFeedConversation());
-  announceMyFeedConversation(conversationId, ownUserId());
+  const ownId = ownUserId();
+  const sources = Object.values(useFeedStore.getState().conversations);
+  let conversationId = sources.find(({ feedOwnerId }) => ownId !== null && feedOwnerId === ownId)?.id;
+  if (!conversationId) {
+    conversationId = await forThisAccount(ensureMyFeedConversation());
+    announceMyFeedConversation(conversationId, ownId);
+  }
   return { conversationId, conversationType: 'group', groupStateVersion: null, peerUserId: null };
 }
 

@@ -1,0 +1,52 @@
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { encodePollMessage } from '@/model/contents/poll';
+import { letterStart } from '@/model/letters';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+
+/** Where an answer goes: into the chat of the entry, under it, or to its author. Null: nowhere. */
+export type FeedReplyRoute = 'conversation' | 'comments' | 'author';
+
+const SNIPPET_LENGTH = 140;
+
+export function feedReplyRoute(
+  item: FeedItem,
+  source: FeedSource | undefined,
+  myUserId: string | null | undefined,
+): FeedReplyRoute | null {
+  if (!source) return null;
+  const author = item.senderId && item.senderId !== myUserId ? 'author' : null;
+  switch (item.kind) {
+    case 'channel':
+      return source.discussionsEnabled || item.discussionConversationId ? 'comments' : null;
+    case 'bot':
+      return 'conversation';
+    case 'contacts':
+      return author;
+    case 'group':
+      return source.isMember ? 'conversation' : author;
+    default:
+      return null;
+  }
+}
+
+export function feedHasComments(item: FeedItem, source: FeedSource | undefined): boolean {
+  if (!source) return false;
+  if (item.discussionConversationId || item.discussionCommentCount) return true;
+  return item.kind === 'channel' && source.discussionsEnabled;
+}
+
+/** One line of the entry. */
+export function feedSnippet({ poll, text, attachments }: FeedItem): string {
+  const preview = poll ? `📊 ${poll.question}` : attachmentPreviewText(text, attachments);
+  return preview.length > SNIPPET_LENGTH
+    ? `${preview.slice(0, letterStart(preview, SNIPPET_LENGTH))}…`
+    : preview;
+}
+
+/** A poll, a place, a contact card, a sticker or a GIF link travels whole. An entry has only the words of most of them. */
+export function forwardedText({ poll, text }: FeedItem, opened: string | null | undefined): string {
+  if (poll) return encodePollMessage(poll);
+  const { location, contact, sticker, gifLink } = parseAttachmentMessage(opened);
+  return opened && (location || contact || sticker || gifLink) ? opened : (text ?? '');
+}

@@ -1,0 +1,97 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { TestClient } from '../helpers/client.ts';
+import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+
+/** Speaks with the server in Anna's name. */
+async function actAsAnna(method: string, path: string) {
+  const as = await people.anna.client.run(({ session }) => session().user!.username);
+  await people.server.control('POST', '/act', { as, method, path });
+}
+
+const openFeed = (client: TestClient) =>
+  client.run(async ({ feed, waitUntil, list }) => {
+    await waitUntil(() => list().isComplete);
+    await feed().load(null);
+  });
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  await actAsAnna('POST', `/contacts/${people.boris.id}`);
+  await Promise.all([openFeed(people.anna.client), openFeed(people.boris.client)]);
+});
+afterEach(() => people.server.control('PATCH', '/switches', { failNext: null }));
+afterAll(() => people?.close());
+
+const publish = (client: TestClient, text: string) =>
+  client.run(({ publish }, written) => publish.publishToGlobalFeed(written), text);
+
+const waitForTexts = (client: TestClient, texts: string[]) =>
+  client.run(
+    ({ feed, waitUntil }, wanted) =>
+      waitUntil(() => {
+        const { lists, waitingPosts } = feed();
+        const shown = lists.__all__?.items.filter(({ kind }) => kind === 'contacts').map(({ text }) => text);
+        return waitingPosts.length === 0 && JSON.stringify(shown) === JSON.stringify(wanted);
+      }),
+    texts,
+  );
+
+test('a post, its reactions, edits and end reach the other person without a reload', async () => {
+  const { anna, boris } = people;
+  await publish(anna.client, 'Первый пост');
+  await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
+  await publish(anna.client, 'Второй');
+  await waitForTexts(boris.client, ['Второй', 'Первый пост']);
+
+  await boris.client.run(async ({ feed }) => {
+    const { items } = feed().lists.__all__!;
+    await feed().toggleReaction(items.find(({ text }) => text === 'Второй')!, '👍');
+  });
+  const reacted = await anna.client.run(({ feed, waitUntil }) =>
+    waitUntil(() => feed().lists.__all__!.items.find(({ reactions }) => reactions.length > 0)),
+  );
+  expect(reacted).toMatchObject({ text: 'Второй', reactions: [{ userId: boris.id, emoji: '👍' }] });
+
+  const { conversationId, messageId } = reacted;
+  await anna.client.run(
+    async ({ messages }, post) => {
+      const context = {
+        ...post,
+        conversationType: 'group',
+        groupStateVersion: null,
+        peerUserId: null,
+      } as const;
+      await messages().editMessage(context, post.messageId, 'Второй, исправленный', []);
+    },
+    { conversationId, messageId },
+  );
+  await waitForTexts(boris.client, ['Второй, исправленный', 'Первый пост']);
+  await actAsAnna('DELETE', `/conversations/${conversationId}/messages/${messageId}`);
+  await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
+});
+
+test('a post that the server cannot take waits above the feed, also after a restart, and goes out once', async () => {
+  const { anna, boris, server } = people;
+  const path = await anna.client.run(async ({ publish }) => {
+    const { conversationId } = await publish.openMyFeed();
+    return `/conversations/${conversationId}/messages`;
+  });
+  await server.control('PATCH', '/switches', {
+    failNext: { count: 1000, status: 503, method: 'POST', path },
+  });
+  await publish(anna.client, 'Из туннеля');
+  const waiting = ({ client }: { client: TestClient }) =>
+    client.run(({ feed, waitUntil }) => waitUntil(() => feed().waitingPosts[0]));
+  expect(await waiting(anna)).toMatchObject({ audience: { toContacts: true, spaceIds: [] } });
+
+  await anna.client.kill();
+  anna.client = await TestClient.start(server.url, anna.client.folder);
+  await anna.client.signIn(anna.email, anna.password);
+  expect((await waiting(anna)).row).toMatchObject({ renderText: 'Из туннеля', sendStatus: 'pending' });
+  await openFeed(anna.client);
+  await server.control('PATCH', '/switches', { failNext: null });
+  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
+  await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Из туннеля', 'Первый пост'])));
+});
