@@ -13,6 +13,7 @@ async function actAsAnna(method: string, path: string) {
 const openFeed = (client: TestClient) =>
   client.run(async ({ feed, waitUntil, list }) => {
     await waitUntil(() => list().isComplete);
+    await feed().openFromDevice();
     await feed().load(null);
   });
 
@@ -89,8 +90,8 @@ test('a post that the server cannot take waits above the feed, also after a rest
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
-  expect((await waiting(anna)).row).toMatchObject({ renderText: 'Из туннеля', sendStatus: 'pending' });
   await openFeed(anna.client);
+  expect((await waiting(anna)).row).toMatchObject({ renderText: 'Из туннеля', sendStatus: 'pending' });
   await server.control('PATCH', '/switches', { failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Из туннеля', 'Первый пост'])));
