@@ -22,6 +22,7 @@ import { fillDemoData } from './demo/demo-data.ts';
 import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
 import { connectFamilies, routes, tables } from './families/index.ts';
 import { openControlPort } from './local-control/control-port.ts';
+import { openForeignApps } from './mini-apps/foreign-apps.ts';
 
 export interface ServerOptions {
   /** Without it everything lives in memory, stored files in a temporary folder. */
@@ -30,6 +31,8 @@ export interface ServerOptions {
   apiPort: number;
   /** Without it there is no control port. */
   controlPort?: number;
+  /** For mini apps of strangers; without it any free port. */
+  foreignAppsPort?: number;
   /** Pages that may call the API, such as "http://localhost:8080". */
   clientOrigins: string[];
   /** People and chats to try the app with, unless they are there. */
@@ -56,7 +59,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const { dataFolder, clientOrigins } = options;
   if (dataFolder) mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
 
-  let url = '';
+  let [url, foreignAppsUrl] = ['', ''];
   const clock = new Clock(options.now);
   const directory = createDirectory();
   const switches: Switches = { ...DEFAULT_SWITCHES, ...options.switches };
@@ -74,6 +77,8 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
     secrets: loadSecrets(dataFolder),
     memory: new Map(),
     apiUrl: () => url,
+    foreignAppsUrl: () => foreignAppsUrl,
+    clientOrigins,
     isClosed: false,
   };
   connectFamilies(core);
@@ -87,6 +92,8 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });
   url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
+  const foreignApps = await openForeignApps(api, options.foreignAppsPort);
+  foreignAppsUrl = foreignApps.url;
   if (options.demoData) await fill();
   api.server.maxConnections = Number.POSITIVE_INFINITY;
 
@@ -114,6 +121,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
       core.events.stop();
       channel.close();
       await control?.close();
+      await foreignApps.close();
       await api.close();
       core.db.close();
       core.files.close();

@@ -1,7 +1,8 @@
 /**
  * Starts the local server for a person: the web app, the API, the control port, and data that stay.
  *
- *   KESTRUP_WEB_PORT 8080, KESTRUP_API_PORT 4000, KESTRUP_CONTROL_PORT 4001, KESTRUP_DATA .data
+ *   KESTRUP_WEB_PORT 8080, KESTRUP_API_PORT 4000, KESTRUP_CONTROL_PORT 4001, KESTRUP_APPS_PORT 4002
+ *   KESTRUP_DATA .data
  *   KESTRUP_NO_WEB=1         the page comes from somewhere else, the bundler for example
  *   KESTRUP_DEMO_PASSWORD    one password for all demo accounts made at the first start
  *   KESTRUP_LOG=1            a line for every request
@@ -34,6 +35,7 @@ async function start() {
     dataFolder,
     apiPort: ports.api,
     controlPort: ports.control,
+    foreignAppsPort: ports.apps,
     clientOrigins: [webUrl, `http://127.0.0.1:${ports.web}`],
     demoData: true,
     demoPassword: process.env.KESTRUP_DEMO_PASSWORD,

@@ -9,6 +9,7 @@ export const ports = {
   web: readPort('KESTRUP_WEB_PORT', 8080),
   api: readPort('KESTRUP_API_PORT', 4000),
   control: readPort('KESTRUP_CONTROL_PORT', 4001),
+  apps: readPort('KESTRUP_APPS_PORT', 4002),
 };
 
 export async function checkPorts() {

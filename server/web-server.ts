@@ -154,7 +154,8 @@ function contentPolicy(page: string, apiUrl: string) {
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    `frame-src https: ${apiUrl}`,
+    // Mini apps of the local server have addresses of their own.
+    `frame-src https: ${apiUrl} http://localhost:*`,
     "object-src 'none'",
     // In a stranger's frame the signed-in app would take presses meant for what lies over it.
     "frame-ancestors 'none'",

@@ -30,6 +30,10 @@ export interface Core {
   memory: Memory;
   /** Address of the API as clients reach it, no slash at the end. */
   apiUrl: () => string;
+  /** Where mini apps of strangers are, no slash at the end. */
+  foreignAppsUrl: () => string;
+  /** Pages that may call the API and show mini apps, such as "http://localhost:8080". */
+  clientOrigins: string[];
   /** Set while the server shuts down: late work must leave the database alone. */
   isClosed: boolean;
 }

@@ -18,3 +18,14 @@ export class Refusal extends Error {
 export function fail(status: number, message: string, details?: Record<string, unknown>) {
   return new Refusal(status, message, details);
 }
+
+/** Whether the check lets it pass. */
+export function passes(check: () => void) {
+  try {
+    check();
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}

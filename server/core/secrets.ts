@@ -10,6 +10,8 @@ export interface Secrets {
   unknownAccounts: string;
   /** Signs the addresses at which files are read and written. */
   storage: string;
+  /** Signs what mini apps tell their bots of the people who open them. */
+  bots: string;
 }
 
 export function loadSecrets(dataFolder?: string): Secrets {
@@ -17,7 +19,13 @@ export function loadSecrets(dataFolder?: string): Secrets {
   const known = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
   const newKey = () => randomBytes(32).toString('base64');
   // A folder of an earlier version may lack some.
-  const secrets: Secrets = { tokens: newKey(), unknownAccounts: newKey(), storage: newKey(), ...known };
+  const secrets: Secrets = {
+    tokens: newKey(),
+    unknownAccounts: newKey(),
+    storage: newKey(),
+    bots: newKey(),
+    ...known,
+  };
   if (file && Object.keys(known).length < Object.keys(secrets).length) writePrivately(file, secrets);
   return secrets;
 }

@@ -1,5 +1,5 @@
-/** Bots that can be found, added and led, and say nothing yet. */
-import { setAvatar } from '../core/accounts.ts';
+/** Bots that can be found, added and led. What they say stands in bots/. */
+import { isUsernameFree, setAvatar } from '../core/accounts.ts';
 import type { DemoTools } from './cast.ts';
 import type { PersonWishes } from './demo-people.ts';
 import { drawPicture } from './pictures.ts';
@@ -17,11 +17,19 @@ const BOTS: PersonWishes[] = [
     },
   },
   { username: 'yard_weather_bot', displayName: 'Погода во дворе', bio: 'Брать ли зонт?', bot: {} },
+  { username: 'echo_demo_bot', displayName: 'Эхо', bio: 'Повторяет всё и показывает кнопки', bot: {} },
+  {
+    username: 'secretary_demo_bot',
+    displayName: 'Секретарь',
+    bio: 'Отвечает в чатах, пока вы заняты',
+    bot: {},
+  },
 ];
 
+/** Those that are missing. */
 export async function fillBots({ core, people }: DemoTools) {
   for (const [index, bot] of BOTS.entries()) {
-    if (people.find(bot.username!)) continue;
+    if (!isUsernameFree(core, bot.username!)) continue;
     const { userId } = await people.create(bot);
     setAvatar(core, userId, drawPicture(40 + index, 96), drawPicture(40 + index, 400));
   }

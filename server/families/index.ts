@@ -14,6 +14,8 @@ import { authRoutes } from './auth.ts';
 import { accountRoutes } from './auth-account.ts';
 import { qrRoutes } from './auth-qr.ts';
 import { registrationRoutes } from './auth-registration.ts';
+import { botRoutes } from './bots.ts';
+import { BOT_TABLES, botThreadRoutes } from './bots-threads.ts';
 import { contactRoutes } from './contacts.ts';
 import { conversationRoutes } from './conversations.ts';
 import { deviceRoutes } from './devices.ts';
@@ -29,6 +31,9 @@ import { linkPreviewRoutes } from './link-previews.ts';
 import { mapRoutes } from './maps.ts';
 import { messageRoutes } from './messages.ts';
 import { connectMessaging } from './messaging-facts.ts';
+import { miniAppRoutes } from './mini-apps.ts';
+import { miniAppPageRoutes } from './mini-apps-pages.ts';
+import { MINI_APP_TABLES } from './mini-apps-sessions.ts';
 import { miscRoutes } from './misc.ts';
 import { notBuiltYetRoutes } from './not-built-yet.ts';
 import { parentalRoutes } from './parental.ts';
@@ -36,6 +41,7 @@ import { PARENTAL_TABLES, startReleasing } from './parental-store.ts';
 import { peopleRoutes } from './people.ts';
 import { scheduledRoutes } from './scheduled.ts';
 import { SCHEDULED_TABLES, startPosting } from './scheduled-store.ts';
+import { SECRETARY_TABLES, secretaryRoutes } from './secretaries.ts';
 import { spaceRoutes } from './spaces.ts';
 import { spaceInvitationRoutes } from './spaces-invitations.ts';
 import { stickerRoutes } from './stickers.ts';
@@ -69,6 +75,11 @@ export const routes: Route[] = [
   ...attachmentRoutes,
   ...storageRoutes,
   ...transcriptRoutes,
+  ...botRoutes,
+  ...botThreadRoutes,
+  ...secretaryRoutes,
+  ...miniAppRoutes,
+  ...miniAppPageRoutes,
   ...miscRoutes,
   ...notBuiltYetRoutes,
 ];
@@ -80,6 +91,9 @@ export const tables = [
   SCHEDULED_TABLES,
   ATTACHMENT_TABLES,
   STICKER_TABLES,
+  BOT_TABLES,
+  SECRETARY_TABLES,
+  MINI_APP_TABLES,
 ].join('\n');
 
 export function connectFamilies(core: Core) {

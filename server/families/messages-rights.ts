@@ -1,6 +1,6 @@
 /** Who may write where. Refusals carry the texts that clients know. */
 import type { Core } from '../core/core.ts';
-import { fail, Refusal } from '../core/errors.ts';
+import { fail, passes } from '../core/errors.ts';
 import { findMember, GLOBAL_SPACE_ID, partnerOf } from './chats.ts';
 import { checkMayReach, checkMayTakePart } from './parental-rules.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
@@ -47,14 +47,7 @@ export function checkMayWrite(
 
 export function mayWrite(core: Core, conversationId: string, userId: string) {
   const seat = findSeat(core, conversationId, userId);
-  if (!seat) return false;
-  try {
-    checkMayWrite(core, seat, null, { isTrial: true });
-    return true;
-  } catch (error) {
-    if (error instanceof Refusal) return false;
-    throw error;
-  }
+  return !!seat && passes(() => checkMayWrite(core, seat, null, { isTrial: true }));
 }
 
 function checkTopicOpen(core: Core, seat: Seat, topicId: string) {

@@ -5,6 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
+import { tellBots } from './bots-hearing.ts';
 import {
   type Chat,
   findChat,
@@ -87,6 +88,7 @@ export const messageRoutes = defineRoutes((api) => {
     checkMayWrite(core, seat, draft.threadId);
     checkMessageKey(core, seat.chat.id, draft);
     const message = storeMessage(core, seat.chat, { ...draft, ...readPlaceInFeed(core, seat, body) });
+    tellBots(core, message);
     return { message: describeMessage(core, seat, message) };
   });
 

@@ -17,6 +17,7 @@ import { type Fields, flag, integer, optionalPicture, optionalText, text, texts 
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
+import { countUsers } from './bots-reach.ts';
 import { GLOBAL_SPACE_ID } from './chats.ts';
 import { checkSpaceMember, hasSpaceLeft, spaceRole } from './membership.ts';
 import { lockedPrivacy } from './parental-rules.ts';
@@ -51,14 +52,7 @@ export const peopleRoutes = defineRoutes((api) => {
 
   api.get('/users/:id/similar-bots', ({ core, account, params, query }) => {
     const { users, total } = listBots(core, account, query, params.id);
-    const userCounts = users.map(({ id }) => {
-      const row = core.db.one<{ count: number }>(
-        `SELECT count(*) AS count FROM conversation_members JOIN conversations ON conversations.id = conversationId
-          WHERE userId = ? AND kind = 'direct'`,
-        id,
-      );
-      return [id, row!.count];
-    });
+    const userCounts = users.map(({ id }) => [id, countUsers(core, id)]);
     return { users, total, userCounts: Object.fromEntries(userCounts) };
   });
 

@@ -8,6 +8,7 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
 import { onlineUserIds } from '../core/presence.ts';
+import { tellBots } from './bots-hearing.ts';
 import { type Chat, isGroup, partnerOf } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { checkMayWrite } from './messages-rights.ts';
@@ -132,6 +133,7 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
       ciphertext: scheduled.ciphertext,
       replyToMessageId: scheduled.replyToMessageId,
     });
+    tellBots(core, message);
     if (scheduled.enableDiscussion && mayHaveDiscussion(seat.chat)) {
       openDiscussion(core, seat.chat, message, senderId);
     }

@@ -1,0 +1,58 @@
+/** What the demo bots do, by their user names. */
+import { echo } from './echo.ts';
+import type { BotProgram } from './program.ts';
+
+const WORDS = [
+  '**Зга** — тропа, дорога. Поэтому в темноте её и не видно.',
+  '**Окоём** — всё, что можно окинуть взглядом; горизонт.',
+  '**Морока** — мрак, туман, а потом уже и путаница.',
+  '**Лепота** — красота, какой не нужны украшения.',
+];
+
+/** Called by name in chats that it is not in. */
+const wordOfDay: BotProgram = {
+  info: { guestEnabled: true, mainApp: {}, commands: [{ command: 'word', description: 'Ещё одно слово' }] },
+  apps: { main: { place: 'api', mode: 'compact' } },
+  hear: (text, voice) => voice.say(WORDS[text.length % WORDS.length]!),
+};
+
+const SKY = {
+  light: { header: '#BFE3F5', bg: '#EAF6FC', icon: 'M256 96a160 160 0 1 0 0 320a160 160 0 1 0 0-320z' },
+  dark: { header: '#12303F', bg: '#0B1F2A', icon: 'M320 96a160 160 0 1 0 96 256a176 176 0 0 1-96-256z' },
+  navBarAlways: false,
+};
+
+const weather: BotProgram = {
+  info: {
+    mainApp: {},
+    menuButton: { type: 'web_app', text: 'Карта' },
+    threadsEnabled: true,
+    threadsSidebarMode: true,
+  },
+  apps: {
+    main: { place: 'api', mode: 'expanded', launchScreen: SKY, offlineCache: true },
+    menu: { place: 'elsewhere', mode: 'fullscreen', launchScreen: SKY },
+  },
+  hear: (text, voice) => {
+    voice.say(text.length % 2 === 0 ? 'Во дворе сухо, зонт не нужен ☀️' : 'Набегают тучи, возьмите зонт ☔');
+  },
+};
+
+const secretary: BotProgram = {
+  info: { mainApp: {} },
+  apps: { main: { place: 'elsewhere', mode: 'expanded' } },
+  hear: (_text, voice) => {
+    voice.say('Я отвечаю вместо вас, когда вы заняты. Выберите чаты в настройках, в разделе «Ассистенты».');
+  },
+  standIn: (text) =>
+    text.trim().endsWith('?')
+      ? 'Хороший вопрос! Отвечу, как только освобожусь.'
+      : 'Сообщение вижу, но сейчас не у телефона. Напишу позже!',
+};
+
+export const BOT_PROGRAMS = new Map<string, BotProgram>([
+  ['echo_demo_bot', echo],
+  ['secretary_demo_bot', secretary],
+  ['word_of_day_bot', wordOfDay],
+  ['yard_weather_bot', weather],
+]);

@@ -1,0 +1,91 @@
+/**
+ * What people write reaches the bots that it is meant for, and the assistants of those who get it. Both answer
+ * people only: two of them would never stop.
+ */
+import { findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { passes } from '../core/errors.ts';
+import { readMessageStub } from '../demo/stub-text.ts';
+import { type Bot, checkMayUse, programOf } from './bots-reach.ts';
+import { openVoice, speak } from './bots-voice.ts';
+import { type Chat, findChat, memberIds } from './chats.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
+import { findMessage } from './messages-store.ts';
+import { listAssistants } from './secretaries.ts';
+
+/** A bot takes a moment, as it would at the other end of a line. */
+const THINKING_MS = 150;
+
+interface Heard {
+  core: Core;
+  chat: Chat;
+  message: StoredMessage & { senderId: string };
+  text: string;
+}
+
+export function tellBots(core: Core, { id, conversationId }: StoredMessage) {
+  listen(core, conversationId, id, (heard) => {
+    for (const userId of memberIds(core, conversationId)) {
+      const bot = findAccount(core, userId);
+      if (bot?.isBot && (heard.chat.kind === 'direct' || isMeantFor(heard, bot))) answer(heard, bot);
+    }
+    if (heard.message.viaBotKind !== 'secretary') letAssistantsAnswer(heard);
+  });
+}
+
+/** For a bot that is no member of the chat. Members have heard the message already. */
+export function callGuest(core: Core, { id, conversationId }: StoredMessage, bot: Bot) {
+  listen(core, conversationId, id, (heard) => {
+    if (!memberIds(core, conversationId).includes(bot.id)) answer(heard, bot, { isGuest: true });
+  });
+}
+
+function listen(core: Core, chatId: string, messageId: string, react: (heard: Heard) => void) {
+  const timer = setTimeout(() => {
+    if (core.isClosed) return;
+    const chat = findChat(core, chatId);
+    const message = findMessage(core, chatId, messageId);
+    const text = message?.ciphertext && readMessageStub(chatId, message.ciphertext);
+    if (!chat || !text || !message.senderId || findAccount(core, message.senderId)?.isBot) return;
+    react({ core, chat, message: { ...message, senderId: message.senderId }, text });
+  }, THINKING_MS);
+  timer.unref();
+}
+
+function answer({ core, chat, message, text }: Heard, bot: Bot, { isGuest = false } = {}) {
+  if (!passes(() => checkMayUse(core, message.senderId, bot.id, chat.spaceId))) return;
+  const replyToMessageId = chat.kind === 'direct' && !isGuest ? null : message.id;
+  const voice = openVoice(core, bot.id, { chat, threadId: message.threadId, replyToMessageId, isGuest });
+  programOf(bot)?.hear?.(text, voice);
+}
+
+/** In a group a bot hears what names it, its own commands and answers to it. */
+function isMeantFor(heard: Heard, bot: Bot) {
+  const command = heard.text.match(/^\/(\w+)/)?.[1];
+  const isKnown = programOf(bot)?.info?.commands?.some((known) => known.command === command);
+  return heard.chat.kind === 'group' && (isKnown || isAddressed(heard, bot));
+}
+
+function isAddressed({ core, chat, message, text }: Heard, { id, username }: Bot) {
+  if (
+    text
+      .toLowerCase()
+      .split(/[^\w@-]+/)
+      .includes(`@${username.toLowerCase()}`)
+  )
+    return true;
+  return !!message.replyToMessageId && findMessage(core, chat.id, message.replyToMessageId)?.senderId === id;
+}
+
+/** In a group they answer only who speaks to the person. */
+function letAssistantsAnswer(heard: Heard) {
+  const { core, chat, message, text } = heard;
+  for (const { userId, botId } of listAssistants(core, chat, message.senderId)) {
+    const [person, bot] = [findAccount(core, userId), findAccount(core, botId)];
+    if (!person || !bot || (chat.kind === 'group' && !isAddressed(heard, person))) continue;
+    const answer = programOf(bot)?.standIn?.(text);
+    if (!answer || !passes(() => checkMayUse(core, userId, botId))) continue;
+    const by = { senderId: userId, viaBotUserId: botId, viaBotKind: 'secretary' as const };
+    speak(core, { chat, threadId: message.threadId, ...by }, answer);
+  }
+}

@@ -1,0 +1,70 @@
+/** Which bots there are, and who may use them where. */
+import { type Account, findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, text } from '../core/input.ts';
+import { BOT_PROGRAMS } from '../demo/bots/index.ts';
+import { partnerOf } from './chats.ts';
+import { mayReach } from './parental-rules.ts';
+import { hasBlocked } from './people-summaries.ts';
+import { enterChat } from './seats.ts';
+
+export type Bot = Pick<Account, 'id' | 'username' | 'displayName' | 'bio'>;
+
+export function findBot(core: Core, userId: string): Bot {
+  const bot = findAccount(core, userId);
+  if (!bot?.isBot) throw fail(404, 'no such bot');
+  return bot;
+}
+
+export function programOf({ username }: Bot) {
+  return BOT_PROGRAMS.get(username);
+}
+
+/** How many people have a chat with it. */
+export function countUsers(core: Core, botId: string) {
+  return core.db.one<{ count: number }>(
+    `SELECT count(*) AS count FROM conversation_members JOIN conversations ON conversations.id = conversationId
+      WHERE userId = ? AND kind = 'direct'`,
+    botId,
+  )!.count;
+}
+
+/** A blocked bot answers nothing. Where no chat says in which space, any that both are in will do. */
+export function checkMayUse(core: Core, userId: string, botId: string, spaceId?: string) {
+  if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
+  const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
+  if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
+  if (!shared.some((id) => mayReach(core, 'messages', userId, botId, id))) {
+    throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+  }
+}
+
+function sharedSpaceIds(core: Core, userId: string, botId: string) {
+  return core.db
+    .all<{ spaceId: string }>(
+      'SELECT own.spaceId FROM space_members own JOIN space_members bot USING (spaceId) WHERE own.userId = ? AND bot.userId = ?',
+      userId,
+      botId,
+    )
+    .map((row) => row.spaceId);
+}
+
+interface Asker {
+  core: Core;
+  account: Account;
+  deviceId: string | null;
+}
+
+/** For requests that name their chat beside the address. */
+export function enterNamedChat({ core, account, deviceId }: Asker, fields: Fields) {
+  const chatId = text(fields, 'chatId', { max: 100 });
+  if (deviceId && core.directory.isHiddenOn(deviceId, chatId)) throw fail(404, 'no such chat');
+  return enterChat(core, chatId, account.id);
+}
+
+export function enterBotChat(asker: Asker, fields: Fields, botId: string) {
+  const { chat } = enterNamedChat(asker, fields);
+  if (chat.kind !== 'direct' || partnerOf(chat, asker.account.id) !== botId) throw fail(404, 'no such chat');
+  return chat;
+}

@@ -1,0 +1,67 @@
+/** Bots speak through the same doors as people: blocks, rights and keys hold for them, too. */
+import { randomUUID } from 'node:crypto';
+import { activeKey } from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import { type BotVoice, withButtons } from '../demo/bots/program.ts';
+import { messageStub } from '../demo/stub-text.ts';
+import { type Chat, memberIds } from './chats.ts';
+import { mayWrite } from './messages-rights.ts';
+import { storeMessage } from './messages-store.ts';
+
+interface Place {
+  chat: Chat;
+  threadId: string | null;
+  replyToMessageId?: string | null;
+  /** It was called into a chat that it is no member of. */
+  isGuest?: boolean;
+}
+
+const WORD_MS = 50;
+
+export function openVoice(core: Core, botId: string, place: Place): BotVoice {
+  const { chat, threadId } = place;
+  const draftId = randomUUID();
+  const draft = (text: string) => {
+    const payload = { conversationId: chat.id, senderId: botId, draftId, threadId, text };
+    core.events.sendToAccounts(memberIds(core, chat.id), 'message.draft', payload);
+  };
+  const say: BotVoice['say'] = (text, buttons) => {
+    speak(core, { ...place, senderId: botId }, withButtons(text, buttons));
+  };
+  return {
+    say,
+    async write(text) {
+      let written = '';
+      for (const word of text.split(/(?<= )/)) {
+        written += word;
+        if (core.isClosed || !maySpeak(core, botId, place)) break;
+        draft(written);
+        await new Promise((resolve) => setTimeout(resolve, WORD_MS));
+      }
+      if (core.isClosed) return;
+      if (maySpeak(core, botId, place)) say(text);
+      else draft('');
+    },
+  };
+}
+
+/** In the name of a bot, or of a person whose assistant answers. */
+export function speak(
+  core: Core,
+  sender: Place & { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
+  text: string,
+) {
+  const { chat, isGuest, ...fields } = sender;
+  if (!maySpeak(core, sender.senderId, sender)) return;
+  storeMessage(core, chat, {
+    ...fields,
+    clientMessageId: randomUUID(),
+    cryptoFormat: 'STUB_V1',
+    ciphertext: messageStub(chat.id, text),
+  });
+}
+
+/** No bot has a device, so none can write where there is a key. */
+function maySpeak(core: Core, senderId: string, { chat, isGuest }: Place) {
+  return !activeKey(core, chat.id) && (isGuest || mayWrite(core, chat.id, senderId));
+}

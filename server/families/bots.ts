@@ -1,0 +1,88 @@
+/** Bots as people use them: what they are, their buttons, and what they offer in other chats. */
+import type { BotInfo } from '../../src/model/types/bots';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { flag, text } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { readButtons } from '../demo/bots/program.ts';
+import { readMessageStub } from '../demo/stub-text.ts';
+import { callGuest } from './bots-hearing.ts';
+import { type Bot, checkMayUse, countUsers, enterNamedChat, findBot, programOf } from './bots-reach.ts';
+import { openVoice } from './bots-voice.ts';
+import { GLOBAL_SPACE_ID } from './chats.ts';
+import { spaceRole } from './membership.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
+import { seenMessage } from './messages-store.ts';
+import { enterChat } from './seats.ts';
+
+export const botRoutes = defineRoutes((api) => {
+  api.get('/bot-platform/bots/by-user/:botUserId', ({ core, params }) => ({
+    bot: describeBot(core, findBot(core, params.botUserId)),
+  }));
+
+  // The same blocks as everybody's: people send this beside the other request.
+  api.post('/bot-platform/bots/by-user/:botUserId/block', ({ core, account, params, body }) => {
+    const bot = findBot(core, params.botUserId);
+    const change = flag(body, 'blocked')
+      ? 'INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)'
+      : 'DELETE FROM blocks WHERE userId = ? AND blockedId = ?';
+    core.db.run(change, account.id, bot.id);
+  });
+
+  api.post('/bot-platform/callback', (context) => {
+    const { core, account, body } = context;
+    const seat = enterNamedChat(context, body);
+    const message = seenMessage(core, seat, text(body, 'messageId'), { isAlive: true });
+    const bot = findBot(core, message.senderId ?? '');
+    checkMayUse(core, account.id, bot.id, seat.chat.spaceId);
+    const data = text(body, 'data');
+    const buttons = buttonsOf(message).inline;
+    if (!buttons.some((button) => 'd' in button && button.d === data)) throw fail(400, 'no such button');
+    const voice = openVoice(core, bot.id, { chat: seat.chat, threadId: message.threadId });
+    return { answer: programOf(bot)?.press?.(data, voice) };
+  });
+
+  api.post('/bot-platform/inline/query', ({ core, account, body }) => {
+    const bot = findBot(core, text(body, 'botUserId'));
+    text(body, 'chatType', { form: /^(private|group)$/ });
+    const query = text(body, 'query', { min: 0, max: 1000 });
+    checkMayUse(core, account.id, bot.id);
+    const program = programOf(bot);
+    if (!program?.suggest) throw fail(404, 'this bot suggests nothing');
+    return {
+      queryId: crypto.randomUUID(),
+      results: program.suggest(query),
+      placeholder: program.info?.inline?.placeholder,
+    };
+  });
+
+  // No bot here learns from what is chosen.
+  api.post('/bot-platform/inline/chosen', () => undefined);
+
+  api.post('/conversations/:id/invoke-bot', ({ core, account, params, body }) => {
+    const seat = enterChat(core, params.id, account.id);
+    const message = seenMessage(core, seat, text(body, 'messageId'), { isAlive: true });
+    if (message.senderId !== account.id) throw fail(403, 'only for own messages');
+    const bot = findBot(core, text(body, 'botUserId'));
+    const { spaceId } = seat.chat;
+    const isThere = spaceId !== GLOBAL_SPACE_ID && spaceRole(core, spaceId, bot.id);
+    if (!isThere && !programOf(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
+    callGuest(core, message, bot);
+  });
+});
+
+/** Of a message that the server can read. */
+export function buttonsOf({ conversationId, ciphertext }: StoredMessage) {
+  return readButtons(ciphertext && readMessageStub(conversationId, ciphertext));
+}
+
+function describeBot(core: Core, bot: Bot): BotInfo {
+  return {
+    messengerUserId: bot.id,
+    name: bot.displayName,
+    username: bot.username,
+    description: bot.bio ?? undefined,
+    userCount: countUsers(core, bot.id),
+    ...programOf(bot)?.info,
+  };
+}

@@ -1,0 +1,64 @@
+/** The mini apps' own side: the pages, and what these ask of their bots. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fail } from '../core/errors.ts';
+import { text } from '../core/input.ts';
+import { defineRoutes, FileAnswer } from '../core/routes.ts';
+import { checkMayUse } from './bots-reach.ts';
+import { openVoice } from './bots-voice.ts';
+import { findChat } from './chats.ts';
+import { endSession, readLaunch } from './mini-apps-sessions.ts';
+
+export const PAGE_PATH = '/apps/demo';
+
+const FOLDER = path.join(import.meta.dirname, '../mini-apps');
+const TYPES: Record<string, string> = {
+  'index.html': 'text/html; charset=utf-8',
+  'page.js': 'text/javascript; charset=utf-8',
+  'page.css': 'text/css; charset=utf-8',
+  'tides.json': 'application/json',
+};
+
+export const miniAppPageRoutes = defineRoutes((api) => {
+  // A link in the page leads to the same page on the other address, which nobody has launched.
+  api.get(
+    `${PAGE_PATH}/elsewhere`,
+    ({ core, headers }) => {
+      const isForeign = core.foreignAppsUrl().endsWith(`//${headers.host}`);
+      const location = isForeign ? `${core.apiUrl()}${PAGE_PATH}/` : `${core.foreignAppsUrl()}/`;
+      return new FileAnswer('text/plain', '', { status: 302, headers: { location } });
+    },
+    { isPlain: true },
+  );
+
+  api.get(
+    `${PAGE_PATH}/:file`,
+    ({ core, params }) => {
+      const file = params.file || 'index.html';
+      if (!Object.hasOwn(TYPES, file)) throw fail(404, 'no such page');
+      return new FileAnswer(TYPES[file]!, readFileSync(path.join(FOLDER, file)), {
+        headers: {
+          'cache-control': 'no-cache',
+          'content-security-policy': `frame-ancestors ${core.clientOrigins.join(' ') || "'none'"}`,
+        },
+      });
+    },
+    { isPlain: true },
+  );
+
+  // The page's bot believes what it signed, not who sends it.
+  api.post(
+    `${PAGE_PATH}/answer`,
+    ({ core, body }) => {
+      const session = readLaunch(core, text(body, 'initData'));
+      if (!session || session.answeredAt) throw fail(403, 'not launched, or long ago');
+      const chat = session.conversationId && findChat(core, session.conversationId);
+      if (chat) {
+        checkMayUse(core, session.userId, session.botId, chat.spaceId);
+        openVoice(core, session.botId, { chat, threadId: null }).say('Ответ из мини-приложения получен ✅');
+      }
+      endSession(core, session);
+    },
+    { noToken: true },
+  );
+});
