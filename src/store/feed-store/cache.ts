@@ -8,6 +8,7 @@ import { listLocalSecretConversations } from '@/storage/conversations';
 import { deleteFeedCache, loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { removeRevealedSpaces } from '@/store/revealed-spaces';
+import { deletedAmong } from './items';
 import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';
 import { mayBeSeen } from './visibility';
@@ -66,7 +67,9 @@ export async function showCached(key: string): Promise<boolean> {
       ]),
     );
     const cached = parseList(json);
-    if (!cached || listOf(key).loaded) return listOf(key).loaded;
+    if (!cached) return false;
+    const deleted = await forThisAccount(deletedAmong(cached.items.map(({ messageId }) => messageId)));
+    if (listOf(key).loaded) return true;
     feedState.setState(({ conversations, users, titles }) => ({
       conversations: { ...meta.conversations, ...conversations },
       users: { ...meta.users, ...users },
@@ -74,7 +77,9 @@ export async function showCached(key: string): Promise<boolean> {
     }));
     const { items, nextCursor, hasMore } = cached;
     const hidden = new Set(secret.map(({ conversationId }) => conversationId));
-    const shown = items.filter((item) => mayBeSeen(item) && !hidden.has(item.conversationId));
+    const shown = items.filter(
+      (item) => mayBeSeen(item) && !hidden.has(item.conversationId) && !deleted.has(item.messageId),
+    );
     putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
     return true;
   } catch (error) {

@@ -9,7 +9,7 @@ import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { loadFeedCache } from '@/storage/feed-cache';
-import { upsertPendingOutgoing } from '@/storage/messages';
+import { upsertPendingOutgoing, writeViews } from '@/storage/messages';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -303,6 +303,21 @@ test('a chat of the hidden folder is in the feed only while the folder is open',
   await vi.waitFor(() => expect(texts()).toEqual(['post 2', 'secret']));
   useHiddenChatsStore.getState().hide();
   expect(texts()).toEqual(['post 2']);
+});
+
+test('an entry goes with its message, also when only this device knows that its time has run out', async () => {
+  server.posts = await posts(3, 1);
+  await feed().load(null);
+  await writeViews([
+    {
+      messageId: 'message-2',
+      conversationId: 'posts-of-anna',
+      renderText: null,
+      decodeStatus: 'tombstoned',
+      decodedAt: null,
+    },
+  ]);
+  await vi.waitFor(() => expect(texts()).toEqual(['post 3', 'post 1']));
 });
 
 test('what the user hides follows him to his other devices, and back', async () => {

@@ -15,10 +15,18 @@ import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { participantOf } from '@/storage/conversation-detail';
-import { getMessageById } from '@/storage/messages';
+import { getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { belongsInFeed, feedEnvelopes, listKeysOf, openContents, toFeedItem, viewFromLocal } from './items';
+import {
+  belongsInFeed,
+  deletedAmong,
+  feedEnvelopes,
+  listKeysOf,
+  openContents,
+  toFeedItem,
+  viewFromLocal,
+} from './items';
 import { changeItem, type FeedChange, insertItem } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists } from './loading';
 import { isChanging } from './own-reactions';
@@ -144,6 +152,16 @@ function openWithNewKey(conversationId: string) {
   }
 }
 
+async function dropDeleted(changedIds: string[]) {
+  const { lists } = feedState.getState();
+  const isHeld = (id: string) =>
+    Object.values(lists).some(({ items }) => items.some(({ messageId }) => messageId === id));
+  const heldIds = changedIds.filter(isHeld);
+  if (heldIds.length === 0) return;
+  for (const messageId of await forThisAccount(deletedAmong(heldIds)))
+    followChange(changeItem(messageId, () => null));
+}
+
 const ignoreFailure = (work: Promise<unknown>) => {
   work.catch((error) => log('not brought up to date', { error: String(error) })); // the next load does
 };
@@ -174,4 +192,7 @@ export function followEvents() {
   onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
   onChannelEvent('connected', () => ignoreFailure(renewLists()), 'feed');
   onChatKeysChanged(openWithNewKey);
+  onLocalMessagesChanged(({ messageIds }) => {
+    if (messageIds) ignoreFailure(dropDeleted(messageIds));
+  });
 }

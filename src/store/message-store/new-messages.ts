@@ -44,7 +44,8 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
     const before = taken.known.get(id);
     if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
   }
-  if (taken.fresh.length === 0) return;
+  // Posts of the feed are in no chat list, and nobody is told of them.
+  if (taken.fresh.length === 0 || envelopes[0]?.feedSpaceIds) return;
   if (missedSome) await showLocalNewMessages(conversationId);
   await count(conversationId, taken);
   await announce(conversationId, taken);
