@@ -49,6 +49,14 @@ function tokenOf(core: Core, account: Account) {
   return accessToken;
 }
 
+export interface SayOptions {
+  threadId?: string;
+  replyToMessageId?: string;
+  toFeed?: boolean;
+  feedToContacts?: boolean;
+  feedSpaceIds?: string[];
+}
+
 /** A message in the form of chats without a key; a chat with one refuses it with 409. */
 export function say(
   core: Core,
@@ -56,7 +64,7 @@ export function say(
   account: Account,
   chatId: string,
   text: string,
-  more: { threadId?: string; replyToMessageId?: string } = {},
+  more: SayOptions = {},
 ) {
   return act(core, api, account, 'POST', `/conversations/${encodeURIComponent(chatId)}/messages`, {
     clientMessageId: randomUUID(),

@@ -7,7 +7,7 @@ const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
 
 const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
-const poll = (question: string, options: string[], multiple = 0) =>
+export const poll = (question: string, options: string[], multiple = 0) =>
   card('POLL1', { q: question, o: options.map((text) => ({ t: text })), m: multiple, n: 1 });
 
 interface Step {

@@ -121,7 +121,7 @@ export async function fillChats(tools: DemoTools) {
       titleCiphertext: topicStub(repair, title),
       iconEmoji,
     });
-    await say(0, repair, text, topic.id);
+    await say(0, repair, text, { threadId: topic.id });
   }
   const diary = await openGroup(0, 'Дневник мостов', [1], { isChannel: true });
   await say(0, diary, 'Сегодня мост был в тумане. Снимки выложу вечером');

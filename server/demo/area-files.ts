@@ -38,32 +38,38 @@ const PHOTOS: Line[] = [
   [3, 'Панорама просится на стену'],
 ];
 
-function createTeller(tools: DemoTools) {
+/** The cast with their files. */
+export function createTeller(tools: DemoTools, accounts = findPeople(tools)) {
   const { core } = tools;
-  const accounts = findPeople(tools);
   const cast = createCast(tools, accounts);
   const { isIn, say, upload } = cast;
   const index: ({ file: string } & MessageAttachment)[] = JSON.parse(
     readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
   );
 
+  /** The text of a message with files. */
+  async function attach(person: number, chatId: string, text: string, files: string[]) {
+    if (files.length === 0) return text;
+    const attachments = [];
+    for (const name of files) {
+      const { file, ...look } = index.find((entry) => entry.file === name)!;
+      attachments.push({
+        ...look,
+        ...(await upload(person, chatId, readFileSync(path.join(FOLDER, file)))),
+      });
+    }
+    return ` ATT1 ${JSON.stringify({ c: text, a: attachments })}`;
+  }
+
   async function tell(chatId: string, lines: Line[]) {
     for (const [person, text, ...files] of lines) {
       core.clock.set(core.clock.now() + 7 * MINUTE_MS);
       if (!isIn(person, chatId)) continue;
-      const attachments = [];
-      for (const name of files) {
-        const { file, ...look } = index.find((entry) => entry.file === name)!;
-        attachments.push({
-          ...look,
-          ...(await upload(person, chatId, readFileSync(path.join(FOLDER, file)))),
-        });
-      }
-      await say(person, chatId, files.length ? ` ATT1 ${JSON.stringify({ c: text, a: attachments })}` : text);
+      await say(person, chatId, await attach(person, chatId, text, files));
     }
   }
 
-  return { accounts, tell, ...cast };
+  return { accounts, attach, tell, ...cast };
 }
 
 export async function fillFiles(tools: DemoTools) {

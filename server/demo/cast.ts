@@ -10,7 +10,7 @@ import { randomBytes } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { Account } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { type Answer, act, say as sayAs } from './act.ts';
+import { type Answer, act, type SayOptions, say as sayAs } from './act.ts';
 import type { DemoPeople, PersonWishes } from './demo-people.ts';
 import { drawPicture } from './pictures.ts';
 import { sealFile } from './seal-file.ts';
@@ -69,8 +69,8 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
   const isIn = (person: number, chatId: string) =>
     core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '');
 
-  async function say(person: number, chatId: string, text: string, threadId?: string): Promise<string> {
-    const answer = await sayAs(core, api, accounts[person]!, chatId, text, { threadId });
+  async function say(person: number, chatId: string, text: string, more?: SayOptions): Promise<string> {
+    const answer = await sayAs(core, api, accounts[person]!, chatId, text, more);
     return check(`saying "${text.slice(0, 50)}"`, answer).message.id;
   }
 

@@ -6,6 +6,7 @@ import { fillBots } from './area-bots.ts';
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
 import { fillFamily } from './area-family.ts';
+import { fillFeed } from './area-feed.ts';
 import { fillFiles, fillPhotos } from './area-files.ts';
 import { fillSpaces } from './area-spaces.ts';
 import { fillStickers } from './area-stickers.ts';
@@ -24,6 +25,8 @@ const AREAS = {
   bots: fillBots,
   spaces: fillSpaces,
   family: fillFamily,
+  feed: fillFeed,
+  moreBots: fillBots,
 };
 
 export async function fillDemoData(
