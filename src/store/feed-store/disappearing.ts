@@ -1,4 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -44,6 +45,11 @@ export function followVisibility() {
     if (gone.length > 0) forgetSpaces(new Set(gone));
     // What stands in other spaces, too, comes back.
     if (gone.length > 0 || ids.size > before.spaces.length) ignoreFailure(renewLists());
+  });
+  useBlockedUsersStore.subscribe(({ ids }, before) => {
+    if (ids === before.ids) return;
+    changeLists(keepItems(({ senderId }) => !senderId || !ids.has(senderId)));
+    if ([...before.ids].some((id) => !ids.has(id))) ignoreFailure(renewLists());
   });
   useHiddenChatsStore.subscribe(({ revealed }, before) => {
     if (revealed === before.revealed) return;

@@ -64,7 +64,10 @@ export function withPage(list: FeedListState, page: LoadedPage, before: string |
     list.loaded &&
     (!list.hasMore || (list.nextCursor !== null && isOlder(list.nextCursor, end)));
   const { nextCursor, hasMore } = goesFurther ? list : page;
-  return { ...list, items: [...newer, ...fresh, ...older], nextCursor, hasMore, loaded: true };
+  const items = [...newer, ...fresh, ...older];
+  const isSame =
+    items.length === list.items.length && items.every((item, place) => item === list.items[place]);
+  return { ...list, items: isSame ? list.items : items, nextCursor, hasMore, loaded: true };
 }
 
 /** The list ends where the page does. */

@@ -28,7 +28,7 @@ import {
   viewFromLocal,
 } from './items';
 import { changeItem, type FeedChange, insertItem } from './lists';
-import { FEED_PAGE_SIZE, loadAround, renewLists } from './loading';
+import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
 import { isChanging } from './own-reactions';
 import { learn, learnTitle } from './sources';
 import { feedState, followChange } from './state';
@@ -82,6 +82,7 @@ async function sourceOf(message: MessageEnvelope): Promise<FeedSource | undefine
   await learnNewest();
   // The answer on its way may have been older than the post.
   if (!knownSource(conversationId)) await learnNewest();
+  if (!knownSource(conversationId)) renewSoon(); // too many at once
   return knownSource(conversationId);
 }
 
@@ -108,9 +109,17 @@ async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
   }));
 }
 
+const isHeld = (id: string) =>
+  Object.values(feedState.getState().lists).some(({ items }) =>
+    items.some(({ messageId }) => messageId === id),
+  );
+
 function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
-  return envelope ? reopen({ ...envelope, ciphertext, editedAt }) : null;
+  if (envelope) return reopen({ ...envelope, ciphertext, editedAt });
+  // The device has kept its words alone, and the page on its way may bring the old ones.
+  if (isHeld(messageId)) renewSoon();
+  return null;
 }
 
 const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionChangedEvent) => {
@@ -132,6 +141,7 @@ const readDiscussion = ({ messageId, discussionConversationId, commentCount }: D
   }));
 
 async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
+  if (isDecoyMode()) return;
   useFeedFlagsStore.getState().setFlag(messageId, Boolean(feedAt));
   if (!feedAt) return follow(messageId, () => changeItem(messageId, () => null));
   const message = await getMessageById(messageId);
@@ -153,9 +163,6 @@ function openWithNewKey(conversationId: string) {
 }
 
 async function dropDeleted(changedIds: string[]) {
-  const { lists } = feedState.getState();
-  const isHeld = (id: string) =>
-    Object.values(lists).some(({ items }) => items.some(({ messageId }) => messageId === id));
   const heldIds = changedIds.filter(isHeld);
   if (heldIds.length === 0) return;
   for (const messageId of await forThisAccount(deletedAmong(heldIds)))

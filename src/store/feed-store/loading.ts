@@ -1,5 +1,6 @@
 import { getFeed } from '@/api/feed-api';
 import { perWorld } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { forThisAccount } from '@/core/this-account';
 import { feedKey } from '@/model/feed';
 import { TimeoutError } from '@/session/api-client';
@@ -70,11 +71,12 @@ export async function load(spaceId: string | null, mode: 'initial' | 'refresh' =
   const key = feedKey(spaceId);
   const { isLoading, isRefreshing, loaded } = listOf(key);
   if (isLoading || isRefreshing) return;
+  const loads = worldLoads();
   if (!loaded) {
     patchList(key, { isLoading: true });
-    if (await showCached(key)) worldLoads().unchecked.add(key);
+    await showCached(key);
   }
-  await renew(spaceId, mode);
+  if (loads === worldLoads()) await renew(spaceId, mode);
 }
 
 /** The newest page, and those behind it as far as the list holds what may have changed unheard. */
@@ -82,6 +84,7 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   const key = feedKey(spaceId);
   const loads = worldLoads();
   const turn = {};
+  if (!loads.latest.has(key)) loads.unchecked.add(key); // it comes from an earlier run
   loads.latest.set(key, turn);
   const isLatest = () => loads === worldLoads() && loads.latest.get(key) === turn;
   const isRefresh = mode === 'refresh';
@@ -170,11 +173,15 @@ export async function renewLists(): Promise<void> {
   if (latest.has(feedKey(activeSpaceId))) await renew(activeSpaceId, 'initial');
 }
 
+/** For many events that each name something the lists should know. */
+export const renewSoon = oncePerBurst(() => renewLists().catch(() => {})); // the next load does it
+
 /** Brings an entry that stands further down in the list on show. */
 export async function loadAround(sequence: string): Promise<void> {
   const { activeSpaceId } = feedState.getState();
   const key = feedKey(activeSpaceId);
   const before = String(BigInt(sequence) + 1n);
+  if (!reaches(listOf(key), before)) return;
   await askForPage(activeSpaceId, before, (page, missed) => {
     const list = listOf(key);
     if (reaches(list, before)) putList(key, withMissed(key, withPage(list, page, before), missed));

@@ -73,7 +73,10 @@ async function fetchSent(sent: WaitingPost[]): Promise<void> {
 function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boolean {
   const { waitingPosts, conversations } = feedState.getState();
   if (rowKeys) return waitingPosts.some(({ row }) => rowKeys.includes(row.key));
-  return conversationIds?.some((id) => conversations[id]?.feedOwnerId === ownUserId()) ?? false;
+  const isOwnFeed = (id: string) =>
+    conversations[id]?.feedOwnerId === ownUserId() ||
+    waitingPosts.some(({ conversationId }) => conversationId === id);
+  return conversationIds?.some(isOwnFeed) ?? false;
 }
 
 export async function showWaitingPosts(): Promise<void> {
