@@ -19,6 +19,7 @@ import type { FeedComposerState, FeedState, FeedVerbs } from './types';
 
 export { ownReactionTo } from './own-reactions';
 export type * from './types';
+export { useMutedSources } from './visibility';
 
 const openComposer = (content: Pick<FeedComposerState, 'mode' | 'target'>) =>
   feedState.setState(({ composer }) => ({ composer: { open: true, ...content, nonce: composer.nonce + 1 } }));

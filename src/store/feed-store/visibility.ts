@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -13,4 +14,15 @@ export const isOpenSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>
 export function mayBeSeen({ conversationId, feedSpaceIds }: FeedItem): boolean {
   const source = feedState.getState().conversations[conversationId];
   return source !== undefined && isOpenSource(source) && !feedSpaceIds.some(isWithheldSpace);
+}
+
+/** The muted sources that may be named: none of the hidden folder, while it is closed. */
+export function useMutedSources(): string[] {
+  const mutedIds = feedState((state) => state.mutedIds);
+  const secretIds = useConversationListStore((state) => state.secretIds);
+  const revealed = useHiddenChatsStore((state) => state.revealed);
+  return useMemo(
+    () => (revealed ? mutedIds : mutedIds.filter((id) => !secretIds.has(id))),
+    [mutedIds, secretIds, revealed],
+  );
 }
