@@ -1,4 +1,5 @@
 /** Bots as people use them: what they are, their buttons, and what they offer in other chats. */
+import { randomUUID } from 'node:crypto';
 import type { BotInfo } from '../../src/model/types/bots';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -8,7 +9,6 @@ import { readButtons } from '../demo/bots/program.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
 import { callGuest } from './bots-hearing.ts';
 import { type Bot, checkMayUse, countUsers, enterNamedChat, findBot, programOf } from './bots-reach.ts';
-import { openVoice } from './bots-voice.ts';
 import { GLOBAL_SPACE_ID } from './chats.ts';
 import { spaceRole } from './membership.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
@@ -38,8 +38,7 @@ export const botRoutes = defineRoutes((api) => {
     const data = text(body, 'data');
     const buttons = buttonsOf(message).inline;
     if (!buttons.some((button) => 'd' in button && button.d === data)) throw fail(400, 'no such button');
-    const voice = openVoice(core, bot.id, { chat: seat.chat, threadId: message.threadId });
-    return { answer: programOf(bot)?.press?.(data, voice) };
+    return { answer: programOf(bot)?.press?.(data) };
   });
 
   api.post('/bot-platform/inline/query', ({ core, account, body }) => {
@@ -50,7 +49,7 @@ export const botRoutes = defineRoutes((api) => {
     const program = programOf(bot);
     if (!program?.suggest) throw fail(404, 'this bot suggests nothing');
     return {
-      queryId: crypto.randomUUID(),
+      queryId: randomUUID(),
       results: program.suggest(query),
       placeholder: program.info?.inline?.placeholder,
     };

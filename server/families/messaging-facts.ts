@@ -107,6 +107,9 @@ function leaveEverything(core: Core, userId: string) {
   }
   leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
+  core.db.run('DELETE FROM secretaries WHERE userId = ?', userId);
+  core.db.run('DELETE FROM mini_app_sessions WHERE userId = ?', userId);
+  core.db.run('DELETE FROM mini_app_values WHERE userId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);

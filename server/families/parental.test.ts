@@ -244,7 +244,10 @@ test('a contact of a child waits for its guardians, whoever adds it, and goes wh
 
 test('only guardians invite a child; in their space it is free, in the global one as they say', async () => {
   await link();
-  const [stranger, bot] = [await signIn(server), await server.createAccount({ bot: {} })];
+  const [stranger, bot] = [
+    await signIn(server),
+    await server.createAccount({ username: 'word_of_day_bot', bot: {} }),
+  ];
   const openGroup = async (user: ApiUser, spaceId?: string) => {
     const group = { memberIds: [child.id], spaceId };
     const { conversation } = await ask(user, 'POST /conversations/group', group);
@@ -259,6 +262,9 @@ test('only guardians invite a child; in their space it is free, in the global on
   const family = await openGroup(mother);
   expect(family.memberCount).toBe(2);
 
+  const openApp = () =>
+    refusal(child, 'POST /bot-platform/web-app/open', { botUserId: bot.userId, source: 'main' });
+  expect(await openApp()).toBe('PARENTAL_SPACE_RESTRICTED');
   const spaceId = (await ask(mother, 'POST /spaces', {})).id;
   const { token } = await ask(mother, `GET /spaces/${spaceId}/invite-link`);
   for (const user of [stranger, child]) await ask(user, `POST /space-invite-links/${token}/accept`);
@@ -269,6 +275,7 @@ test('only guardians invite a child; in their space it is free, in the global on
   const withBot = (space?: string) =>
     refusal(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
   expect(await withBot(spaceId)).toBe('done');
+  expect(await openApp()).toBe('done');
   expect(await withBot()).toBe('PARENTAL_SPACE_RESTRICTED');
 
   const say = `POST /conversations/${family.id}/messages`;

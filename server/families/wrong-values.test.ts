@@ -27,6 +27,8 @@ beforeAll(async () => {
   });
   await anna.call('PATCH', `/conversations/${ids.GROUP}/metadata`, { topicsEnabled: true });
   await anna.call('POST', `/contacts/${boris.id}`);
+  ids.BOT = (await server.people.create({ username: 'echo_demo_bot', bot: {} })).userId;
+  ids.TALK = await idOf('/conversations/direct', { userId: ids.BOT });
   ids.TOPIC = await idOf(`/conversations/${ids.GROUP}/topics`, { titleCiphertext: 'x' });
   ids.MESSAGE = await idOf(`/conversations/${ids.CHAT}/messages`, {
     clientMessageId: randomUUID(),
@@ -147,6 +149,15 @@ const REQUESTS: [string, object][] = [
   ['PATCH /spaces/SPACE/auto-join-groups', { groupIds: [] }],
   ['PATCH /spaces/SPACE/members/me/display-name', { displayName: 'x' }],
   ['PATCH /spaces/reorder', { spaceIds: ['SPACE'] }],
+  ['POST /bot-platform/bots/by-user/BOT/block', { blocked: false }],
+  ['POST /bot-platform/bots/by-user/BOT/threads', { chatId: 'TALK', title: 'x' }],
+  ['POST /bot-platform/inline/query', { botUserId: 'BOT', query: 'x', chatType: 'group' }],
+  ['POST /bot-platform/web-app/open', { botUserId: 'BOT', source: 'link', chatId: 'TALK', startParam: 'x' }],
+  [
+    'POST /bot-platform/web-app/storage',
+    { botUserId: 'BOT', method: 'getStorageValues', params: { keys: ['x'] } },
+  ],
+  ['PUT /secretaries', { paused: false, rules: [] }],
   ['POST /stickers/packs', { title: 'x' }],
   ['PUT /stickers/packs/order', { packIds: ['x'] }],
   ['PUT /stickers/recent', { items: [{ id: 'x', url: 'x', width: 1, height: 1 }] }],

@@ -141,7 +141,7 @@ function paint(theme) {
 function addButton(box, [label, name], press) {
   const button = document.createElement('button');
   const small = document.createElement('small');
-  small.textContent = name;
+  small.textContent = name.replace('web_app_', '');
   button.append(label, small);
   button.onclick = press;
   box.append(button);

@@ -13,7 +13,7 @@ export interface BotProgram {
   /** It was written to: in its own chat, or elsewhere by its name, a command or an answer. */
   hear?(text: string, voice: BotVoice): void | Promise<void>;
   /** A button with these data was pressed. */
-  press?(data: string, voice: BotVoice): BotCallbackAnswer;
+  press?(data: string): BotCallbackAnswer;
   /** What stands in for "@bot query" in any chat. */
   suggest?(query: string): InlineResult[];
   /** Its mini app, opened from the keyboard, has sent this. */
