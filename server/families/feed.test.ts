@@ -84,6 +84,13 @@ test('a post reaches the author’s contacts and the spaces that he names, and n
   expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
 
   const chat = `/conversations/${await ownFeed(anna)}`;
+  await ask(anna, `DELETE ${chat}/messages/${sent[2].id}`);
+  for (const user of [anna, friend, colleague]) {
+    expect(await user.event('message.deleted')).toMatchObject({ messageId: sent[2].id });
+    expect(await textsFor(user)).not.toContain('всем');
+  }
+  expect(stranger.received.filter(({ event }) => event.startsWith('message.'))).toEqual([]);
+
   const global = '00000000-0000-4000-8000-000000000001';
   for (const [user, feedSpaceIds, status] of [
     [anna, [foreignSpaceId], 403],
