@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/this-account';
+import { bytesToBase64 } from '@/crypto/encoding';
+import { encryptMessage } from '@/crypto/envelopes';
+import { setE2eChatKey } from '@/crypto/key-store';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
@@ -15,6 +19,12 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useFeedStore } from '.';
+
+const keyListeners = vi.hoisted(() => [] as ((conversationId: string) => void)[]);
+vi.mock('@/crypto/chat-keys', async (original) => ({
+  ...(await original<typeof import('@/crypto/chat-keys')>()),
+  onChatKeysChanged: (listener: (conversationId: string) => void) => keyListeners.push(listener),
+}));
 
 /** What the server has, and what it is asked. */
 const server = {
@@ -161,7 +171,7 @@ test('what happens while a page is on its way is not undone by it', async () => 
 });
 
 test('after a start the device shows its entries at once, and the server corrects all of them', async () => {
-  server.posts = await posts(45, 1);
+  server.posts = [...(await posts(44, 1)), await post(45, 'post 45', { conversationId: 'news' })];
   await feed().load(null);
   await feed().loadMore(null);
   await feed().loadMore(null);
@@ -176,6 +186,7 @@ test('after a start the device shows its entries at once, and the server correct
     ),
   );
   server.posts.push(await post(46));
+  server.sources[1]!.title = 'Вести';
   signIn(ownId);
   const release = holdAnswers();
   const loading = feed().load(null);
@@ -183,11 +194,38 @@ test('after a start the device shows its entries at once, and the server correct
     expect(feed().lists.__all__).toMatchObject({ loaded: true, isLoading: false, isSyncing: true }),
   );
   expect(texts()).toHaveLength(30);
+  expect(feed().titles.news).toBe('Новости');
   release();
   await loading;
   const whole = Array.from({ length: 31 }, (_, index) => 46 - index).filter((sequence) => sequence !== 20);
   expect(sequences()).toEqual(whole);
   expect(entry(17).text).toBe('edited');
+  expect(feed().titles.news).toBe('Вести');
+});
+
+test('an entry whose key comes late is opened then', async () => {
+  const key = randomBytes(32);
+  const { ciphertext, header } = encryptMessage({
+    chatKey: key,
+    keyId: 'key',
+    ctx: { conversationId: 'news', senderId: 'anna', keyVersion: 1 },
+    plaintext: 'Новости',
+    messageKey: randomBytes(32),
+    nonce: randomBytes(24),
+    wrapNonce: randomBytes(24),
+  });
+  const sealed = {
+    conversationId: 'news',
+    cryptoFormat: 'KEY_V2',
+    ciphertext,
+    messageHeader: header,
+  } as const;
+  server.posts = [await post(1, '', sealed)];
+  await feed().load(null);
+  expect(entry(1)).toMatchObject({ text: null, decodeStatus: 'missing_session' });
+  await setE2eChatKey('news', 1, JSON.stringify({ kid: 'key', key: bytesToBase64(key) }));
+  for (const listener of keyListeners) listener('news');
+  await vi.waitFor(() => expect(entry(1)).toMatchObject({ text: 'Новости', decodeStatus: 'decoded' }));
 });
 
 test('a connection that was away for long brings what was missed, and keeps what is being read', async () => {
