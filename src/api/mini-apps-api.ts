@@ -59,3 +59,15 @@ export function isOwnApiUrl(url: string): boolean {
   if (!URL.canParse(url) || !URL.canParse(settings.apiBaseUrl)) return false;
   return new URL(url).origin === new URL(settings.apiBaseUrl).origin;
 }
+
+/** Whether the user has accepted the terms of use of all mini apps, on whatever device. */
+export async function hasAcceptedMiniAppTerms(): Promise<boolean> {
+  refuseDecoy();
+  const { accepted } = await apiClient.get<{ accepted?: unknown }>('/users/me/mini-app-consent', AUTH);
+  return accepted === true;
+}
+
+export async function acceptMiniAppTerms(): Promise<void> {
+  refuseDecoy();
+  await apiClient.post('/users/me/mini-app-consent', {}, AUTH);
+}

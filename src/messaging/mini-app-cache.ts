@@ -1,4 +1,5 @@
 import { standsInFor } from '@/core/not-built';
+import type { MiniAppCachedSession } from '@/model/types/bots';
 
 /** Copies of mini apps that open without a connection. */
 standsInFor('bots');
@@ -8,3 +9,19 @@ export const getMiniAppCacheSize = (): number => 0;
 export async function clearMiniAppCache(): Promise<void> {}
 
 export async function purgeStaleMiniAppCaches(_now: number): Promise<void> {}
+
+export const getCachedMiniAppSession = async (_botUserId: string): Promise<MiniAppCachedSession | null> =>
+  null;
+
+export async function rememberMiniAppOpened(
+  _botUserId: string,
+  _session: MiniAppCachedSession | null,
+): Promise<void> {}
+
+export async function refreshMiniAppCache(
+  _botUserId: string,
+  _url: string,
+  _session: MiniAppCachedSession,
+): Promise<void> {}
+
+export async function forgetMiniAppCache(_botUserId: string): Promise<void> {}

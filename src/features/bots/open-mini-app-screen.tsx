@@ -1,5 +1,60 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect } from 'react';
+import { ActivityIndicator } from 'react-native';
+import { getPublicProfile, getPublicProfileByUsername } from '@/api/users-api';
+import { resolveAvatarUri } from '@/model/people';
+import { appAlert } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { openMiniApp } from './mini-apps/launch/open-mini-app';
 
-export function OpenMiniAppFromLinkScreen() {
-  return <UnbuiltScreen area="bots" title="Мини-приложение" />;
+async function findBot(idOrName: string) {
+  const profile = await getPublicProfile(idOrName).catch(() => getPublicProfileByUsername(idOrName));
+  if (!profile.isBot) throw new Error('not a bot');
+  return profile;
 }
+
+/** Where links and the home screen lead: it steps aside for the mini app. */
+export function OpenMiniAppFromLinkScreen() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const { bot } = useLocalSearchParams<{ bot: string }>();
+  const isSignedIn = useAuthStore(({ status }) => status === 'authenticated');
+  useEffect(() => {
+    if (!isSignedIn || !bot) return;
+    let isHere = true;
+    const leave = () => {
+      isHere = false;
+      if (router.canGoBack()) router.back();
+      else router.replace('/(tabs)/chats');
+    };
+    const tell = () =>
+      appAlert('Не удалось открыть мини-приложение', 'Проверьте соединение и попробуйте снова.');
+    findBot(bot.replace(/^@/, '')).then(
+      (profile) => {
+        if (!isHere) return;
+        leave();
+        openMiniApp({
+          botUserId: profile.id,
+          source: 'main',
+          botAvatarUri: resolveAvatarUri(profile),
+        }).catch(tell);
+      },
+      () => {
+        if (!isHere) return;
+        leave();
+        tell();
+      },
+    );
+    return () => {
+      isHere = false;
+    };
+  }, [bot, isSignedIn, router]);
+  return <ActivityIndicator style={styles.page} color={colors.accent} />;
+}
+
+const useStyles = makeStyles((colors) => ({
+  page: { flex: 1, backgroundColor: colors.background },
+}));

@@ -150,6 +150,20 @@ export interface MiniAppSession extends Pick<OpenedMiniApp, 'sessionId' | 'url' 
   launchScreen: MiniAppLaunchScreen | null;
 }
 
+/** What a start without a connection needs. */
+export type MiniAppCachedSession = Pick<
+  MiniAppSession,
+  | 'url'
+  | 'mode'
+  | 'initData'
+  | 'startParam'
+  | 'botName'
+  | 'botUsername'
+  | 'botAvatarUri'
+  | 'privacyPolicyUrl'
+  | 'launchScreen'
+>;
+
 /** Below the page of a mini app. */
 export interface MiniAppBottomButton {
   isVisible: boolean;

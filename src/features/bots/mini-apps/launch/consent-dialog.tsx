@@ -1,0 +1,83 @@
+import { router } from 'expo-router';
+import { Pressable, Text, View } from 'react-native';
+import { getAvatarColor } from '@/model/people';
+import { Avatar } from '@/ui/avatar';
+import { ModalCard } from '@/ui/modal-card';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useMiniAppConsentStore } from './consent';
+import { openPage, openTerms } from './pages';
+
+/** Asks before the first mini app. */
+export function MiniAppConsentDialog() {
+  const styles = useStyles();
+  const request = useMiniAppConsentStore((state) => state.request);
+  if (!request) return null;
+  const { botUserId, botName, botAvatarUri, privacyPolicyUrl, resolve } = request;
+  const openBot = () => {
+    resolve(false);
+    router.push({ pathname: '/profile/[userId]', params: { userId: botUserId } });
+  };
+  return (
+    <ModalCard style={styles.card} onRequestClose={() => resolve(false)}>
+      <View style={styles.head}>
+        <Avatar botBadge size={48} name={botName} color={getAvatarColor(botUserId)} uri={botAvatarUri} />
+        <View style={styles.names}>
+          <Text style={styles.name} numberOfLines={1}>
+            {botName}
+          </Text>
+          <Text style={styles.link} accessibilityRole="link" onPress={openBot}>
+            О боте ›
+          </Text>
+        </View>
+      </View>
+      <Text style={styles.text}>
+        {'Открывая это мини-приложение, Вы принимаете '}
+        <Text style={styles.link} accessibilityRole="link" onPress={openTerms}>
+          Условия использования мини-приложений
+        </Text>
+        .
+      </Text>
+      {privacyPolicyUrl ? (
+        <Text style={styles.text}>
+          {'Какие данные собирает это приложение, описано в его '}
+          <Text style={styles.link} accessibilityRole="link" onPress={() => openPage(privacyPolicyUrl)}>
+            политике конфиденциальности
+          </Text>
+          .
+        </Text>
+      ) : null}
+      <View style={styles.buttons}>
+        <Answer label="Отмена" onPress={() => resolve(false)} />
+        <Answer label="Начать" onPress={() => resolve(true)} />
+      </View>
+    </ModalCard>
+  );
+}
+
+function Answer({ label, onPress }: { label: string; onPress(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFill(styles.button, colors.fillSubtle)}
+      onPress={onPress}
+      accessibilityRole="button"
+    >
+      <Text style={styles.label}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: { maxWidth: 420, gap: 12 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  names: { flex: 1, gap: 2 },
+  name: { color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600' },
+  text: { color: colors.text, fontSize: 15, lineHeight: 21 },
+  link: { color: colors.accent, fontSize: 15, lineHeight: 21 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 4, marginTop: 4, marginRight: -8 },
+  button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
+  label: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+}));

@@ -1,0 +1,56 @@
+import { acceptMiniAppTerms, hasAcceptedMiniAppTerms } from '@/api/mini-apps-api';
+import { createAccountStore } from '@/core/account-store';
+import { accountWatch } from '@/core/this-account';
+import { getMiniAppConsents, saveMiniAppConsents } from '@/storage/ui-state';
+
+/** In the list of bots: the terms were accepted for all mini apps. */
+const ALL = '*';
+
+interface MiniAppBot {
+  botUserId: string;
+  botName: string;
+  botAvatarUri?: string | null;
+  privacyPolicyUrl?: string | null;
+}
+
+interface MiniAppConsentRequest extends MiniAppBot {
+  resolve(accepted: boolean): void;
+}
+
+export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConsentRequest | null }>(() => ({
+  request: null,
+}));
+
+/** Whether the user accepts the terms of use. Asked once, for all mini apps. */
+export async function ensureMiniAppConsent(bot: MiniAppBot): Promise<boolean> {
+  const isInTime = accountWatch();
+  const accepted = await readAccepted();
+  if (accepted.includes(ALL) || accepted.includes(bot.botUserId)) return isInTime();
+
+  const isKnown = await hasAcceptedMiniAppTerms().catch(() => false);
+  if (!isInTime() || !(isKnown || (await ask(bot))) || !isInTime()) return false;
+  if (!isKnown) acceptMiniAppTerms().catch(() => {}); // another device asks once more
+  await saveMiniAppConsents(JSON.stringify([...accepted, ALL])).catch(() => {}); // the next launch asks again
+  return true;
+}
+
+async function readAccepted(): Promise<string[]> {
+  try {
+    const list: unknown = JSON.parse((await getMiniAppConsents()) ?? '[]');
+    return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+/** There is one question at a time: a new one is the answer no to the one before. */
+function ask(bot: MiniAppBot): Promise<boolean> {
+  useMiniAppConsentStore.getState().request?.resolve(false);
+  return new Promise((answer) => {
+    const resolve = (isAccepted: boolean) => {
+      useMiniAppConsentStore.setState({ request: null });
+      answer(isAccepted);
+    };
+    useMiniAppConsentStore.setState({ request: { ...bot, resolve } });
+  });
+}

@@ -1,0 +1,58 @@
+import { getAvatarColor } from '@/model/people';
+import type { MiniAppSession } from '@/model/types/bots';
+import { homeShortcut } from '@/platform/home-shortcut';
+
+/** The user may leave the system's question open for ever. */
+const PIN_WAIT_MS = 5 * 60_000;
+
+const shortcutId = (botUserId: string) => `miniapp_${botUserId}`;
+
+export function canAddMiniAppToHomeScreen(): boolean {
+  try {
+    return homeShortcut?.isSupported() ?? false;
+  } catch {
+    return false;
+  }
+}
+
+/** "added", "unsupported", "unknown", or what else the system says. */
+export async function getMiniAppHomeScreenStatus(botUserId: string): Promise<string> {
+  if (!homeShortcut || !canAddMiniAppToHomeScreen()) return 'unsupported';
+  return homeShortcut.getStatus(shortcutId(botUserId)).catch(() => 'unknown');
+}
+
+/** True when the system asks the user now; `onPinned` tells that he has agreed. */
+export async function addMiniAppToHomeScreen(
+  { botUserId, botName, botAvatarUri }: MiniAppSession,
+  onPinned?: () => void,
+): Promise<boolean> {
+  if (!homeShortcut || !canAddMiniAppToHomeScreen()) return false;
+  const id = shortcutId(botUserId);
+  const stopWaiting = onPinned && waitForPin(id, onPinned);
+  const isAsked = await homeShortcut
+    .requestPin({
+      id,
+      label: botName,
+      uri: `kestrup://miniapp/${encodeURIComponent(botUserId)}`,
+      iconUri: botAvatarUri,
+      fallbackColor: getAvatarColor(botUserId),
+      fallbackText: botName,
+    })
+    .catch(() => false);
+  if (!isAsked) stopWaiting?.();
+  return isAsked;
+}
+
+function waitForPin(shortcut: string, onPinned: () => void): () => void {
+  const stop = () => {
+    clearTimeout(timer);
+    subscription?.remove();
+  };
+  const timer = setTimeout(() => stop(), PIN_WAIT_MS);
+  const subscription = homeShortcut?.addListener('onShortcutPinned', ({ id }) => {
+    if (id !== shortcut) return;
+    stop();
+    onPinned();
+  });
+  return stop;
+}

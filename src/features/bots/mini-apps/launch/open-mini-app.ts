@@ -1,0 +1,132 @@
+import { requestMiniApp, resolveMiniAppUrl } from '@/api/mini-apps-api';
+import { accountWatch } from '@/core/this-account';
+import {
+  forgetMiniAppCache,
+  getCachedMiniAppSession,
+  refreshMiniAppCache,
+  rememberMiniAppOpened,
+} from '@/messaging/mini-app-cache';
+import type {
+  MiniAppCachedSession,
+  MiniAppLaunchRequest,
+  MiniAppSession,
+  OpenedMiniApp,
+} from '@/model/types/bots';
+import { ApiError } from '@/session/api-client';
+import { getDesktopShell } from '@/session/desktop-shell';
+import { useMiniAppStore } from '@/store/mini-app-store';
+import { ensureMiniAppConsent } from './consent';
+import { canOpenMiniAppWindows } from './desktop-windows';
+import { isMiniAppAddress } from './pages';
+
+const NO_CONNECTION = 'Нет сети или не удалось загрузить данные. Проверьте соединение и попробуйте снова.';
+/** The page itself comes first. */
+const CACHE_DELAY_MS = 4000;
+/** How the ids of sessions begin that the server knows nothing of. */
+export const OFFLINE_SESSION = 'offline-';
+
+/**
+ * Opens a bot's page, which shows itself while it comes. Throws an `ApiError` when the server refuses, for the
+ * caller to tell.
+ */
+export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
+  const { botUserId, botAvatarUri = null } = request;
+  const isSameAccount = accountWatch();
+  const cached = await getCachedMiniAppSession(botUserId);
+  // Of this account: after it has ended they change nothing.
+  const store = useMiniAppStore.getState();
+  const id = store.startLaunching({ botUserId, botName: cached?.botName ?? null, botAvatarUri });
+  const isWanted = () => isSameAccount() && useMiniAppStore.getState().launching?.id === id;
+
+  let opened: OpenedMiniApp;
+  try {
+    opened = await requestMiniApp(request);
+  } catch (error) {
+    if (error instanceof ApiError) {
+      if (!isWanted()) return;
+      store.clearLaunching(id);
+      throw error;
+    }
+    if (!cached) return store.failLaunching(id, NO_CONNECTION);
+    if (!isWanted()) return;
+    void rememberMiniAppOpened(botUserId, null);
+    store.clearLaunching(id);
+    const session = offlineSession(request, cached);
+    refuseClientAddress(session);
+    return show(session);
+  }
+  if (!isWanted()) return;
+  store.clearLaunching(id);
+
+  const session = sessionOf(request, opened);
+  refuseClientAddress(session);
+  if (!(await ensureMiniAppConsent(session)) || !isSameAccount()) return;
+  keepCopy(session, isSameAccount);
+  await show(session);
+}
+
+function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAppSession {
+  const { sessionId, url, mode, initData, startParam, launchScreen, bot } = opened;
+  return {
+    sessionId,
+    url: resolveMiniAppUrl(url),
+    mode,
+    initData,
+    startParam,
+    launchScreen,
+    source: request.source,
+    chatId: request.chatId ?? null,
+    botUserId: bot.messengerUserId,
+    botName: bot.name,
+    botUsername: bot.username,
+    botAvatarUri: request.botAvatarUri ?? null,
+    privacyPolicyUrl: bot.privacyPolicyUrl ?? null,
+    offlineCache: bot.offlineCache,
+  };
+}
+
+const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSession): MiniAppSession => ({
+  ...cached,
+  sessionId: `${OFFLINE_SESSION}${Date.now().toString(36)}`,
+  source: request.source,
+  chatId: request.chatId ?? null,
+  botUserId: request.botUserId,
+  startParam: request.startParam || cached.startParam,
+  botAvatarUri: request.botAvatarUri ?? cached.botAvatarUri,
+});
+
+/** The caller tells it like a refusal of the server's. */
+function refuseClientAddress({ url }: MiniAppSession) {
+  if (!isMiniAppAddress(url)) throw new ApiError(403, { error: 'not an address for a mini app' });
+}
+
+function keepCopy(session: MiniAppSession, isSameAccount: () => boolean) {
+  const { botUserId, url, offlineCache } = session;
+  if (!offlineCache) return void forgetMiniAppCache(botUserId);
+  const { mode, initData, startParam, botName, botUsername, botAvatarUri, privacyPolicyUrl, launchScreen } =
+    session;
+  const cached: MiniAppCachedSession = {
+    url,
+    mode,
+    initData,
+    startParam,
+    botName,
+    botUsername,
+    botAvatarUri,
+    privacyPolicyUrl,
+    launchScreen,
+  };
+  void rememberMiniAppOpened(botUserId, cached);
+  setTimeout(() => isSameAccount() && refreshMiniAppCache(botUserId, url, cached), CACHE_DELAY_MS);
+}
+
+/** In the desktop shell it gets a window of its own, if the shell can open one. */
+async function show(session: MiniAppSession) {
+  const store = useMiniAppStore.getState();
+  const hasWindow =
+    canOpenMiniAppWindows() &&
+    (await getDesktopShell()
+      ?.openMiniAppWindow?.(session)
+      .catch(() => false));
+  if (!hasWindow) store.open(session);
+}
