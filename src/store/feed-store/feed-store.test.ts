@@ -7,7 +7,7 @@ import { setE2eChatKey } from '@/crypto/key-store';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
@@ -18,6 +18,7 @@ import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useSpacesStore } from '@/store/spaces-store';
 import { useFeedStore } from '.';
 
 const keyListeners = vi.hoisted(() => [] as ((conversationId: string) => void)[]);
@@ -341,6 +342,29 @@ test('a chat of the hidden folder is in the feed only while the folder is open',
   await vi.waitFor(() => expect(texts()).toEqual(['post 2', 'secret']));
   useHiddenChatsStore.getState().hide();
   expect(texts()).toEqual(['post 2']);
+});
+
+test('a space that this device hides takes its entries along, also those on the device', async () => {
+  const [global, work] = [LEGACY_SPACE_ID, 'work'].map((id) => ({ id }) as Space);
+  useSpacesStore.setState({ spaces: [global!, work!] });
+  server.sources.push(source('work-news', { isChannel: true, spaceId: 'work' }));
+  const fields = { feedToContacts: false, feedSpaceIds: ['work'] };
+  server.posts = [
+    await post(3),
+    await post(2, 'for work', fields),
+    await post(1, 'of work', { conversationId: 'work-news' }),
+  ];
+  feed().setActiveSpace('work');
+  await feed().load(null);
+  expect(texts()).toHaveLength(3);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-1'), 4000);
+  server.posts = server.posts.slice(0, 1);
+  useSpacesStore.setState({ spaces: [global!] });
+  expect(texts()).toEqual(['post 3']);
+  expect(feed().activeSpaceId).toBe(null);
+  await vi.waitFor(async () =>
+    expect((await loadFeedCache('list:__all__')) ?? '').not.toContain('message-1'),
+  );
 });
 
 test('an entry goes with its message, also when only this device knows that its time has run out', async () => {
