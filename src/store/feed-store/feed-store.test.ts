@@ -171,6 +171,53 @@ test('what happens while a page is on its way is not undone by it', async () => 
   expect(entry(2).reactions).toEqual([{ userId: 'boris', emoji: '👍', attachmentId: null }]);
 });
 
+test('the page fetched ahead follows what happens before somebody scrolls to it', async () => {
+  server.posts = await posts(35, 1);
+  await feed().load(null);
+  const event = { conversationId: 'posts-of-anna', messageId: 'message-20' };
+  tellServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '👍' });
+  tellServerEvent('message.deleted', {
+    ...event,
+    messageId: 'message-18',
+    deletedAt: '2026-03-01T11:00:00.000Z',
+  });
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  const release = holdAnswers();
+  void feed().loadMore(null); // waits for the page after that
+  await vi.waitFor(() => expect(listed()).toHaveLength(19));
+  expect(sequences()).not.toContain(18);
+  expect(entry(20).reactions).toHaveLength(1);
+  release();
+});
+
+test('an older page that comes behind a refresh leaves no hole', async () => {
+  server.posts = await posts(60, 1);
+  await feed().load(null);
+  await feed().loadMore(null);
+  const release = holdAnswers();
+  const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one finds its page here, the second asks for it
+  await vi.waitFor(() => expect(listed()).toHaveLength(30));
+  server.line = Promise.resolve();
+  await feed().load(null, 'refresh');
+  expect(listed()).toHaveLength(10);
+  release();
+  await Promise.all(older);
+  await feed().loadMore(null);
+  expect(sequences()).toEqual(Array.from({ length: 20 }, (_, index) => 60 - index));
+});
+
+test('an own reaction stays although the page was written before it', async () => {
+  server.posts = await posts(3, 1);
+  await feed().load(null);
+  const release = holdAnswers();
+  const reacting = feed().toggleReaction(entry(2), '👍');
+  const loading = feed().load(null);
+  await vi.waitFor(() => expect(feedRequests()).toHaveLength(2));
+  release();
+  await Promise.all([reacting, loading]);
+  expect(reactionsOf(2)).toEqual([`${ownId} 👍`]);
+});
+
 test('after a start the device shows its entries at once, and the server corrects all of them', async () => {
   server.posts = [...(await posts(44, 1)), await post(45, 'post 45', { conversationId: 'news' })];
   await feed().load(null);
