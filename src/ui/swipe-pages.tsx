@@ -59,19 +59,22 @@ export function SwipePages({ index, count, width, onChange, renderPage }: SwipeP
   return (
     <View style={styles.viewport} {...swipesSideways}>
       <GestureDetector gesture={pan}>
-        <Animated.View style={[styles.viewport, row]}>
-          {Array.from({ length: count }, (_, page) => (
-            <View
-              // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
-              key={page}
-              style={[styles.page, { left: page * width, width }]}
-              ref={outOfReach(page !== index)}
-              aria-hidden={page !== index}
-            >
-              {Math.abs(page - index) <= 1 ? renderPage(page) : null}
-            </View>
-          ))}
-        </Animated.View>
+        {/* It stands still: where the row has gone, a browser would not look for the next finger. */}
+        <View style={styles.viewport} collapsable={false}>
+          <Animated.View style={[styles.viewport, row]}>
+            {Array.from({ length: count }, (_, page) => (
+              <View
+                // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
+                key={page}
+                style={[styles.page, { left: page * width, width }]}
+                ref={outOfReach(page !== index)}
+                aria-hidden={page !== index}
+              >
+                {Math.abs(page - index) <= 1 ? renderPage(page) : null}
+              </View>
+            ))}
+          </Animated.View>
+        </View>
       </GestureDetector>
     </View>
   );

@@ -19,7 +19,7 @@ import { openChatFromList } from './open-chat-from-list';
 import { SearchResults } from './search/search-results';
 import { SearchField, useBackButton, useListSearch } from './search/use-list-search';
 import { SecretChatsScreen } from './secret-chats-screen';
-import { SpaceLists, useCarousel } from './space-lists';
+import { SpaceLists, useSpaceCarousel } from './space-lists';
 import { SpaceSwitcherChips } from './space-switcher-chips';
 import { useChatRowMenu } from './use-chat-row-menu';
 import { useChatsLoading } from './use-chats-loading';
@@ -63,7 +63,7 @@ function ChatListColumn() {
   const rowMenu = useChatRowMenu();
   const [menuOpen, setMenuOpen] = useState(false);
   const [botChat, setBotChat] = useState<Chat | null>(null);
-  const carousel = useCarousel(focused, header);
+  const carousel = useSpaceCarousel(focused, header);
   useChatsLoading();
   useBackButton(focused, search);
 

@@ -1,32 +1,37 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { ActivityIndicator, useWindowDimensions, View } from 'react-native';
-import { GestureDetector } from 'react-native-gesture-handler';
-import Animated from 'react-native-reanimated';
+import { ActivityIndicator, useWindowDimensions } from 'react-native';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { outOfReach } from '@/ui/out-of-reach';
+import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
-import { swipesSideways } from '@/ui/sideways-swipes';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { SpaceChatList, spaceOf } from './space-chat-list';
-import { useSpaceCarousel } from './use-space-carousel';
 
 type Chat = LocalConversationRecord;
 
-export type Carousel = ReturnType<typeof useCarousel>;
+export type SpaceCarousel = ReturnType<typeof useSpaceCarousel>;
 
-export function useCarousel(focused: boolean, header: ScrollAwayHeader) {
+/** The list in view is that of the active space. */
+export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
   const wide = useWideLayout();
   const windowWidth = useWindowDimensions().width;
   const listWidth = useWideChatListWidth();
   const [measured, setWidth] = useState<number | null>(null);
   const width = measured ?? (wide ? listWidth : windowWidth);
+  const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const restOffsets = useRef(new Map<string, number>());
-  const carousel = useSpaceCarousel(width, focused);
+  const order = spaces.map(({ id }) => id);
+  const carousel = useCarousel({
+    order,
+    activeId: activeSpaceId,
+    onChoose: (spaceId) => useSpacesStore.getState().setActiveSpace(spaceId),
+    width,
+    focused,
+  });
 
   const { resnap } = carousel;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time the tab comes into view
@@ -47,11 +52,11 @@ export function useCarousel(focused: boolean, header: ScrollAwayHeader) {
   const onRest = useCallback((spaceId: string, offset: number) => {
     restOffsets.current.set(spaceId, offset);
   }, []);
-  return { ...carousel, width, setWidth, onRest, activeSpaceId };
+  return { ...carousel, setWidth, onRest, activeSpaceId };
 }
 
 interface SpaceListsProps {
-  carousel: Carousel;
+  carousel: SpaceCarousel;
   header: ScrollAwayHeader;
   onOpenChat(chat: Chat): void;
   onLongPressRow(chat: Chat, pageY: number): void;
@@ -73,32 +78,22 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
       <ActivityIndicator style={[styles.loading, { paddingTop: header.height }]} color={colors.accent} />
     );
   }
-  const { width } = carousel;
   return (
-    <View style={styles.viewport} {...swipesSideways}>
-      <GestureDetector gesture={carousel.pan}>
-        <Animated.View style={[styles.row, carousel.rowStyle]}>
-          {carousel.pages.map(({ spaceId, place }) => (
-            <View
-              key={spaceId}
-              ref={outOfReach(spaceId !== carousel.shown)}
-              style={[styles.page, { left: place * width, width }]}
-            >
-              <SpaceChatList
-                spaceId={spaceId}
-                conversations={bySpace.get(spaceId) ?? NO_CHATS}
-                onOpenChat={openChat}
-                onLongPressRow={openMenu}
-                selectedChatId={spaceId === carousel.shown ? selectedChatId : null}
-                topInset={header.height}
-                scrollHandler={spaceId === carousel.activeSpaceId ? header.scrollHandler : undefined}
-                onRest={carousel.onRest}
-              />
-            </View>
-          ))}
-        </Animated.View>
-      </GestureDetector>
-    </View>
+    <PageCarousel
+      carousel={carousel}
+      renderPage={(spaceId, isShown) => (
+        <SpaceChatList
+          spaceId={spaceId}
+          conversations={bySpace.get(spaceId) ?? NO_CHATS}
+          onOpenChat={openChat}
+          onLongPressRow={openMenu}
+          selectedChatId={isShown ? selectedChatId : null}
+          topInset={header.height}
+          scrollHandler={spaceId === carousel.activeSpaceId ? header.scrollHandler : undefined}
+          onRest={carousel.onRest}
+        />
+      )}
+    />
   );
 }
 
@@ -128,7 +123,4 @@ function useLatest<Args extends unknown[]>(handler: (...args: Args) => void): (.
 
 const useStyles = makeStyles((colors) => ({
   loading: { flex: 1, backgroundColor: colors.surface },
-  viewport: { flex: 1, overflow: 'hidden', backgroundColor: colors.surface },
-  row: { flex: 1 },
-  page: { position: 'absolute', top: 0, bottom: 0 },
 }));

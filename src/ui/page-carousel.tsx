@@ -1,0 +1,181 @@
+import { type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useDerivedValue,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import {
+  advanced,
+  type Direction,
+  directionTo,
+  refilled,
+  rowAround,
+  shownPage,
+  withNext,
+} from './carousel-pages';
+import { outOfReach } from './out-of-reach';
+import { swipesSideways } from './sideways-swipes';
+import { useWheelPages } from './wheel-pages';
+
+const COMMIT_DISTANCE = 60;
+const COMMIT = { duration: 220, easing: Easing.out(Easing.cubic) };
+const CANCEL = { duration: 180, easing: Easing.out(Easing.cubic) };
+
+/** How far the row follows: reluctantly where there is no page. */
+function pulled(distance: number, hasPrevious: boolean, hasNext: boolean): number {
+  'worklet';
+  return (distance < 0 ? hasNext : hasPrevious) ? distance : distance / 4;
+}
+
+interface CarouselProps {
+  /** All pages; only the active one and its neighbours are drawn. */
+  order: string[];
+  activeId: string;
+  /** A swipe has brought it into view. */
+  onChoose(id: string): void;
+  width: number;
+  /** Out of sight it jumps instead of sliding. */
+  focused: boolean;
+}
+
+export type Carousel = ReturnType<typeof useCarousel>;
+
+/** Lets lists that lie side by side be swiped through. Whoever else chooses another one sees the row slide to it. */
+export function useCarousel({ order, activeId, onChoose, width, focused }: CarouselProps) {
+  const [row, setRow] = useState(() => rowAround(activeId, order));
+  const shown = shownPage(row);
+  const index = order.indexOf(shown ?? '');
+  /** The page that is in view, or that the row is sliding to. */
+  const heading = useRef(activeId);
+
+  const offset = useSharedValue(0);
+  const resting = -row.at * width;
+  const position = useDerivedValue(
+    () => Math.max(0, index) - (width > 0 ? (offset.get() - resting) / width : 0),
+  );
+
+  const settle = (direction: Direction) => setRow((current) => advanced(current, direction, order));
+  /** Back to the active page, wherever a slide that was cut short has left the row. */
+  const resnap = () => {
+    if (shown === heading.current) offset.set(resting);
+    else jumpTo(heading.current);
+  };
+  const jumpTo = (id: string) => {
+    setRow(rowAround(id, order));
+    offset.set(0);
+  };
+
+  const slideToward = (direction: Direction, onDone: (direction: Direction) => void) => {
+    'worklet';
+    offset.set(
+      withTiming(resting - direction * width, COMMIT, (finished) => {
+        'worklet';
+        if (finished) scheduleOnRN(onDone, direction);
+        else scheduleOnRN(resnap);
+      }),
+    );
+  };
+
+  // Somebody else chose another page: tabs, a button, a page that is gone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reacts to that choice alone
+  useLayoutEffect(() => {
+    if (heading.current === activeId) return;
+    heading.current = activeId;
+    const direction = directionTo(shown, activeId, order);
+    if (direction === null || !focused || width === 0) {
+      jumpTo(activeId);
+      return;
+    }
+    setRow((current) => withNext(current, activeId, direction));
+    slideToward(direction, settle);
+  }, [activeId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the list of pages
+  useLayoutEffect(() => {
+    setRow((current) => (shownPage(current) === activeId ? refilled(current, order) : current));
+  }, [order.join()]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another width moves the row
+  useLayoutEffect(() => offset.set(resting), [width]);
+
+  const swiped = (direction: Direction) => {
+    const target = row.pages.find(({ place }) => place === row.at + direction);
+    if (!target) return;
+    settle(direction);
+    heading.current = target.id;
+    onChoose(target.id);
+  };
+  const hasNext = index >= 0 && index < order.length - 1;
+  const hasPrevious = index > 0;
+
+  // The library takes a new handler for the one before unless a value that it names itself has changed.
+  const pan = usePanGesture({
+    activeOffsetX: [-16, 16],
+    failOffsetY: [-28, 28],
+    onUpdate: ({ translationX }) => {
+      'worklet';
+      offset.set(resting + pulled(translationX, hasPrevious, hasNext));
+    },
+    onDeactivate: ({ translationX }) => {
+      'worklet';
+      const mayMove = translationX < 0 ? hasNext : hasPrevious;
+      if (mayMove && Math.abs(translationX) >= COMMIT_DISTANCE)
+        slideToward(translationX < 0 ? 1 : -1, swiped);
+      else offset.set(withTiming(resting, CANCEL));
+    },
+  });
+  const springBack = () => offset.set(withTiming(resting, CANCEL));
+  const trackpad = {
+    swipeTo: (distance: number) => offset.set(resting + pulled(distance, hasPrevious, hasNext)),
+    turnPage: (direction: Direction) => {
+      if (direction > 0 ? hasNext : hasPrevious) slideToward(direction, swiped);
+      else springBack();
+    },
+    springBack,
+  };
+
+  const rowStyle = useAnimatedStyle(() => ({ transform: [{ translateX: offset.get() }] }));
+  return { pages: row.pages, shown, width, position, pan, trackpad, rowStyle, resnap };
+}
+
+interface PageCarouselProps {
+  carousel: Carousel;
+  renderPage(id: string, isShown: boolean): ReactNode;
+}
+
+export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
+  const { pages, shown, width } = carousel;
+  const viewport = useRef<ComponentRef<typeof View>>(null);
+  useWheelPages(viewport, carousel.trackpad);
+  return (
+    <View ref={viewport} style={styles.viewport} {...swipesSideways}>
+      <GestureDetector gesture={carousel.pan}>
+        {/* It stands still: where the row has gone, a browser would not look for the next finger. */}
+        <View style={styles.row} collapsable={false}>
+          <Animated.View style={[styles.row, carousel.rowStyle]}>
+            {pages.map(({ id, place }) => (
+              <View
+                key={id}
+                ref={outOfReach(id !== shown)}
+                style={[styles.page, { left: place * width, width }]}
+              >
+                {renderPage(id, id === shown)}
+              </View>
+            ))}
+          </Animated.View>
+        </View>
+      </GestureDetector>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  viewport: { flex: 1, overflow: 'hidden' },
+  row: { flex: 1 },
+  page: { position: 'absolute', top: 0, bottom: 0 },
+});
