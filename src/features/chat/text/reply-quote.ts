@@ -1,3 +1,4 @@
+import { ownUserId } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import { quotedFragment } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -26,7 +27,8 @@ export function replyQuote(
   people: ChatPeople,
 ): ReplyQuote | null {
   if (row.feedQuote) {
-    return { label: row.isOwn ? 'Запись в ленте' : 'Ваша запись в ленте', text: row.feedQuote.snippet };
+    const { authorId, snippet } = row.feedQuote;
+    return { label: authorId === ownUserId() ? 'Ваша запись в ленте' : 'Запись в ленте', text: snippet };
   }
   if (!answered) return null;
   const text = quotedTextOf(answered);

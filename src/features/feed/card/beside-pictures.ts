@@ -1,6 +1,5 @@
-import { TILE_GAP } from './card-measures';
-
 export const TILE_SIZE = 84;
+export const TILE_GAP = 8;
 export const TILE_STEP = TILE_SIZE + TILE_GAP;
 /** Of the text, while its letters are not enlarged. */
 export const LINE_HEIGHT = 21;

@@ -1,5 +1,6 @@
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import type { AvatarProps } from '@/ui/avatar';
@@ -24,10 +25,13 @@ export interface FaceKnowledge {
 export const spaceNameIn = (names: Readonly<Record<string, string>>, id: string | undefined) =>
   (id && names[id]) || 'Пространство';
 
-function audienceLabel({ feedSpaceIds, feedToContacts }: FeedItem, names: Readonly<Record<string, string>>) {
-  const [first] = feedSpaceIds;
+export function audienceLabel(
+  { toContacts, spaceIds }: FeedAudience,
+  names: Readonly<Record<string, string>>,
+): string {
+  const [first] = spaceIds;
   if (!first) return 'Для контактов';
-  return feedToContacts ? 'Для контактов и пространств' : `Для «${spaceNameIn(names, first)}»`;
+  return toContacts ? 'Для контактов и пространств' : `Для «${spaceNameIn(names, first)}»`;
 }
 
 export function cardFace(
@@ -41,8 +45,10 @@ export function cardFace(
     color: getAvatarColor(senderId ?? conversationId),
   };
   switch (kind) {
-    case 'contacts':
-      return { ...person, label: audienceLabel(item, spaceNames) };
+    case 'contacts': {
+      const audience = { toContacts: item.feedToContacts, spaceIds: item.feedSpaceIds };
+      return { ...person, label: audienceLabel(audience, spaceNames) };
+    }
     case 'group':
       return { ...person, groupBadge: true, label: title || 'Группа' };
     case 'bot':

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, useRef } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { countReactions, type ReactionGroup } from '@/features/chat/bubble/reactions';
+import type { ReactionGroup } from '@/features/chat/bubble/reactions';
 import { useReactionEffectRun } from '@/features/emoji/reactions/effects';
 import { ReactionPillEmoji } from '@/features/emoji/reactions/pill-emoji';
 import { pluralWord } from '@/model/plural';
@@ -13,13 +13,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { feedHasComments, feedReplyRoute, forwardFeedItem, openFeedComments } from '../actions/item-actions';
 import { reactToFeedItem } from '../actions/react';
-
-/** To the entry as a whole; the most frequent first, among equals the one that came first. */
-export const groupReactions = ({ reactions }: Pick<FeedItem, 'reactions'>, ownId: string | null) =>
-  countReactions(
-    reactions.filter(({ attachmentId }) => !attachmentId),
-    ownId,
-  ).sort((a, b) => b.count - a.count);
+import { groupReactions } from './reaction-groups';
 
 interface CardReactionsProps {
   item: FeedItem;
@@ -179,7 +173,7 @@ const useStyles = makeStyles((colors) => ({
     borderColor: colors.border,
     borderRadius: 15,
   },
-  actions: { flexDirection: 'row', alignItems: 'center', gap: 16 },
+  actions: { flexDirection: 'row', alignItems: 'center', gap: 16, minHeight: 30 },
   action: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   actionText: { color: colors.textSecondary, fontSize: 13, lineHeight: 17, fontWeight: '500' },
 }));

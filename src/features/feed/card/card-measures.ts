@@ -3,7 +3,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 const SIDE = 12;
 const PADDING = 14;
 const BORDER = 1;
-export const TILE_GAP = 8;
 
 /** Of what stands in a card; the column around it is as wide as the window, or given. */
 export const contentWidthIn = (columnWidth: number) => columnWidth - 2 * (SIDE + PADDING);

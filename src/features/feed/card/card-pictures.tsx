@@ -4,7 +4,7 @@ import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { attachmentPreviewText, type MessageAttachment } from '@/model/contents/attachments';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { TILE_GAP } from './card-measures';
+import { TILE_GAP } from './beside-pictures';
 
 const ROW_TILES = 3;
 
@@ -39,6 +39,9 @@ export function CardPictures({ pictures, width }: { pictures: MessageAttachment[
   );
 }
 
+/** The card puts a paperclip before every such text. */
+const withoutSign = (preview: string) => preview.replace(/^\p{Extended_Pictographic}\uFE0F? /u, '');
+
 /** Files that are no pictures are only named. */
 export function CardFiles({ files }: { files: MessageAttachment[] }) {
   const styles = useStyles();
@@ -47,7 +50,7 @@ export function CardFiles({ files }: { files: MessageAttachment[] }) {
     <View style={styles.files}>
       <Feather name="paperclip" size={15} color={colors.textSecondary} />
       <Text style={styles.filesText} numberOfLines={1}>
-        {attachmentPreviewText(null, files)}
+        {withoutSign(attachmentPreviewText(null, files))}
       </Text>
     </View>
   );

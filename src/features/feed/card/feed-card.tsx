@@ -13,8 +13,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import type { WideFeedGeometry } from '@/ui/wide-measures';
 import { CardBody } from './card-body';
 import { CardActions, CardReactions } from './card-footer';
-import { CardHeader } from './card-header';
 import { contentWidthIn, useCardFrame } from './card-measures';
+import { CardHeader } from './card-header';
 import { CardFiles, CardPictures } from './card-pictures';
 import { CardPoll } from './card-poll';
 

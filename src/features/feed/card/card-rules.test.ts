@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import type { FeedItem, FeedSource } from '@/model/types/feed';
+import type { MessageReaction } from '@/model/types/messages';
+import type { UserSummary } from '@/model/types/people';
+import type { Space } from '@/model/types/spaces';
+import { besidePictures } from './beside-pictures';
+import { cardFace } from './card-face';
+import { entryAge } from './entry-age';
+import { groupReactions } from './reaction-groups';
+import { placeReactions } from './reaction-place';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+test.each([
+  [-HOUR, 'только что'],
+  [59_000, 'только что'],
+  [MINUTE, '1 минуту назад'],
+  [11 * MINUTE, '11 минут назад'],
+  [21 * MINUTE, '21 минуту назад'],
+  [22 * HOUR, '22 часа назад'],
+  [6 * 24 * HOUR, '6 дней назад'],
+  [7 * 24 * HOUR, '16 декабря'],
+])('what is %d ms old was posted %s', (age, text) => {
+  const now = new Date(2026, 11, 23, 12).getTime();
+  expect(entryAge(new Date(now - age).toISOString(), now)).toBe(text);
+});
+
+const lines = (count: number) => Array.from({ length: count }, () => ({ length: 30, height: 21 }));
+
+test.each([
+  ['one line', 1, 1, 1, 30],
+  ['few pictures, and the text goes on below them', 20, 2, 2, 9 * 30],
+  ['as many pictures as the text is high', 15, 10, 4, 15 * 30],
+  ['never more than eight', 100, 10, 8, 35 * 30],
+])('a text of %s', (_name, count, pictures, tiles, end) => {
+  expect(besidePictures(lines(count), pictures)).toMatchObject({ tiles, end });
+});
+
+test('votes and reactions to one picture are none to the entry; among equals the first comes first', () => {
+  const given = [
+    ['a', '🔥'],
+    ['me', '👍'],
+    ['b', '🎉'],
+    ['c', '🎉'],
+    ['d', '✅', 'poll:0'],
+    ['e', '👍', 'picture'],
+  ];
+  const reactions = given.map(
+    ([userId, emoji, attachmentId = null]) => ({ userId, emoji, attachmentId }) as MessageReaction,
+  );
+  expect(groupReactions({ reactions }, 'me')).toEqual([
+    { emoji: '🎉', count: 2, isOwn: false },
+    { emoji: '🔥', count: 1, isOwn: false },
+    { emoji: '👍', count: 1, isOwn: true },
+  ]);
+});
+
+const known = {
+  source: { spaceId: 'school', avatarRef: 'picture' } as FeedSource,
+  author: { id: 'anna', displayName: 'Анна' } as UserSummary,
+  title: 'Походы',
+  space: { id: 'school' } as Space,
+  spaceNames: { school: 'Школа' },
+};
+const nothing = { source: undefined, author: undefined, title: null, space: undefined, spaceNames: {} };
+
+test.each<[Partial<FeedItem>, string, string, string, string]>([
+  [{ kind: 'contacts' }, 'Анна', 'Для контактов', 'Участник', 'Для контактов'],
+  [{ kind: 'contacts', feedSpaceIds: ['school'] }, 'Анна', 'Для «Школа»', 'Участник', 'Для «Пространство»'],
+  [
+    { kind: 'contacts', feedSpaceIds: ['school'], feedToContacts: true },
+    'Анна',
+    'Для контактов и пространств',
+    'Участник',
+    'Для контактов и пространств',
+  ],
+  [{ kind: 'group' }, 'Анна', 'Походы', 'Участник', 'Группа'],
+  [{ kind: 'channel' }, 'Походы', 'Канал', 'Канал', 'Канал'],
+  [{ kind: 'bot' }, 'Анна', 'Бот', 'Участник', 'Бот'],
+  [{ kind: 'system' }, 'Уведомления · Школа', 'Уведомление', 'Уведомления', 'Уведомление'],
+])('%j is headed by %s, %s', (fields, name, label, nameless, unlabelled) => {
+  const item = {
+    senderId: 'anna',
+    conversationId: 'chat',
+    feedSpaceIds: [],
+    ...fields,
+  } as unknown as FeedItem;
+  expect(cardFace(item, known)).toMatchObject({ name, label });
+  expect(cardFace(item, nothing)).toMatchObject({ name: nameless, label: unlabelled });
+});
+
+test.each([
+  ['above the press', 400, 334, 260],
+  ['below it where the search would not fit above', 130, 140, 260],
+  ['within the window at its end', 795, 728, 160],
+])('reactions open %s', (_name, anchorY, top, gridHeight) => {
+  const room = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
+  expect(placeReactions(anchorY, room)).toEqual({ place: { left: 34, top, width: 322 }, gridHeight });
+});
