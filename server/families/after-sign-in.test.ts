@@ -59,11 +59,12 @@ function readStub(chatId: string, ciphertext: string | null) {
 test('files that the demo people have sent open as what they were', async () => {
   const marina = await signIn(server, server.people.list()[0]!);
   const { conversations } = (await marina.call('GET', '/conversations')).body;
+  const lists = conversations.map(({ id }: { id: string }) => `/conversations/${id}/messages`);
   const kinds = [];
-  for (const { id } of conversations) {
-    const { messages } = (await marina.call('GET', `/conversations/${id}/messages?limit=100`)).body;
-    for (const { ciphertext } of messages) {
-      const files = attachmentsKind.parse(readStub(id, ciphertext))?.value ?? [];
+  for (const list of [...lists, '/feed']) {
+    const { messages } = (await marina.call('GET', `${list}?limit=100`)).body;
+    for (const { conversationId, ciphertext } of messages) {
+      const files = attachmentsKind.parse(readStub(conversationId, ciphertext))?.value ?? [];
       for (const { attachmentId, keyB64, name, plainSize, kind } of files) {
         const { url } = (await marina.call('GET', `/attachments/${attachmentId}/download-url`)).body;
         const record = Buffer.from(await (await fetch(url)).arrayBuffer());
@@ -76,11 +77,11 @@ test('files that the demo people have sent open as what they were', async () => 
   }
   const counts = Object.entries(Object.groupBy(kinds, (kind) => kind!));
   expect(Object.fromEntries(counts.map(([kind, files]) => [kind, files?.length]))).toEqual({
-    image: 8,
+    image: 34,
     video: 1,
     video_note: 1,
     audio: 6,
-    file: 1,
+    file: 2,
   });
 });
 
