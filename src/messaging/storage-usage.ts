@@ -1,3 +1,4 @@
+import { isDecoyMode } from '@/core/this-account';
 import { cachePath, deleteFile, fileSize, filesReady, listFolder } from '@/platform/files';
 import { startPacing } from '@/platform/pacing';
 import { clearPictureCache, PICTURE_CACHE_FOLDER } from '@/platform/picture-cache';
@@ -96,6 +97,7 @@ function orNone(list: () => Found[]): Found[] {
 export async function getStorageUsage(): Promise<StorageUsage> {
   await Promise.all([filesReady, storedFilesReady]);
   const usage = emptyUsage();
+  if (isDecoyMode()) return usage; // made-up chats have no files, and a full cache would tell of others
   for (const { category, size } of listAll()) usage[category] += size;
   usage.miniapps = getMiniAppCacheSize();
   return usage;

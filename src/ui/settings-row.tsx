@@ -21,6 +21,8 @@ export interface SettingsRowProps {
   chevron?: boolean;
   /** One of several choices, and whether it is the one in force. */
   chosen?: boolean;
+  /** The mark of the choice in force lies on a disc. */
+  markOnDisc?: boolean;
   /** What the row does is under way: it turns, and takes no press. */
   busy?: boolean;
   disabled?: boolean;
@@ -65,6 +67,7 @@ function RowContent({
   count,
   chevron,
   chosen,
+  markOnDisc,
   busy,
   right,
 }: Omit<SettingsRowProps, 'onPress' | 'disabled'>) {
@@ -93,11 +96,22 @@ function RowContent({
         ) : null}
       </View>
       {count === undefined ? null : <Text style={styles.count}>{count.toLocaleString('ru-RU')}</Text>}
+      {chosen ? <ChoiceMark onDisc={markOnDisc} /> : null}
       {right}
       {busy ? <ActivityIndicator size="small" color={colors.textSecondary} /> : null}
-      {chosen ? <Feather name="check" size={20} color={colors.accent} /> : null}
       {chevron ? <Feather name="chevron-right" size={20} color={colors.textSecondary} /> : null}
     </>
+  );
+}
+
+function ChoiceMark({ onDisc }: { onDisc?: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  if (!onDisc) return <Feather name="check" size={20} color={colors.accent} />;
+  return (
+    <View style={styles.disc}>
+      <Feather name="check" size={14} color={colors.onAccent} />
+    </View>
   );
 }
 
@@ -114,6 +128,14 @@ const useStyles = makeStyles((colors) => ({
   disabled: { opacity: 0.5 },
   pressed: { backgroundColor: colors.fillSubtle },
   icon: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
+  disc: {
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 11,
+    backgroundColor: colors.accent,
+  },
   texts: { flex: 1, gap: 2 },
   title: { color: colors.text, fontSize: 16 },
   subtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },

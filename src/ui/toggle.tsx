@@ -13,7 +13,7 @@ export function Toggle(props: ToggleProps) {
       {...props}
       {...browserThumb}
       thumbColor="#FFFFFF"
-      trackColor={{ true: colors.accent, false: colors.fillSubtle }}
+      trackColor={{ true: colors.accent, false: colors.textSecondary }}
     />
   );
 }

@@ -1,5 +1,5 @@
-import { useRouter } from 'expo-router';
-import { createContext, useContext, useEffect } from 'react';
+import { useFocusEffect, useRouter } from 'expo-router';
+import { createContext, useCallback, useContext, useEffect } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
 import {
@@ -70,10 +70,13 @@ export function useWidePageRedirect(page: WidePageId): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
   const moves = wide && !embedded;
-  useEffect(() => {
-    if (!moves) return;
-    openPage(page);
-    router.replace('/(tabs)/profile');
-  }, [moves, openPage, page, router]);
+  // A window may become wide while another screen lies above: that one stays.
+  useFocusEffect(
+    useCallback(() => {
+      if (!moves) return;
+      openPage(page);
+      router.replace('/(tabs)/profile');
+    }, [moves, openPage, page, router]),
+  );
   return moves;
 }

@@ -64,7 +64,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
   const gosha = await browser.newPage();
   await signIn(gosha, stranger.email, stranger.password);
   await chatRow(gosha, 'Лиза').click();
-  await expect(gosha.getByText('Привет, это Лиза')).toBeVisible();
+  await expect(gosha.getByRole('log').getByText('Привет, это Лиза')).toBeVisible();
 
   await marina.goto('/profile/parental');
   await marina.getByRole('button', { name: /Лиза/ }).click();

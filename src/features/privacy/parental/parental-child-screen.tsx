@@ -64,6 +64,7 @@ function ChildDetails({ childId }: { childId: string }) {
             <SettingsRow
               title="Снять родительский контроль"
               titleColor={colors.danger}
+              disabled={page.busy.has('guardians')}
               onPress={() => setLayer('ending')}
             />
           </SettingsSection>
@@ -137,16 +138,23 @@ function Person({ page: { child } }: { page: ChildPage }) {
 }
 
 function Communication({ page, onChooseMode }: { page: ChildPage; onChooseMode(): void }) {
+  const styles = useParentalStyles();
   const mode = page.settings?.messagesMode;
+  const isSaving = page.isSaving('messagesMode');
   return (
     <SettingsSection accentLabel label="Общение" hint={mode && MESSAGES_MODE_HINT[mode]}>
       <SettingsRow
         title="Кто может писать"
-        subtitle={mode && MESSAGES_MODE_LABEL[mode]}
-        busy={page.isSaving('messagesMode')}
+        busy={isSaving}
         disabled={!mode}
         chevron={mode !== undefined}
-        right={mode ? null : <SkeletonBar width={80} />}
+        right={
+          !mode ? (
+            <SkeletonBar width={80} />
+          ) : isSaving ? null : (
+            <Text style={styles.value}>{MESSAGES_MODE_LABEL[mode]}</Text>
+          )
+        }
         onPress={onChooseMode}
       />
       <SettingsRow title="Звонки" subtitle="Только родители и контакты" />

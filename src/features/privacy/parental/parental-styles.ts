@@ -7,6 +7,8 @@ export const useParentalStyles = makeStyles((colors) => ({
   /** A row without a control. */
   row: { justifyContent: 'center', minHeight: 60, paddingHorizontal: 16, paddingVertical: 10 },
   rowText: { color: colors.textSecondary, fontSize: 15, lineHeight: 20 },
+  /** At the end of a row. */
+  value: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   badge: {
     minWidth: 22,
     height: 22,

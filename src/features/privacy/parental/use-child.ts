@@ -20,21 +20,23 @@ import { useGoBack } from '@/ui/back-button';
 
 const tell = (text: string) => useMediaToastStore.getState().show(text);
 
-/** Each task runs once at a time, and a failed one is told. */
+/** Each task runs once at a time: a second press waits for the same end. A failed one is told. */
 function useTasks() {
-  const running = useRef(new Set<string>());
+  const running = useRef(new Map<string, Promise<void>>());
   const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
-  const run = async (id: string, task: () => Promise<void>, failure: string) => {
-    if (running.current.has(id)) return;
-    running.current.add(id);
-    setBusy(new Set(running.current));
-    try {
-      await task();
-    } catch (reason) {
-      tell(getParentalErrorMessage(reason, failure));
-    }
-    running.current.delete(id);
-    setBusy(new Set(running.current));
+  const show = () => setBusy(new Set(running.current.keys()));
+  const run = (id: string, task: () => Promise<void>, failure: string) => {
+    const begun = running.current.get(id);
+    if (begun) return begun;
+    const end = task()
+      .catch((reason) => tell(getParentalErrorMessage(reason, failure)))
+      .finally(() => {
+        running.current.delete(id);
+        show();
+      });
+    running.current.set(id, end);
+    show();
+    return end;
   };
   return { busy, run };
 }

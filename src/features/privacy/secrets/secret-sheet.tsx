@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
+import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
@@ -42,9 +42,14 @@ export function SecretSheet(props: SecretSheetProps) {
           tabIndex={-1}
           onPress={onClose}
         />
-        <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
+        <View style={styles.sheet} accessibilityViewIsModal>
           <View style={styles.grabber} />
-          <Steps key={opening.number} {...props} />
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom, 16) }]}
+          >
+            <Steps key={opening.number} {...props} />
+          </ScrollView>
         </View>
       </KeyboardAvoidingView>
     </SheetModal>
@@ -150,8 +155,8 @@ const useStyles = makeStyles((colors) => ({
   sheet: {
     width: '100%',
     maxWidth: 520,
+    flexShrink: 1,
     alignSelf: 'center',
-    paddingHorizontal: 20,
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: colors.surfaceElevated,
@@ -165,6 +170,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 2,
     backgroundColor: colors.border,
   },
+  content: { paddingHorizontal: 20 },
   step: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },

@@ -1,5 +1,6 @@
-import { Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { COLOR_THEMES, type ColorTheme } from '@/ui/theme/palettes';
@@ -16,12 +17,7 @@ export function ColorThemeSection() {
   return (
     <View>
       <SectionLabel>Тема оформления</SectionLabel>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={styles.strip}
-        style={styles.scroller}
-      >
+      <PillTabsScroller contentContainerStyle={styles.strip} style={styles.scroller}>
         {COLOR_THEMES.map((theme) => (
           <ColorThemeTile
             key={theme.id}
@@ -31,7 +27,7 @@ export function ColorThemeSection() {
             onPress={() => useThemeStore.getState().setColorTheme(theme.id)}
           />
         ))}
-      </ScrollView>
+      </PillTabsScroller>
       <Text style={styles.hint}>
         Меняет основные цвета, сообщения и градиент фона чата. Узор или фото фона остаются прежними.
       </Text>

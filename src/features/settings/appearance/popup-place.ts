@@ -17,10 +17,11 @@ export function popupPlace(
 ) {
   const width = Math.min(WIDTH, window.width - 2 * MARGIN);
   const rowEnd = row.y + row.height;
-  const fitsBelow = rowEnd + POPUP_HEIGHT <= window.height - insets.bottom - MARGIN;
+  const lowest = window.height - insets.bottom - MARGIN - POPUP_HEIGHT;
   return {
     width,
     left: Math.max(MARGIN, Math.min(row.x + row.width - width - MARGIN, window.width - width - MARGIN)),
-    top: fitsBelow ? rowEnd : Math.max(insets.top + MARGIN, row.y - POPUP_HEIGHT),
+    // A window that was turned meanwhile may end above the row.
+    top: rowEnd <= lowest ? rowEnd : Math.max(insets.top + MARGIN, Math.min(row.y - POPUP_HEIGHT, lowest)),
   };
 }

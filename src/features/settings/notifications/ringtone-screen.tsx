@@ -21,7 +21,7 @@ export function RingtoneScreen() {
   const keep = () => setDoomed(null);
   useBackPress(doomed !== null, keep);
   const choice = (ringtone: string, title: string) => (
-    <SettingsRow title={title} chosen={selected === ringtone} onPress={() => choose(ringtone)} />
+    <SettingsRow markOnDisc title={title} chosen={selected === ringtone} onPress={() => choose(ringtone)} />
   );
   return (
     <SettingsPage
@@ -55,6 +55,7 @@ export function RingtoneScreen() {
         {custom.map((ringtone) => (
           <SettingsRow
             key={ringtone.id}
+            markOnDisc
             title={ringtone.name}
             subtitle={ringtoneLength(ringtone.durationMs)}
             chosen={selected === customRingtone(ringtone.id)}

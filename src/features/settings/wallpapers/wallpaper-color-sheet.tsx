@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Pressable, Text, TextInput, View } from 'react-native';
+import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { type ThemeScheme, useThemeStore, type WallpaperColor } from '@/store/theme-store';
@@ -41,8 +41,13 @@ export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperCol
     <SheetModal visible={visible} onRequestClose={onClose}>
       <KeyboardAvoidingView behavior="padding" style={styles.window}>
         <Pressable style={styles.window} accessible={false} tabIndex={-1} onPress={onClose} />
-        <View style={[styles.sheet, { paddingBottom: bottom + 16 }]} accessibilityViewIsModal>
-          <Mixer key={opening.number} {...mixer} onClose={onClose} />
+        <View style={styles.sheet} accessibilityViewIsModal>
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}
+          >
+            <Mixer key={opening.number} {...mixer} onClose={onClose} />
+          </ScrollView>
         </View>
       </KeyboardAvoidingView>
     </SheetModal>
@@ -163,12 +168,13 @@ const useStyles = makeStyles((colors) => ({
   sheet: {
     width: '100%',
     maxWidth: 520,
+    flexShrink: 1,
     alignSelf: 'center',
-    padding: 16,
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: colors.surface,
   },
+  content: { padding: 16 },
   mixer: { gap: 14 },
   preview: { height: 110, overflow: 'hidden', borderWidth: 1, borderColor: colors.border, borderRadius: 14 },
   checkRow: { flexDirection: 'row', alignItems: 'center', gap: 10 },
