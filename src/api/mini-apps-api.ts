@@ -33,12 +33,13 @@ export async function sendMiniAppData(sessionId: string, data: string): Promise<
 }
 
 /** Whether the bot has answered the session, which ends it. Asked again after each no. */
-export async function waitMiniAppAnswered(sessionId: string): Promise<boolean> {
+export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSignal): Promise<boolean> {
   refuseDecoy();
   const path = apiPath`/bot-platform/web-app/${sessionId}/status`;
   const { answered } = await apiClient.get<{ answered?: unknown }>(path, {
     ...AUTH,
     timeoutMs: ANSWERED_TIMEOUT_MS,
+    signal,
   });
   return answered === true;
 }

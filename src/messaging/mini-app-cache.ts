@@ -25,3 +25,17 @@ export async function refreshMiniAppCache(
 ): Promise<void> {}
 
 export async function forgetMiniAppCache(_botUserId: string): Promise<void> {}
+
+/** Runs in the page, and hands over what it fetches: {kpCache: "put", key, mime, b64}. */
+export const MINI_APP_CAPTURE_SCRIPT = '';
+
+export async function captureMiniAppResource(
+  _botUserId: string,
+  _key: string,
+  _mime: string,
+  _base64: string,
+): Promise<void> {}
+
+export const buildOfflinePage = async (
+  _botUserId: string,
+): Promise<{ html: string; baseUrl: string } | null> => null;

@@ -1,0 +1,41 @@
+import { waitMiniAppAnswered } from '@/api/mini-apps-api';
+import { perAccount } from '@/core/account-store';
+import type { MiniAppSession } from '@/model/types/bots';
+import { ApiError } from '@/session/api-client';
+import { useMiniAppStore } from '@/store/mini-app-store';
+import { OFFLINE_SESSION } from '../launch/open-mini-app';
+
+const PAUSE_MS = 1000;
+const PAUSE_AFTER_FAILURE_MS = 5000;
+
+/** Sessions that the server has forgotten. */
+const forgotten = perAccount(() => new Set<string>());
+
+/**
+ * Closes a mini app as soon as its bot has answered it. The server holds the question, and a browser has few lines
+ * to it: only the mini app in front may wait. The result ends that.
+ */
+export function awaitBotAnswer({ sessionId, source }: MiniAppSession): () => void {
+  const wait = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const known = forgotten();
+
+  const ask = async () => {
+    let pause = PAUSE_MS;
+    try {
+      const isAnswered = await waitMiniAppAnswered(sessionId, wait.signal);
+      if (wait.signal.aborted) return;
+      if (isAnswered) return useMiniAppStore.getState().close(sessionId);
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 404) known.add(sessionId);
+      pause = PAUSE_AFTER_FAILURE_MS;
+    }
+    if (!wait.signal.aborted && !known.has(sessionId)) timer = setTimeout(ask, pause);
+  };
+  // One opened from the keyboard ends with the data that its page sends.
+  if (source !== 'keyboard' && !sessionId.startsWith(OFFLINE_SESSION) && !known.has(sessionId)) void ask();
+  return () => {
+    clearTimeout(timer);
+    wait.abort();
+  };
+}

@@ -1,0 +1,83 @@
+/** What mini apps may ask of the client around them, and what the menu above them offers. */
+import { router } from 'expo-router';
+import { clearHistory } from '@/features/chat-list/chat-actions';
+import { publishToGlobalFeed } from '@/features/feed/actions/publish';
+import type { MiniAppSession } from '@/model/types/bots';
+import { type AppAlertButton, appAlert, askBefore } from '@/store/alert-store';
+import { resetPreviewToLatestLocal } from '@/store/message-store';
+import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
+import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '../launch/home-screen';
+import type { FeedShare, PopupButton } from './context';
+
+const INTERNAL_LINK = /^\/@?([A-Za-z0-9_]{3,32})(?:\?(.*))?$/s;
+
+/** Leads to the person or bot of "/@name"; false for any other path. */
+export function openMiniAppInternalLink(path: string): boolean {
+  const [, username, query] = INTERNAL_LINK.exec(path) ?? [];
+  if (!username) return false;
+  const startapp = new URLSearchParams(query).get('startapp');
+  const params = { username, ...(startapp === null ? null : { startapp }) };
+  useMiniAppStore.getState().minimize();
+  router.push({ pathname: '/profile/u/[username]', params });
+  return true;
+}
+
+export function confirmAndShareToFeed(text: string): Promise<FeedShare> {
+  return new Promise((answer) => {
+    const publish = () =>
+      publishToGlobalFeed(text).then(
+        () => answer('published'),
+        () => answer('failed'),
+      );
+    appAlert('Опубликовать в ленте «Глобал»?', text, [
+      { text: 'Отмена', style: 'cancel', onPress: () => answer('cancelled') },
+      { text: 'Опубликовать', onPress: () => void publish() },
+    ]);
+  });
+}
+
+/** Asks first if the page wishes so. */
+export function closeMiniApp(sessionId: string, skipConfirm = false) {
+  const store = useMiniAppStore.getState();
+  const close = () => store.close(sessionId);
+  if (skipConfirm || !selectMiniAppEntry(store, sessionId)?.ui.closingConfirmation) return close();
+  askBefore(
+    'Закрыть мини-приложение?',
+    'Изменения, которые вы внесли, могут не сохраниться.',
+    'Закрыть',
+    close,
+  );
+}
+
+const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
+
+export function showPopup(title: string, message: string, buttons: PopupButton[]): Promise<string | null> {
+  return new Promise((answer) => {
+    const choices = buttons.map(
+      ({ id, type, text }): AppAlertButton => ({
+        text: POPUP_LABELS[type] ?? (text || 'OK'),
+        style: type === 'destructive' || type === 'cancel' ? type : 'default',
+        onPress: () => answer(id),
+      }),
+    );
+    appAlert(title, message, choices, { cancelable: true, onDismiss: () => answer(null) });
+  });
+}
+
+export async function pinToHomeScreen(session: MiniAppSession): Promise<void> {
+  if ((await getMiniAppHomeScreenStatus(session.botUserId)) === 'added') {
+    appAlert('Уже на главном экране', `Ярлык «${session.botName}» уже есть на главном экране.`);
+  } else if (!(await addMiniAppToHomeScreen(session))) {
+    appAlert('Не удалось добавить ярлык', 'Ваш лаунчер не поддерживает ярлыки приложений.');
+  }
+}
+
+export function askToClearHistory(conversationId: string) {
+  const clear = async () => {
+    await clearHistory({ conversationId });
+    await resetPreviewToLatestLocal(conversationId);
+  };
+  askBefore('Очистить историю?', 'Сообщения исчезнут только у вас.', 'Очистить', () =>
+    clear().catch(() => appAlert('Не удалось очистить историю', 'Проверьте соединение и попробуйте снова.')),
+  );
+}

@@ -1,0 +1,72 @@
+/** What a page may say, read from what it has said. A field of the wrong kind counts as missing. */
+import { letterStart } from '@/model/letters';
+import type { MiniAppBottomButton, MiniAppUsersRequest } from '@/model/types/bots';
+import type { PopupButton } from './context';
+import { miniAppThemeParams } from './theme-params';
+
+export type EventFields = Record<string, unknown>;
+
+const MAX_LABEL = 64;
+const MAX_POPUP_BUTTONS = 3;
+const MAX_USERS = 100;
+const USUAL_USERS = 10;
+const MAX_EXCLUDED = 200;
+
+const isRecord = (value: unknown): value is EventFields => typeof value === 'object' && value !== null;
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+const labelOf = (value: unknown) => {
+  const text = textOf(value);
+  return text.slice(0, letterStart(text, MAX_LABEL));
+};
+
+/** Phones get the fields as JSON text. */
+export function readFields(eventData: unknown): EventFields {
+  if (typeof eventData !== 'string') return isRecord(eventData) ? eventData : {};
+  try {
+    const fields: unknown = JSON.parse(eventData);
+    return isRecord(fields) ? fields : {};
+  } catch {
+    return {};
+  }
+}
+
+export function colorOf(fields: EventFields, name = 'color'): string | null {
+  const color = textOf(fields[name]);
+  if (/^#[0-9a-f]{6}$/i.test(color)) return color;
+  const theme = miniAppThemeParams();
+  const key = textOf(fields.color_key);
+  return Object.hasOwn(theme, key) ? theme[key]! : null;
+}
+
+export function bottomButtonOf(fields: EventFields, former: MiniAppBottomButton): MiniAppBottomButton {
+  return {
+    isVisible: fields.is_visible === true,
+    isActive: fields.is_active !== false,
+    isProgressVisible: fields.is_progress_visible === true,
+    text: labelOf(textOf(fields.text).trim()) || former.text,
+    color: colorOf(fields) ?? former.color,
+    textColor: colorOf(fields, 'text_color') ?? former.textColor,
+    position: typeof fields.position === 'string' ? fields.position : former.position,
+  };
+}
+
+export function popupButtonsOf({ buttons }: EventFields): PopupButton[] {
+  const list: unknown[] = Array.isArray(buttons) ? buttons : [{ type: 'close' }];
+  return list.slice(0, MAX_POPUP_BUTTONS).map((button) => {
+    const { id, type, text } = isRecord(button) ? button : {};
+    return { id: textOf(id), type: typeof type === 'string' ? type : 'default', text: textOf(text) };
+  });
+}
+
+export function usersRequestOf(fields: EventFields): MiniAppUsersRequest {
+  const { max_quantity: wanted, exclude_user_ids: excluded } = fields;
+  const quantity = typeof wanted === 'number' && !Number.isNaN(wanted) ? Math.floor(wanted) : USUAL_USERS;
+  return {
+    maxQuantity: Math.min(Math.max(quantity, 1), MAX_USERS),
+    title: labelOf(fields.title),
+    buttonText: labelOf(fields.button_text),
+    excludeUserIds: Array.isArray(excluded)
+      ? excluded.filter((id) => typeof id === 'string').slice(0, MAX_EXCLUDED)
+      : [],
+  };
+}

@@ -1,0 +1,19 @@
+import type { SpeakingPage } from './context';
+
+/**
+ * Tells the pages to which a launch has led, redirects included, from those behind their links. A launch ends when
+ * its page speaks or is loaded.
+ */
+export function followLaunch(uri: string) {
+  const origins = new Set([new URL(uri).origin]);
+  let isOver = false;
+  return {
+    reach(origin: string) {
+      if (!isOver) origins.add(origin);
+    },
+    end() {
+      isOver = true;
+    },
+    pageOf: (origin: string): SpeakingPage => ({ origin, isLaunched: origins.has(origin) }),
+  };
+}

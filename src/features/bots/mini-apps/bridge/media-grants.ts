@@ -1,0 +1,35 @@
+import { createAccountStore } from '@/core/account-store';
+import type { MiniAppBridgeContext } from './context';
+
+export type MediaKind = 'camera' | 'microphone';
+
+/** For each bot what the user has allowed to whom since the app's start: "<origin> <kind>". */
+export const useMediaGrantsStore = createAccountStore<Record<string, string[]>>(() => ({}));
+
+export async function mayUseMedia(
+  { session: { botUserId, botName }, showPopup }: MiniAppBridgeContext,
+  origin: string,
+  kinds: MediaKind[],
+): Promise<boolean> {
+  const wanted = kinds.map((kind) => `${origin} ${kind}`);
+  const granted = () => useMediaGrantsStore.getState()[botUserId] ?? [];
+  if (wanted.every((entry) => granted().includes(entry))) return true;
+
+  const [access, use] =
+    kinds.length > 1
+      ? ['камере и микрофону', 'камерой и микрофоном']
+      : kinds[0] === 'camera'
+        ? ['камере', 'камерой']
+        : ['микрофону', 'микрофоном'];
+  const answer = await showPopup(
+    `Разрешить «${botName}» доступ к ${access}?`,
+    `Мини-приложение «${botName}» сможет пользоваться ${use} вашего устройства, пока оно открыто.`,
+    [
+      { id: 'deny', type: 'default', text: 'Не разрешать' },
+      { id: 'allow', type: 'default', text: 'Разрешить' },
+    ],
+  );
+  if (answer !== 'allow') return false;
+  useMediaGrantsStore.setState({ [botUserId]: [...new Set([...granted(), ...wanted])] });
+  return true;
+}

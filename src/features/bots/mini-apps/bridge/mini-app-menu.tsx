@@ -1,0 +1,105 @@
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import type { MiniAppSession } from '@/model/types/bots';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useIsBlocked } from '@/store/blocked-users-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { delegateToMainWindow, isMiniAppWindow } from '../launch/desktop-windows';
+import { canAddMiniAppToHomeScreen } from '../launch/home-screen';
+import { openPage, openTerms } from '../launch/pages';
+import { askToClearHistory, closeMiniApp, pinToHomeScreen } from './client-actions';
+
+interface MiniAppMenuProps {
+  session: MiniAppSession;
+  ui: MiniAppUi;
+  topOffset: number;
+  rightOffset: number;
+  onClose(): void;
+  /** Tells the page. */
+  send(eventType: string): void;
+}
+
+/** What a user can do with a mini app and its bot. */
+export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send }: MiniAppMenuProps) {
+  const { sessionId, botUserId, botName, privacyPolicyUrl } = session;
+  const isAlone = isMiniAppWindow();
+  const isBlocked = useIsBlocked(isAlone ? null : botUserId);
+  const chatId = useBotChat(botUserId);
+  const bot = { id: botUserId, isBot: true };
+
+  const items: (ActionMenuItem | false | null)[] = [
+    { icon: 'message-circle', label: 'Открыть чат с ботом', onPress: () => openBotChat(botUserId) },
+    {
+      icon: 'refresh-cw',
+      label: 'Обновить страницу',
+      onPress: () => useMiniAppStore.getState().reload(sessionId),
+    },
+    { icon: 'file-text', label: 'Условия использования', onPress: openTerms },
+    canAddMiniAppToHomeScreen() && {
+      icon: 'smartphone',
+      label: 'Добавить на главный экран',
+      onPress: () => void pinToHomeScreen(session),
+    },
+    ui.settingsButtonVisible && {
+      icon: 'settings',
+      label: 'Настройки',
+      onPress: () => send('settings_button_pressed'),
+    },
+    !isAlone &&
+      chatId !== null && {
+        icon: 'trash-2',
+        label: 'Очистить историю',
+        onPress: () => askToClearHistory(chatId),
+      },
+    !isAlone && {
+      icon: 'slash',
+      label: isBlocked ? 'Разблокировать' : 'Заблокировать',
+      destructive: true,
+      onPress: () => (isBlocked ? void unblockUserWithToast(bot, botName) : confirmBlockUser(bot, botName)),
+    },
+    privacyPolicyUrl !== null && {
+      icon: 'shield',
+      label: 'Политика конфиденциальности',
+      onPress: () => openPage(privacyPolicyUrl),
+    },
+    { icon: 'x', label: 'Закрыть', destructive: true, onPress: () => closeMiniApp(sessionId) },
+  ];
+  return (
+    <ActionMenu
+      title={botName}
+      items={items
+        .filter((item) => item !== null && item !== false)
+        .map((item) => ({
+          ...item,
+          onPress() {
+            onClose();
+            item.onPress();
+          },
+        }))}
+      onClose={onClose}
+      topOffset={topOffset}
+      rightOffset={rightOffset}
+    />
+  );
+}
+
+function openBotChat(botUserId: string) {
+  if (isMiniAppWindow()) return void delegateToMainWindow('openBotChat', { botUserId });
+  useMiniAppStore.getState().minimize();
+  openOrDraftDirectChat(botUserId).catch(() => {}); // it tells refusals itself
+}
+
+/** The chat with the bot in the space that is open, else any. */
+function useBotChat(botUserId: string): string | null {
+  const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
+  return useConversationListStore(({ conversations }) => {
+    const chats = conversations.filter(
+      ({ type, participantId }) => type === 'direct' && participantId === botUserId,
+    );
+    const here = chats.find(({ spaceId }) => (spaceId ?? LEGACY_SPACE_ID) === activeSpaceId);
+    return (here ?? chats[0])?.conversationId ?? null;
+  });
+}

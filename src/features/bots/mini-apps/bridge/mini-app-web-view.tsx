@@ -1,0 +1,92 @@
+import { useImperativeHandle, useRef, useState } from 'react';
+import { WebView } from 'react-native-webview';
+import {
+  buildOfflinePage,
+  captureMiniAppResource,
+  MINI_APP_CAPTURE_SCRIPT,
+} from '@/messaging/mini-app-cache';
+import { appVersion } from '@/platform/device-info';
+import { openPage } from '../launch/pages';
+import { readFields, textOf } from './event-fields';
+import { followLaunch } from './launched-pages';
+import { useMediaGrantsStore } from './media-grants';
+import type { MiniAppWebViewProps } from './mini-app-web-view-props';
+import { withBridge } from './offline-page';
+import { navigationOf } from './page-navigation';
+import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
+
+/** The view learns of a new right a moment after the user has given it. */
+const GRANT_DELAY_MS = 100;
+
+const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : 'null');
+
+/** A bot's page, or its copy when it cannot be loaded. */
+export function MiniAppWebView(props: MiniAppWebViewProps) {
+  const { ref, botUserId, backgroundColor, onEvent, onLoadEnd } = props;
+  const view = useRef<WebView<object>>(null);
+  const [uri] = useState(props.uri);
+  const [launch] = useState(() => followLaunch(uri));
+  const [copy, setCopy] = useState<{ html: string; baseUrl: string } | null>(null);
+  const [restarts, setRestarts] = useState(0);
+  const mediaGrants = useMediaGrantsStore((state) => state[botUserId])?.join('\n');
+
+  useImperativeHandle(ref, () => {
+    const run = (script: string) => view.current?.injectJavaScript(script);
+    return {
+      send: (eventType, eventData, origin) => run(receiveEventScript(eventType, eventData, origin)),
+      answerMediaRequest: (id, isAllowed, origin) =>
+        void setTimeout(() => run(mediaAnswerScript(id, isAllowed, origin)), GRANT_DELAY_MS),
+    };
+  });
+
+  const hear = (data: string, origin: string) => {
+    const { kpCache, key, mime, b64, eventType, eventData } = readFields(data);
+    if (kpCache === 'put') {
+      // A page behind a link must not write into the copy of the app's own.
+      const isOfApp = !copy && origin === originOf(uri);
+      if (!isOfApp || typeof key !== 'string' || typeof b64 !== 'string') return;
+      void captureMiniAppResource(botUserId, key, textOf(mime), b64);
+    } else if (typeof eventType === 'string') {
+      launch.end();
+      onEvent(eventType, eventData, launch.pageOf(origin));
+    }
+  };
+  const openCopy = async () => {
+    const page = copy ? null : await buildOfflinePage(botUserId);
+    if (page) setCopy({ ...page, html: withBridge(page.html, uri) });
+  };
+
+  return (
+    <WebView<object>
+      key={`${copy ? 'offline' : 'live'} ${restarts}`}
+      ref={view}
+      source={copy ?? { uri }}
+      style={{ flex: 1, backgroundColor }}
+      containerStyle={{ backgroundColor }}
+      injectedJavaScriptBeforeContentLoaded={
+        copy ? NATIVE_BRIDGE_SCRIPT : `${NATIVE_BRIDGE_SCRIPT}\n${MINI_APP_CAPTURE_SCRIPT}`
+      }
+      nativeConfig={{ props: { mediaCaptureGrants: mediaGrants } }}
+      originWhitelist={['*']}
+      javaScriptEnabled
+      domStorageEnabled
+      cacheEnabled={false}
+      allowsInlineMediaPlayback
+      setSupportMultipleWindows={false}
+      applicationNameForUserAgent={`Kestrup/${appVersion || '0'}`}
+      onLoadStart={({ nativeEvent }) => launch.reach(originOf(nativeEvent.url))}
+      onLoadEnd={() => {
+        launch.end();
+        onLoadEnd();
+      }}
+      onError={() => void openCopy()}
+      onRenderProcessGone={() => setRestarts((count) => count + 1)}
+      onMessage={({ nativeEvent }) => hear(nativeEvent.data, originOf(nativeEvent.url))}
+      onShouldStartLoadWithRequest={({ url }) => {
+        const way = navigationOf(url);
+        if (way === 'opens outside') openPage(url);
+        return way === 'loads';
+      }}
+    />
+  );
+}

@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import { readFields } from './event-fields';
+import { followLaunch } from './launched-pages';
+import type { MiniAppWebViewProps } from './mini-app-web-view-props';
+
+/** A bot's page. It can neither look into the app nor lead it away, and gets no camera or microphone. */
+export function MiniAppWebView(props: MiniAppWebViewProps) {
+  const { ref, botName, backgroundColor, onEvent, onLoadEnd } = props;
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [uri] = useState(props.uri);
+  const [launch] = useState(() => followLaunch(uri));
+
+  useImperativeHandle(ref, () => ({
+    send(eventType, eventData, origin = '*') {
+      if (origin === 'null') return; // a page without an address of its own cannot be told from others
+      frame.current?.contentWindow?.postMessage(JSON.stringify({ eventType, eventData }), origin);
+    },
+    answerMediaRequest() {}, // nobody asks here
+  }));
+
+  const hear = useEffectEvent(({ source, origin, data }: MessageEvent) => {
+    if (!source || source !== frame.current?.contentWindow) return;
+    const { eventType, eventData } = readFields(data);
+    if (typeof eventType !== 'string') return;
+    launch.reach(origin);
+    launch.end();
+    onEvent(eventType, eventData, launch.pageOf(origin));
+  });
+  useEffect(() => {
+    const listen = (event: MessageEvent) => hear(event);
+    window.addEventListener('message', listen);
+    return () => window.removeEventListener('message', listen);
+  }, []);
+
+  return (
+    <iframe
+      ref={frame}
+      src={uri}
+      title={botName}
+      sandbox="allow-scripts allow-same-origin allow-forms"
+      referrerPolicy="no-referrer"
+      onLoad={() => {
+        launch.end();
+        onLoadEnd();
+      }}
+      style={{ flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}
+    />
+  );
+}

@@ -1,0 +1,75 @@
+/** What a phone's web view runs within the page. In a browser the page speaks by itself. */
+
+/** Before the page's own scripts: its line to the client, and what a page does not tell of its own accord. */
+export const NATIVE_BRIDGE_SCRIPT = `(function () {
+  if (window.__kpBridge) return;
+  window.__kpBridge = true;
+  function post(eventType, eventData) {
+    try {
+      window.ReactNativeWebView.postMessage(JSON.stringify({ eventType: eventType, eventData: eventData }));
+    } catch (error) {}
+  }
+  window.TelegramWebviewProxy = window.KestrupWebviewProxy = { postEvent: post };
+
+  var touched = null;
+  var wasAtTop = null;
+  function reportScroll() {
+    var isAtTop = !(window.scrollY > 0);
+    for (var element = touched; element; element = element.parentElement) {
+      if (element.scrollTop > 0) isAtTop = false;
+    }
+    if (isAtTop === wasAtTop) return;
+    wasAtTop = isAtTop;
+    post('__kp_scroll', JSON.stringify({ at_top: isAtTop }));
+  }
+  document.addEventListener('touchstart', function (event) {
+    touched = event.target;
+    reportScroll();
+  }, { capture: true, passive: true });
+  document.addEventListener('scroll', reportScroll, { capture: true, passive: true });
+  document.addEventListener('DOMContentLoaded', reportScroll);
+
+  var devices = navigator.mediaDevices;
+  if (!devices || !devices.getUserMedia) return;
+  var capture = devices.getUserMedia.bind(devices);
+  var lastRequest = 0;
+  var waiting = {};
+  devices.getUserMedia = function (constraints) {
+    return new Promise(function (resolve, reject) {
+      var id = ++lastRequest;
+      waiting[id] = function (isAllowed) {
+        if (isAllowed) capture(constraints).then(resolve, reject);
+        else reject(new DOMException('Permission denied', 'NotAllowedError'));
+      };
+      var wanted = constraints || {};
+      post('__kp_media_request', JSON.stringify({ id: id, video: !!wanted.video, audio: !!wanted.audio }));
+    });
+  };
+  window.__kpMediaAnswer = function (id, isAllowed) {
+    var answer = waiting[id];
+    delete waiting[id];
+    if (answer) answer(isAllowed);
+  };
+})();`;
+
+/** By the time a script runs, another page may be there. */
+const inPage = (body: string, origin?: string) =>
+  `(function () {
+  ${origin === undefined ? '' : `if (location.origin !== ${JSON.stringify(origin)}) return;`}
+  try { ${body} } catch (error) {}
+})(); true;`;
+
+/** Hands the page an event; without an origin it is for whatever page is there. */
+export function receiveEventScript(eventType: string, eventData: object | null = null, origin?: string) {
+  const call = `receiveEvent(${JSON.stringify(eventType)}, ${JSON.stringify(eventData)})`;
+  return [
+    inPage(`window.Telegram.WebView.${call};`, origin),
+    inPage(
+      `if (!window.Telegram || window.Kestrup.WebView !== window.Telegram.WebView) window.Kestrup.WebView.${call};`,
+      origin,
+    ),
+  ].join('\n');
+}
+
+export const mediaAnswerScript = (id: number, isAllowed: boolean, origin: string) =>
+  inPage(`window.__kpMediaAnswer(${id}, ${isAllowed});`, origin);
