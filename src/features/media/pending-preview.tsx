@@ -129,8 +129,9 @@ function LocalPicture({ pickedFrom, transferId, attachmentId }: LocalPictureProp
   useEffect(() => {
     if (!isLoaded || !attachmentId) return;
     shownPictures().add(attachmentId);
-    sentPictures().set(attachmentId, uri);
-  }, [isLoaded, attachmentId, uri]);
+    // The kept file moves when it is sent: its address ends then.
+    if (uri === pickedFrom) sentPictures().set(attachmentId, uri);
+  }, [isLoaded, attachmentId, uri, pickedFrom]);
   // The address of a picked file ends with the page in which it was picked. The file is kept until it is sent.
   const findKept = async () => {
     const kept = transferId && (await storedAddress(uploadSourceFile(transferId)));

@@ -60,8 +60,6 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
         />
       ) : null}
       <Animated.View
-        ref={outOfReach(!isShown)}
-        aria-hidden={!isShown}
         style={[
           styles.sheet,
           atTop ? styles.top : [styles.bottom, { paddingBottom: 10 + bottom }],
@@ -70,12 +68,14 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
         ]}
         onLayout={measure}
       >
-        <ComposerBody
-          input={input}
-          target={mode === 'reply' ? target : null}
-          isShown={isShown}
-          onClose={close}
-        />
+        <View ref={outOfReach(!isShown)} aria-hidden={!isShown}>
+          <ComposerBody
+            input={input}
+            target={mode === 'reply' ? target : null}
+            isShown={isShown}
+            onClose={close}
+          />
+        </View>
       </Animated.View>
       <ComposerWindows />
     </View>

@@ -46,19 +46,19 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
         </Svg>
       </Animated.View>
       <Animated.View
-        ref={outOfReach(!isVisible)}
-        aria-hidden={!isVisible}
         style={[styles.place, { bottom: barHeight - 2, pointerEvents: isVisible ? 'auto' : 'none' }, lift]}
       >
-        <Pressable
-          {...hitArea(8)}
-          accessibilityRole="button"
-          accessibilityLabel="Новая запись в ленту"
-          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-          onPress={() => useFeedStore.getState().openPostComposer()}
-        >
-          <Feather name="plus" size={22} color={colors.accent} />
-        </Pressable>
+        <View ref={outOfReach(!isVisible)} aria-hidden={!isVisible}>
+          <Pressable
+            {...hitArea(8)}
+            accessibilityRole="button"
+            accessibilityLabel="Новая запись в ленту"
+            style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+            onPress={() => useFeedStore.getState().openPostComposer()}
+          >
+            <Feather name="plus" size={22} color={colors.accent} />
+          </Pressable>
+        </View>
       </Animated.View>
     </View>
   );

@@ -1,4 +1,133 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
+import { PendingAttachmentPreview } from '@/features/media/pending-preview';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { stripMarkup } from '@/model/markup';
+import { useFeedStore, type WaitingPost } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { audienceLabel } from '../card/card-face';
+import { useCardFrame } from '../card/card-measures';
+
+const TILE = 72;
+const MOST_LINES = 4;
+/** Most posts are gone by then: until then there is nothing to decide. */
+const PATIENCE_MS = 3000;
+
 /** Above the newest entries: posts of the user that were not sent yet, with ways to try again and to give them up. */
 export function WaitingPosts() {
-  return null;
+  const posts = useFeedStore((state) => state.waitingPosts);
+  return posts.map((post) => <WaitingCard key={post.localPendingId} post={post} />);
 }
+
+function WaitingCard({ post }: { post: WaitingPost }) {
+  const frame = useCardFrame();
+  const styles = useStyles();
+  const { renderText, poll } = post.row;
+  const text = poll ? `📊 ${poll.question}` : stripMarkup(renderText ?? '');
+  const isFailed = post.row.sendStatus === 'failed';
+  const isStuck = useIsStuck(post) || isFailed;
+  const { retryPost, discardPost } = useFeedStore.getState();
+  return (
+    <View style={frame.card}>
+      <StatusLine post={post} isFailed={isFailed} isStuck={isStuck} />
+      {text ? (
+        <Text style={styles.text} numberOfLines={MOST_LINES}>
+          {text}
+        </Text>
+      ) : null}
+      <WaitingFiles post={post} />
+      {isStuck ? (
+        <View style={styles.buttons}>
+          <TextButton label="Удалить" color="danger" onPress={() => void discardPost(post)} />
+          <TextButton label="Повторить" color="accent" onPress={() => void retryPost(post)} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function useIsStuck({ row }: WaitingPost): boolean {
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), Date.parse(row.createdAt) + PATIENCE_MS - Date.now());
+    return () => clearTimeout(timer);
+  }, [row.createdAt]);
+  return isLate && row.sendStatus !== 'delivered';
+}
+
+function StatusLine({ post, isFailed, isStuck }: { post: WaitingPost; isFailed: boolean; isStuck: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const spaceNames = useSpacesStore((state) => state.spaceNames);
+  const color = isFailed ? colors.danger : colors.textSecondary;
+  const status = isFailed ? 'Не отправлено' : isStuck ? 'Ждёт отправки' : 'Отправляется…';
+  return (
+    <View style={styles.status}>
+      <Feather name={isFailed ? 'alert-circle' : 'clock'} size={15} color={color} />
+      <Text style={[styles.statusText, { color }]} numberOfLines={1}>
+        {`${status} · ${audienceLabel(post.audience, spaceNames)}`}
+      </Text>
+    </View>
+  );
+}
+
+function WaitingFiles({ post }: { post: WaitingPost }) {
+  const styles = useStyles();
+  const { pendingAttachments: files, attachmentTransferIds: transferIds } = post.row;
+  const { retryPost, discardPost } = useFeedStore.getState();
+  const discard = () => void discardPost(post);
+  if (files.length === 0) return null;
+  if (!files.every(({ kind }) => kind === 'image')) {
+    return <Text style={styles.text}>{attachmentPreviewText(null, files)}</Text>;
+  }
+  return (
+    <View style={styles.pictures}>
+      {files.map((file, index) => (
+        <View key={transferIds[index]} style={styles.picture}>
+          <PendingAttachmentPreview
+            attachment={file}
+            transferId={transferIds[index] ?? null}
+            tileWidth={TILE}
+            tileHeight={TILE}
+            hideProgress
+            onRetry={() => void retryPost(post)}
+            onCancel={discard}
+          />
+        </View>
+      ))}
+      <GroupUploadOverlay transferIds={transferIds} onCancel={discard} />
+    </View>
+  );
+}
+
+interface TextButtonProps {
+  label: string;
+  color: 'danger' | 'accent';
+  onPress(): void;
+}
+
+function TextButton({ label, color, onPress }: TextButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable accessibilityRole="button" style={pressFade(styles.button)} onPress={onPress}>
+      <Text style={[styles.buttonText, { color: colors[color] }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  statusText: { flexShrink: 1, fontSize: 13, lineHeight: 17 },
+  text: { color: colors.text, fontSize: 15, lineHeight: 21 },
+  pictures: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'flex-start', gap: 8 },
+  picture: { overflow: 'hidden', borderRadius: 12 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 20 },
+  button: { paddingVertical: 4 },
+  buttonText: { fontSize: 14, lineHeight: 18, fontWeight: '600' },
+}));
