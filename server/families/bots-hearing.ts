@@ -10,6 +10,7 @@ import { type Bot, checkMayUse, programOf } from './bots-reach.ts';
 import { openVoice, speak } from './bots-voice.ts';
 import { type Chat, findChat, memberIds } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
+import { moveReadMark } from './messages-read.ts';
 import { findMessage } from './messages-store.ts';
 import { listAssistants } from './secretaries.ts';
 
@@ -54,6 +55,7 @@ function listen(core: Core, chatId: string, messageId: string, react: (heard: He
 
 function answer({ core, chat, message, text }: Heard, bot: Bot, { isGuest = false } = {}) {
   if (!passes(() => checkMayUse(core, message.senderId, bot.id, chat.spaceId))) return;
+  if (!isGuest) moveReadMark(core, { chat, userId: bot.id }, message.sequence);
   const replyToMessageId = chat.kind === 'direct' && !isGuest ? null : message.id;
   const voice = openVoice(core, bot.id, { chat, threadId: message.threadId, replyToMessageId, isGuest });
   programOf(bot)?.hear?.(text, voice);

@@ -44,6 +44,7 @@ const open = (user: ApiUser, launch: object) =>
 
 test('a bot answers, its buttons are pressed, and a blocked one is silent', async () => {
   await say(anna, 'ау');
+  expect((await anna.event('message.ack')).userId).toBe(echoId);
   const answer = await hear(anna);
   expect(readButtons(answer.text).inline.map((button) => Object.keys(button)[1])).toEqual([
     ...['d', 'd', 'w', 'w', 'c', 'f', 'u'],
