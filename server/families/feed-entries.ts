@@ -100,13 +100,15 @@ function readPosts(
         WHERE feedSpaceIds IS NOT NULL AND sequence < ? AND messages.deletedAt IS NULL AND chat.deletedAt IS NULL
           AND chat.id NOT IN (SELECT value FROM json_each(?))
           AND (? IS NULL OR (feedToContacts AND ?) OR ? IN (SELECT value FROM json_each(feedSpaceIds)))
-          AND (senderId = ? OR feedSpaceIds <> '[]' OR senderId IN (SELECT ownerId FROM contacts WHERE userId = ?))
+          AND (senderId = ? OR senderId IN (SELECT ownerId FROM contacts WHERE userId = ?)
+            OR EXISTS (SELECT 1 FROM json_each(feedSpaceIds) JOIN space_members ON spaceId = value AND userId = ?))
         ORDER BY sequence DESC LIMIT ?`,
       end,
       JSON.stringify(mutedIds),
       spaceId,
       spaceId === GLOBAL_SPACE_ID,
       spaceId,
+      userId,
       userId,
       userId,
       limit,

@@ -38,32 +38,35 @@ export const feedRoutes = defineRoutes((api) => {
 
   api.get('/feed/preferences', ({ core, account, deviceId }) => {
     const { hiddenKinds, mutedConversationIds } = readPreferences(core, account.id);
-    const sources = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
-    return { hiddenKinds, mutedConversationIds: sources.map(({ id }) => id) };
+    const muted = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
+    return { hiddenKinds, mutedConversationIds: muted.map(({ id }) => id) };
   });
 
   api.put('/feed/preferences', ({ core, account, deviceId, body }) => {
-    const reader = { userId: account.id, deviceId };
+    const listed = (ids: string[]) =>
+      findSources(core, { userId: account.id, deviceId }, ids).map(({ id }) => id);
     const stored = readPreferences(core, account.id);
-    const listed = findSources(core, reader, stored.mutedConversationIds).map(({ id }) => id);
     const hiddenKinds = body.hiddenKinds === undefined ? stored.hiddenKinds : texts(body, 'hiddenKinds', 20);
-    const mutedIds =
-      body.mutedConversationIds === undefined ? listed : texts(body, 'mutedConversationIds', MAX_MUTED);
-    // Chats that this device does not list, such as those of hidden spaces, stay muted.
-    const unlisted = stored.mutedConversationIds.filter((id) => !listed.includes(id));
+    const before = listed(stored.mutedConversationIds);
+    const mutedConversationIds =
+      body.mutedConversationIds === undefined
+        ? before
+        : listed(texts(body, 'mutedConversationIds', MAX_MUTED));
+    // What this device does not list, such as chats of hidden spaces, stays muted.
+    const unlisted = stored.mutedConversationIds.filter((id) => !before.includes(id));
     core.db.run(
       'INSERT OR REPLACE INTO feed_preferences (userId, hiddenKinds, mutedConversationIds) VALUES (?, ?, ?)',
       account.id,
       JSON.stringify(hiddenKinds),
-      JSON.stringify([...new Set([...unlisted, ...mutedIds])]),
+      JSON.stringify([...new Set([...unlisted, ...mutedConversationIds])]),
     );
-    return { hiddenKinds, mutedConversationIds: mutedIds };
+    return { hiddenKinds, mutedConversationIds };
   });
 
   api.get('/feed/muted', ({ core, account, deviceId }) => {
     const { mutedConversationIds } = readPreferences(core, account.id);
-    const chats = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
-    return describeSources(core, account.id, chats);
+    const muted = findSources(core, { userId: account.id, deviceId }, mutedConversationIds);
+    return describeSources(core, account.id, muted);
   });
 
   api.put('/conversations/:id/messages/:messageId/feed', ({ core, account, params }) => {
