@@ -1,6 +1,6 @@
 /**
  * The text form of chats without a key, as clients read and write it. It is no encryption: whoever has the
- * settings can read it. The server writes it for demo chats, and reads in it which files a post shows.
+ * settings can read it. Demo people and bots write it here; read is what bots are told, and which files a post shows.
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { LOCAL_SERVER_VALUES } from '../../src/local-server-values.ts';
