@@ -1,5 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { sameValue } from '@/core/same-value';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { listAllUnsentPendingOutgoing, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
@@ -45,7 +46,7 @@ function isEntry({ row }: WaitingPost): boolean {
 function show(posts: WaitingPost[]) {
   const { waitingPosts } = feedState.getState();
   const shown = posts.filter((post) => !isEntry(post) && !worldDiscarded().has(post.localPendingId));
-  if (shown.length > 0 || waitingPosts.length > 0) feedState.setState({ waitingPosts: shown });
+  if (!sameValue(shown, waitingPosts)) feedState.setState({ waitingPosts: shown });
 }
 
 /** What was sent stays in its place until its entry is there: nothing jumps. */
