@@ -30,7 +30,7 @@ export function countUsers(core: Core, botId: string) {
   )!.count;
 }
 
-/** A blocked bot answers nothing. Where no chat says in which space, any that both are in will do. */
+/** A blocked bot answers nothing. `spaceId`: where it already speaks; else any space that both are in will do. */
 export function checkMayUse(core: Core, userId: string, botId: string, spaceId?: string) {
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);

@@ -24,7 +24,7 @@ export const miniAppRoutes = defineRoutes((api) => {
     const bot = findBot(core, text(body, 'botUserId'));
     const source = text(body, 'source', { form: /^(main|menu|inline|keyboard|link)$/ });
     const seat = body.chatId ? enterNamedChat(context, body) : undefined;
-    checkMayUse(core, account.id, bot.id, seat?.chat.spaceId);
+    checkMayUse(core, account.id, bot.id);
     const name = source === 'link' ? 'main' : readAppName(core, source, bot, seat, body);
     return openApp(core, account, bot, {
       name,
