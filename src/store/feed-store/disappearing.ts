@@ -6,6 +6,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { forgetCachedLists } from './cache';
 import { keepItems } from './lists';
 import { renewLists } from './loading';
+import { forgetMuted } from './preferences';
 import { changeLists, feedState } from './state';
 import { mayBeSeen } from './visibility';
 
@@ -17,26 +18,31 @@ const ignoreFailure = (work: Promise<unknown>) => {
   work.catch((error) => log('feed not renewed', { error: String(error) })); // the next load does
 };
 
-function forgetChats(chats: ReadonlySet<string>) {
-  changeLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
+const without = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)));
+
+/** Nothing names them any more. On the server they stay muted. */
+function forgetSources(ids: ReadonlySet<string>) {
+  changeLists(keepItems(({ conversationId }) => !ids.has(conversationId)));
+  feedState.setState(({ conversations, titles }) => ({
+    conversations: without(conversations, ids),
+    titles: without(titles, ids),
+  }));
+  forgetMuted(ids);
   ignoreFailure(forgetCachedLists());
 }
 
 function forgetSpaces(gone: ReadonlySet<string>) {
   const { conversations, activeSpaceId } = feedState.getState();
   if (activeSpaceId && gone.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
-  changeLists(
-    keepItems(({ conversationId, feedSpaceIds }) => {
-      const spaceId = conversations[conversationId]?.spaceId;
-      return !(spaceId && gone.has(spaceId)) && !feedSpaceIds.some((id) => gone.has(id));
-    }),
-  );
-  ignoreFailure(forgetCachedLists());
+  changeLists(keepItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => gone.has(id))));
+  const sources = Object.values(conversations).filter(({ spaceId }) => gone.has(spaceId));
+  forgetSources(new Set(sources.map(({ id }) => id)));
 }
 
 /** Called once, for the life of the process. */
 export function followVisibility() {
-  onChatsVanished(forgetChats);
+  onChatsVanished(forgetSources);
   useSpacesStore.subscribe(({ spaces }, before) => {
     // Both lists are whole: without an account, or with made-up chats, there are no spaces.
     if (spaces === before.spaces || spaces.length === 0 || before.spaces.length === 0) return;

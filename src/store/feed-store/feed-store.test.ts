@@ -406,9 +406,11 @@ test('a space that this device hides takes its entries along, also those on the 
   expect(texts()).toHaveLength(3);
   await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-1'), 4000);
   server.posts = server.posts.slice(0, 1);
+  feed().muteSource('work-news');
   useSpacesStore.setState({ spaces: [global!] });
   expect(texts()).toEqual(['post 3']);
-  expect(feed().activeSpaceId).toBe(null);
+  expect(feed()).toMatchObject({ activeSpaceId: null, mutedIds: [] });
+  expect(feed().conversations['work-news']).toBeUndefined();
   await vi.waitFor(async () =>
     expect((await loadFeedCache('list:__all__')) ?? '').not.toContain('message-1'),
   );

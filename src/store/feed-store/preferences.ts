@@ -94,6 +94,13 @@ export function unmuteSource(conversationId: string) {
   void choose('mutedConversationIds', others).then(renewLists);
 }
 
+/** For sources that this device does not list any more. The server keeps them in its own list. */
+export function forgetMuted(ids: ReadonlySet<string>) {
+  const { mutedIds } = feedState.getState();
+  const others = mutedIds.filter((id) => !ids.has(id));
+  if (others.length < mutedIds.length) show('mutedConversationIds', others);
+}
+
 const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
 
 export async function syncPreferences(): Promise<void> {
