@@ -5,9 +5,11 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
 import { NO_CONNECTION } from '@/features/groups/conversation-errors';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
+import type { PublicProfile } from '@/model/types/people';
 import { ApiError } from '@/session/api-client';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -20,8 +22,8 @@ const statusOf = (error: unknown) => (error instanceof ApiError ? error.status :
 /** Where a public name leads: to a person, into the chat with a bot, or to a channel. */
 export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
-  const { username } = useLocalSearchParams<{ username: string }>();
-  const { failure, retry } = useDestination(username);
+  const { username, startapp } = useLocalSearchParams<{ username: string; startapp?: string }>();
+  const { failure, retry } = useDestination(username, startapp);
   return (
     <View style={styles.screen}>
       {failure === 'closed' ? (
@@ -40,7 +42,8 @@ export function ResolveProfileByUsernameScreen() {
   );
 }
 
-function useDestination(username: string) {
+/** With a start parameter, even an empty one, a bot's mini app opens, too. */
+function useDestination(username: string, startParam: string | undefined) {
   const router = useRouter();
   const [failure, setFailure] = useState<Failure | null>(null);
   const [tries, setTries] = useState(0);
@@ -48,8 +51,12 @@ function useDestination(username: string) {
   useEffect(() => {
     let isCurrent = true;
     setFailure(null);
-    const openBot = async (userId: string) => {
+    const openBot = async ({ id: userId, avatarUrl, avatar }: PublicProfile) => {
       router.replace('/(tabs)/chats');
+      if (startParam !== undefined) {
+        const botAvatarUri = avatarUrl ?? avatar;
+        openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
+      }
       await openOrDraftDirectChat(userId).catch(() =>
         router.replace({ pathname: '/profile/[userId]', params: { userId } }),
       );
@@ -68,7 +75,7 @@ function useDestination(username: string) {
         return null; // it may still be the name of a channel
       });
       if (!isCurrent) return;
-      if (person?.isBot) return openBot(person.id);
+      if (person?.isBot) return openBot(person);
       if (person) return router.replace({ pathname: '/profile/[userId]', params: { userId: person.id } });
       const channel = await resolveChannelByUsername(username).catch((error) => {
         if (statusOf(error) === 404) return null;
@@ -82,7 +89,7 @@ function useDestination(username: string) {
     return () => {
       isCurrent = false;
     };
-  }, [username, tries]);
+  }, [username, startParam, tries]);
   return { failure, retry: () => setTries(tries + 1) };
 }
 

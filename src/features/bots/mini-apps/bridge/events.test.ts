@@ -1,0 +1,245 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MiniAppSession } from '@/model/types/bots';
+import { settings } from '@/settings';
+import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
+import { DarkPalette } from '@/ui/theme/palettes';
+import type { MiniAppBridgeContext } from './context';
+import { handleBridgeEvent } from './events';
+
+const calls = vi.hoisted(() => ({ storage: vi.fn(), data: vi.fn() }));
+vi.mock('@/api/mini-apps-api', async (original) => ({
+  ...(await original<typeof import('@/api/mini-apps-api')>()),
+  miniAppStorage: calls.storage,
+  sendMiniAppData: calls.data,
+}));
+vi.mock('react-native', () => ({
+  Appearance: { getColorScheme: () => 'dark', addChangeListener() {} },
+}));
+
+const HOME = 'https://bot.example';
+const API = new URL(settings.apiBaseUrl).origin;
+const EDGES = { top: 1, bottom: 2, left: 3, right: 4 };
+const CONTENT_EDGES = { top: 52, bottom: 0, left: 0, right: 0 };
+
+let sent: unknown[];
+let context: MiniAppBridgeContext;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  useMiniAppStore.getState().closeAll();
+  const session = {
+    sessionId: 's',
+    botUserId: 'bot',
+    botName: 'Бот',
+    source: 'keyboard',
+    mode: 'compact',
+  } as MiniAppSession;
+  useMiniAppStore.getState().open(session);
+  sent = [];
+  context = {
+    session,
+    send: (type, data, origin) => sent.push([type, data, origin].filter((part) => part !== undefined)),
+    close: vi.fn(),
+    openExternalLink: vi.fn(),
+    openInternalLink: vi.fn(),
+    showPopup: vi.fn(async () => null),
+    viewport: { height: 400, isExpanded: false },
+    safeArea: EDGES,
+    contentSafeArea: CONTENT_EDGES,
+    setScrolledToTop: vi.fn(),
+    requestUsers: vi.fn(async () => null),
+    shareToFeed: vi.fn(async () => 'published' as const),
+    answerMediaRequest: vi.fn(),
+  };
+});
+
+const say = (eventType: string, data?: unknown, { origin = HOME, isLaunched = true } = {}) =>
+  handleBridgeEvent(context, eventType, data, { origin, isLaunched });
+const ui = () => useMiniAppStore.getState().entries[0]!.ui;
+
+const long = 'я'.repeat(63);
+test.each<[string, unknown, Partial<MiniAppUi> | object]>([
+  ['ready', undefined, { ready: true }],
+  ['setup_back_button', { is_visible: true }, { backButtonVisible: true }],
+  ['setup_back_button', '{"is_visible":true}', { backButtonVisible: true }],
+  ['setup_settings_button', { is_visible: 'true' }, { settingsButtonVisible: false }],
+  ['setup_closing_behavior', { need_confirmation: true }, { closingConfirmation: true }],
+  ['setup_swipe_behavior', { allow_vertical_swipe: false }, { verticalSwipes: false }],
+  ['setup_swipe_behavior', 'no JSON', { verticalSwipes: true }],
+  ['set_header_color', { color: '#aAbBcC' }, { headerColor: '#aAbBcC' }],
+  ['set_header_color', { color: 'red', color_key: 'bg_color' }, { headerColor: DarkPalette.background }],
+  ['set_background_color', { color_key: 'constructor' }, { backgroundColor: null }],
+  ['set_bottom_bar_color', { color_key: 'accent_text_color' }, { bottomBarColor: DarkPalette.accent }],
+  [
+    'setup_main_button',
+    { is_visible: true, text: ` ${long}😀`, color: '#112233', text_color: 7, is_active: false },
+    {
+      mainButton: {
+        isVisible: true,
+        isActive: false,
+        isProgressVisible: false,
+        text: long,
+        color: '#112233',
+        textColor: null,
+        position: undefined,
+      },
+    },
+  ],
+  [
+    'setup_secondary_button',
+    { text: '  ', is_progress_visible: true, position: 'top' },
+    { secondaryButton: expect.objectContaining({ text: 'Отмена', isActive: true, position: 'top' }) },
+  ],
+])('%s with %j', async (event, data, changes) => {
+  await say(`web_app_${event}`, data);
+  expect(ui()).toMatchObject(changes);
+  expect(sent).toEqual([]);
+});
+
+const viewport = (isExpanded: boolean) => [
+  'viewport_changed',
+  { height: 400, is_expanded: isExpanded, is_state_stable: true },
+  HOME,
+];
+const theme = [
+  'theme_changed',
+  { theme_params: expect.objectContaining({ button_text_color: '#FFFFFF' }) },
+  HOME,
+];
+const unsupported = ['custom_method_invoked', { req_id: '1', error: 'UNSUPPORTED' }, HOME];
+
+test.each<[string, unknown, unknown[]]>([
+  ['web_app_expand', undefined, [viewport(true)]],
+  ['web_app_request_viewport', undefined, [viewport(false)]],
+  ['web_app_request_theme', undefined, [theme]],
+  ['web_app_request_safe_area', undefined, [['safe_area_changed', EDGES, HOME]]],
+  ['web_app_request_content_safe_area', undefined, [['content_safe_area_changed', CONTENT_EDGES, HOME]]],
+  ['web_app_exit_fullscreen', undefined, [['fullscreen_changed', { is_fullscreen: false }, HOME]]],
+  ['web_app_request_write_access', undefined, [['write_access_requested', { status: 'cancelled' }, HOME]]],
+  ['web_app_request_phone', undefined, [['phone_requested', { status: 'cancelled' }, HOME]]],
+  ['web_app_add_to_home_screen', undefined, [['home_screen_failed', { error: 'UNSUPPORTED' }, HOME]]],
+  ['web_app_check_home_screen', undefined, [['home_screen_checked', { status: 'unsupported' }, HOME]]],
+  ['web_app_share_to_feed', { text: ' Да ' }, [['feed_shared', { status: 'published' }, HOME]]],
+  ['web_app_share_to_feed', { text: 'д'.repeat(2001) }, [['feed_shared', { status: 'failed' }, HOME]]],
+  ['web_app_invoke_custom_method', { req_id: '1', method: 'dropAll' }, [unsupported]],
+  [
+    'iframe_ready',
+    undefined,
+    [
+      theme,
+      viewport(false),
+      ['safe_area_changed', EDGES, HOME],
+      ['content_safe_area_changed', CONTENT_EDGES, HOME],
+    ],
+  ],
+  ['toString', undefined, []],
+])('%s with %j is answered', async (event, data, answers) => {
+  await say(event, data);
+  expect(sent).toEqual(answers);
+});
+
+test('the window is filled once', async () => {
+  await say('web_app_request_fullscreen');
+  expect(ui()).toMatchObject({ fullscreen: true, expanded: true });
+  await say('web_app_request_fullscreen');
+  expect(sent).toEqual([
+    ['fullscreen_changed', { is_fullscreen: true }, HOME],
+    ['fullscreen_failed', { error: 'ALREADY_FULLSCREEN' }, HOME],
+  ]);
+});
+
+test('a popup has three buttons at most, and one when the page names none', async () => {
+  vi.mocked(context.showPopup).mockResolvedValue('b');
+  await say('web_app_open_popup', { title: 't', buttons: [{ id: 'a', text: 'A' }, 7, { type: 'ok' }, {}] });
+  await say('web_app_open_popup', {});
+  expect(vi.mocked(context.showPopup).mock.calls).toEqual([
+    [
+      't',
+      '',
+      [
+        { id: 'a', type: 'default', text: 'A' },
+        { id: '', type: 'default', text: '' },
+        { id: '', type: 'ok', text: '' },
+      ],
+    ],
+    ['', '', [{ id: '', type: 'close', text: '' }]],
+  ]);
+  expect(sent[0]).toEqual(['popup_closed', { button_id: 'b' }, HOME]);
+});
+
+test('links lead to web pages and people only', async () => {
+  for (const url of ['HTTPS://a.example', 'tel:112', 'javascript:alert(1)'])
+    await say('web_app_open_link', { url });
+  await say('web_app_open_tg_link', { path_full: '/@bot' });
+  expect(vi.mocked(context.openExternalLink).mock.calls).toEqual([['HTTPS://a.example']]);
+  expect(context.openInternalLink).toHaveBeenCalledWith('/@bot');
+});
+
+test('only pages of the service choose people, whatever app they are in', async () => {
+  await say('web_app_request_users', { req_id: 'r' });
+  expect(sent).toEqual([]);
+
+  const users = [{ id: 'u', display_name: 'Уля' }];
+  vi.mocked(context.requestUsers).mockResolvedValueOnce(users);
+  for (const max_quantity of [2.7, 0, 500, '3']) {
+    await say(
+      'web_app_request_users',
+      { req_id: 'r', max_quantity, exclude_user_ids: ['x', 7] },
+      { origin: API },
+    );
+  }
+  const asked = vi.mocked(context.requestUsers).mock.calls.map(([request]) => request);
+  expect(asked.map(({ maxQuantity }) => maxQuantity)).toEqual([2, 1, 100, 10]);
+  expect(asked[0]).toMatchObject({ title: '', buttonText: '', excludeUserIds: ['x'] });
+  expect(sent.slice(0, 4)).toEqual([
+    ['users_request_opened', { req_id: 'r' }, API],
+    ['users_requested', { req_id: 'r', status: 'shared', users }, API],
+    ['users_request_opened', { req_id: 'r' }, API],
+    ['users_requested', { req_id: 'r', status: 'cancelled' }, API],
+  ]);
+});
+
+test("a stranger's page behind a link reads no storage and sends no data", async () => {
+  const stranger = { origin: 'https://stranger.example', isLaunched: false };
+  const question = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
+  await say('web_app_invoke_custom_method', question, stranger);
+  await say('web_app_data_send', { data: 'text' }, stranger);
+  expect([calls.storage, calls.data].map((call) => call.mock.calls.length)).toEqual([0, 0]);
+  expect(context.close).not.toHaveBeenCalled();
+
+  calls.storage.mockResolvedValueOnce({ note: 'n' }).mockRejectedValueOnce(new Error('too much'));
+  calls.data.mockRejectedValueOnce(new Error('offline'));
+  await say('web_app_invoke_custom_method', question);
+  await say('web_app_invoke_custom_method', question);
+  await say('web_app_data_send', { data: 'text' });
+  expect(calls.storage).toHaveBeenCalledWith('bot', 'getStorageValues', { keys: ['note'] });
+  expect(sent).toEqual([
+    ['custom_method_invoked', { req_id: '1', error: 'UNSUPPORTED' }, stranger.origin],
+    ['custom_method_invoked', { req_id: '1', result: { note: 'n' } }, HOME],
+    ['custom_method_invoked', { req_id: '1', error: 'too much' }, HOME],
+  ]);
+  expect(calls.data).toHaveBeenCalledWith('s', 'text');
+  expect(context.close).toHaveBeenCalledWith(true);
+});
+
+test('camera and microphone are asked for once, for each address', async () => {
+  const ask = (id: number, kinds: object, origin?: string) =>
+    say('__kp_media_request', { id, ...kinds }, { origin });
+  vi.mocked(context.showPopup).mockResolvedValueOnce('deny').mockResolvedValue('allow');
+  await ask(1, { video: true });
+  await ask(2, { video: true });
+  await ask(3, { video: true });
+  await ask(4, { video: true, audio: true });
+  await ask(5, { audio: true });
+  await ask(6, { audio: true }, 'https://stranger.example');
+  await ask(7, {});
+  expect(vi.mocked(context.answerMediaRequest).mock.calls.map(([id, isAllowed]) => [id, isAllowed])).toEqual(
+    [1, 2, 3, 4, 5, 6, 7].map((id) => [id, id > 1]),
+  );
+  expect(vi.mocked(context.showPopup).mock.calls.map(([title]) => title)).toEqual([
+    'Разрешить «Бот» доступ к камере?',
+    'Разрешить «Бот» доступ к камере?',
+    'Разрешить «Бот» доступ к камере и микрофону?',
+    'Разрешить «Бот» доступ к микрофону?',
+  ]);
+});

@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MiniAppSession } from '@/model/types/bots';
+import { buildLaunchUrl } from './launch-url';
+import { followLaunch } from './launched-pages';
+import { withBridge } from './offline-page';
+import { navigationOf } from './page-navigation';
+import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
+
+vi.mock('react-native', () => ({
+  Appearance: { getColorScheme: () => 'dark', addChangeListener() {} },
+}));
+
+// biome-ignore lint/suspicious/noExplicitAny: the page's own names
+const page = window as any;
+// biome-ignore lint/security/noGlobalEval: as a web view runs it
+const run = (script: string) => window.eval(script);
+
+let heard: { eventType: string; eventData: string }[];
+const capture = vi.fn(async (_wanted: object) => 'stream');
+
+Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: capture } });
+run(NATIVE_BRIDGE_SCRIPT);
+page.ReactNativeWebView = { postMessage: (text: string) => heard.push(JSON.parse(text)) };
+beforeEach(() => {
+  heard = [];
+});
+
+test('the page speaks under both names', () => {
+  run(NATIVE_BRIDGE_SCRIPT);
+  expect(page.TelegramWebviewProxy).toBe(page.KestrupWebviewProxy);
+  page.KestrupWebviewProxy.postEvent('web_app_ready', '{}');
+  expect(heard).toEqual([{ eventType: 'web_app_ready', eventData: '{}' }]);
+});
+
+test('the page tells when a list in it leaves its top', () => {
+  document.body.innerHTML = '<div><p></p></div><b></b>';
+  const [list, row, other] = ['div', 'p', 'b'].map((name) => document.querySelector(name)!);
+  const touch = (element: Element) => element.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  const reports = () => heard.map(({ eventData }) => JSON.parse(eventData).at_top);
+  touch(row!);
+  list!.scrollTop = 5;
+  list!.dispatchEvent(new Event('scroll'));
+  list!.dispatchEvent(new Event('scroll'));
+  expect(reports()).toEqual([true, false]);
+  touch(other!);
+  expect(reports()).toEqual([true, false, true]);
+});
+
+test('camera and microphone wait for the client', async () => {
+  const { mediaDevices } = navigator;
+  const [allowed, refused] = [{ video: true }, { audio: true }].map((wanted) =>
+    mediaDevices.getUserMedia(wanted),
+  );
+  expect(heard.map(({ eventData }) => JSON.parse(eventData))).toEqual([
+    { id: expect.any(Number), video: true, audio: false },
+    { id: expect.any(Number), video: false, audio: true },
+  ]);
+  const [first, second] = heard.map(({ eventData }) => JSON.parse(eventData).id);
+  run(mediaAnswerScript(first, true, 'https://stranger.example'));
+  expect(capture).not.toHaveBeenCalled();
+  run(mediaAnswerScript(first, true, location.origin));
+  run(mediaAnswerScript(second, false, location.origin));
+  run(mediaAnswerScript(99, true, location.origin));
+  await expect(allowed).resolves.toBe('stream');
+  await expect(refused).rejects.toMatchObject({ name: 'NotAllowedError' });
+  expect(capture.mock.calls).toEqual([[{ video: true }]]);
+});
+
+test('an event is received once, and by the page alone for which it is meant', () => {
+  const receiveEvent = vi.fn();
+  run(receiveEventScript('nobody_listens'));
+  page.Kestrup = { WebView: { receiveEvent } };
+  run(receiveEventScript('one', { text: '"</script>\u2028' }));
+  page.Telegram = { WebView: page.Kestrup.WebView };
+  run(receiveEventScript('two', undefined, location.origin));
+  run(receiveEventScript('three', {}, 'https://stranger.example'));
+  page.Telegram = { WebView: { receiveEvent } };
+  run(receiveEventScript('four'));
+  expect(receiveEvent.mock.calls).toEqual([
+    ['one', { text: '"</script>\u2028' }],
+    ['two', null],
+    ['four', null],
+    ['four', null],
+  ]);
+});
+
+test.each([
+  ['https://a.example/', '#'],
+  ['https://a.example/#tab', '#tab&'],
+])('the launch of %s carries its parameters behind the "#"', (url, start) => {
+  const address = buildLaunchUrl({ url, initData: 'user=a b&hash=1', startParam: '' } as MiniAppSession);
+  const { origin, hash } = new URL(address);
+  expect([origin, hash.startsWith(start)]).toEqual(['https://a.example', true]);
+  const pairs = [...new URLSearchParams(hash.slice(start.length))];
+  expect(pairs.map(([name]) => name)).toEqual(
+    ['tgWebApp', 'kpWebApp'].flatMap((prefix) =>
+      ['Data', 'Version', 'Platform', 'ThemeParams'].map((name) => prefix + name),
+    ),
+  );
+  expect(pairs[0]?.[1]).toBe('user=a b&hash=1');
+  expect(JSON.parse(pairs[3]![1])).toHaveProperty('bg_color');
+});
+
+test('only the launch itself leads to pages with its rights', () => {
+  const launch = followLaunch('https://a.example/app#x');
+  launch.reach('https://redirected.example');
+  launch.end();
+  launch.reach('https://stranger.example');
+  const hosts = ['a', 'redirected', 'stranger'].map((name) => launch.pageOf(`https://${name}.example`));
+  expect(hosts.map(({ isLaunched }) => isLaunched)).toEqual([true, true, false]);
+});
+
+test.each([
+  ['<html><head lang="ru"><title>a</title>', /^<html><head lang="ru"><script>/],
+  ['<header>a</header>', /^<script>/],
+])('a copy %s begins with the bridge and its launch parameters', (html, start) => {
+  const copy = withBridge(html, 'https://a.example/#kpWebAppData=</script>');
+  expect(copy).toMatch(start);
+  expect(copy.match(/<\/script/g)).toHaveLength(1);
+  run(/<script>(.*)<\/script>/s.exec(copy)![1]!);
+  expect(location.hash).toBe('#kpWebAppData=%3C/script%3E');
+});
+
+test.each([
+  ['https://a.example/', 'loads'],
+  ['about:blank', 'loads'],
+  ['http://localhost:4000/apps/demo', 'loads'],
+  ['http://a.example/', 'opens outside'],
+  ['tel:112', 'nothing'],
+  ['intent://x#Intent;end', 'nothing'],
+])('a link to %s %s', (url, way) => {
+  expect(navigationOf(url)).toBe(way);
+});
