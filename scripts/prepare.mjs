@@ -1,10 +1,18 @@
 // Runs before `npm start`, `npm run dev`, `npm run check`, `npm test` and `npm run bench`, on whatever Node the
 // machine has, and therefore uses nothing that is installed. It puts the packages in place and repairs a broken
 // install.
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -51,6 +59,18 @@ if (installed !== wanted) {
     giveUp(`${errors.trim()}\nThe packages could not be installed; running the command again starts anew.`);
   }
   writeFileSync(stamp, wanted);
+}
+
+// What packages lack until they have it themselves. A patch that can be taken back is in place already.
+const applyPatch = (...options) => {
+  const env = { ...process.env, GIT_CEILING_DIRECTORIES: path.dirname(root) };
+  return spawnSync('git', ['apply', ...options], { cwd: root, env }).status === 0;
+};
+for (const name of readdirSync(path.join(root, 'patches'))) {
+  const file = path.join('patches', name);
+  if (!applyPatch('--reverse', '--check', file) && !applyPatch(file)) {
+    giveUp(`${file} does not fit the installed package.`);
+  }
 }
 
 const VENDOR_FILES = {

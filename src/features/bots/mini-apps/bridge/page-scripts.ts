@@ -22,12 +22,14 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
     wasAtTop = isAtTop;
     post('__kp_scroll', JSON.stringify({ at_top: isAtTop }));
   }
-  document.addEventListener('touchstart', function (event) {
-    touched = event.target;
-    reportScroll();
-  }, { capture: true, passive: true });
-  document.addEventListener('scroll', reportScroll, { capture: true, passive: true });
-  document.addEventListener('DOMContentLoaded', reportScroll);
+  if (window === window.top) {
+    document.addEventListener('touchstart', function (event) {
+      touched = event.target;
+      reportScroll();
+    }, { capture: true, passive: true });
+    document.addEventListener('scroll', reportScroll, { capture: true, passive: true });
+    document.addEventListener('DOMContentLoaded', reportScroll);
+  }
 
   var devices = navigator.mediaDevices;
   if (!devices || !devices.getUserMedia) return;
