@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useMiniAppConsentStore } from '@/features/bots/mini-apps/launch/consent';
 import { useReportStore } from '@/features/people/report-store';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
@@ -18,12 +19,16 @@ const AppReviewSheet = fetchedLater(() =>
 const AppUpdateSheet = fetchedLater(() =>
   import('@/features/updates/app-update-sheet').then((file) => file.AppUpdateSheet),
 );
+const MiniAppConsentDialog = fetchedLater(() =>
+  import('@/features/bots/mini-apps/launch/consent-dialog').then((file) => file.MiniAppConsentDialog),
+);
 
 /** The sheets that may appear over every screen, each in this one place. */
 export function AppSheets() {
   const report = useReportStore((state) => state.request);
   const asksForReview = useAppReviewStore((state) => state.visible);
   const offersUpdate = useAppUpdateStore((state) => state.availableVersion !== null);
+  const asksForConsent = useMiniAppConsentStore((state) => state.request !== null);
   const hasPhoneMenu = usePhoneMenuStore((state) => state.menu !== null);
   // Messages are what is reported and pressed on, and a wait would be seen there.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
@@ -38,6 +43,7 @@ export function AppSheets() {
       {hasPhoneMenu ? <PhoneContextMenuHost /> : null}
       {asksForReview ? <AppReviewSheet /> : null}
       {offersUpdate ? <AppUpdateSheet /> : null}
+      {asksForConsent ? <MiniAppConsentDialog /> : null}
     </>
   );
 }
