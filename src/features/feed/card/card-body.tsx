@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from 'react';
-import { Animated, PixelRatio, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Animated, PixelRatio, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
 import { isMessageTextSelected, messageTextMark } from '@/features/chat/actions/selected-text';
 import { type TextContext, TextPiece } from '@/features/chat/text/message-text';
 import { useTextRoom } from '@/features/chat/text/use-text-room';
@@ -21,8 +21,8 @@ import { useUnfolding } from './use-unfolding';
 
 const CLOSED_LINES = 4;
 const MOST_SHORT_LETTERS = 220;
-/** More than the closed lines of the widest column hold. */
-const CLOSED_LETTERS = 1000;
+/** Narrower than any letter. */
+const LETTER_WIDTH = 3;
 /** More than stand beside the longest column of pictures. */
 const MEASURED_LETTERS = 6000;
 
@@ -31,11 +31,17 @@ const isLong = (text: string) => text.length > MOST_SHORT_LETTERS || text.split(
 const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, letterStart(doc.text, length)) : doc;
 
+/** No less than what can be seen of a closed text. */
+function closedPart(doc: MarkupDoc, width: number): MarkupDoc {
+  const firstLines = doc.text.split('\n', CLOSED_LINES).join('\n');
+  return beginning(doc, Math.min(firstLines.length, Math.ceil((CLOSED_LINES * width) / LETTER_WIDTH)));
+}
+
 function call(number: string) {
   openUrl(`tel:${number}`).catch(() => useMediaToastStore.getState().show('Не удалось начать звонок'));
 }
 
-interface CardBodyProps {
+export interface CardBodyProps {
   messageId: string;
   conversationId: string;
   doc: MarkupDoc;
@@ -80,7 +86,7 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
                 {isReady ? (
                   <LongText doc={beside ? above(doc, beside.end) : doc} {...look} />
                 ) : (
-                  <TextPiece doc={mayClose ? beginning(doc, CLOSED_LETTERS) : doc} {...look} />
+                  <TextPiece doc={mayClose ? closedPart(doc, width) : doc} {...look} />
                 )}
                 {isWhole && !isReady ? (
                   <View style={styles.unseen} aria-hidden importantForAccessibility="no-hide-descendants">
@@ -142,7 +148,8 @@ function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  room: { overflow: 'hidden' },
+  // Browsers scroll what is only hidden, when a link in it gets the focus.
+  room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
   whole: { flexShrink: 0 },
   row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
   text: { flex: 1 },

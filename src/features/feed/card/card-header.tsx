@@ -1,5 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
+import { isBuilt } from '@/core/not-built';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useFeedStore } from '@/store/feed-store';
@@ -14,6 +15,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { openFeedSource } from '../actions/item-actions';
 import { cardFace } from './card-face';
 import { entryAge } from './entry-age';
+import { MiniAppButton } from './mini-app-button';
 
 const AVATAR_SIZE = 48;
 
@@ -52,6 +54,9 @@ export function CardHeader({ item, source }: CardHeaderProps) {
           {`${entryAge(item.createdAt)} · ${label}`}
         </Text>
       </View>
+      {source?.botUserId && isBuilt('bots') ? (
+        <MiniAppButton botUserId={source.botUserId} chatId={source.id} botAvatarUri={face.uri ?? null} />
+      ) : null}
       {source ? <SourceButtons item={item} source={source} /> : null}
     </View>
   );

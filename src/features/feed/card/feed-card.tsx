@@ -11,10 +11,10 @@ import { useFeedStore } from '@/store/feed-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { WideFeedGeometry } from '@/ui/wide-measures';
-import { CardBody } from './card-body';
+import { CardBody, type CardBodyProps } from './card-body';
 import { CardActions, CardReactions } from './card-footer';
-import { contentWidthIn, useCardFrame } from './card-measures';
 import { CardHeader } from './card-header';
+import { contentWidthIn, useCardFrame } from './card-measures';
 import { CardFiles, CardPictures } from './card-pictures';
 import { CardPoll } from './card-poll';
 
@@ -49,27 +49,20 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const isAnswered = useFeedStore(({ repliedIds }) => item.messageId in repliedIds);
   const mayAct = item.kind !== 'system' && conversation !== undefined;
 
-  const { poll, attachments, messageId, conversationId } = item;
-  const doc = parseMarkup(textOf(item));
-  const pictures = attachments.filter(isImageAttachment);
+  const { poll, attachments } = item;
+  const mayRead = isReadable(item);
   const files = attachments.filter((file) => !isImageAttachment(file));
   return (
     <View style={[frame.card, isAnswered && styles.answered]}>
       <CardHeader item={item} source={conversation} />
-      {!isReadable(item) ? (
-        <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>
-      ) : doc.text ? (
-        <CardBody
-          messageId={messageId}
-          conversationId={conversationId}
-          doc={doc}
-          pictures={pictures}
-          width={width}
-        />
-      ) : null}
-      {doc.text && isReadable(item) ? null : pictures.length > 0 ? (
-        <CardPictures pictures={pictures} width={width} />
-      ) : null}
+      {mayRead ? null : <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>}
+      <CardContent
+        messageId={item.messageId}
+        conversationId={item.conversationId}
+        text={mayRead ? textOf(item) : ''}
+        pictures={attachments.filter(isImageAttachment)}
+        width={width}
+      />
       {files.length > 0 ? <CardFiles files={files} /> : null}
       {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!mayAct} /> : null}
       {isAnswered ? <AnsweredMark /> : null}
@@ -86,6 +79,13 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
     </View>
   );
 });
+
+/** It takes the text by itself: the same text is not read again when somebody reacts. */
+function CardContent({ text, ...content }: Omit<CardBodyProps, 'doc'> & { text: string }) {
+  const doc = parseMarkup(text);
+  if (doc.text) return <CardBody doc={doc} {...content} />;
+  return content.pictures.length > 0 ? <CardPictures {...content} /> : null;
+}
 
 function AnsweredMark() {
   const styles = useStyles();
