@@ -1,5 +1,99 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useEffect } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { getAvatarColor } from '@/model/people';
+import { useFeedStore, useMutedSources } from '@/store/feed-store';
+import { Avatar } from '@/ui/avatar';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { PhoneScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { type MutedFeedSourceRow, mutedRow } from './screens/muted-rows';
 
+const TITLE = 'Скрытые';
+const AVATAR_SIZE = 44;
+
+/** Channels and bots that the user took out of the feed, with a way back for each. */
 export function FeedMutedScreen() {
-  return <UnbuiltScreen area="feed" title="Скрытое в ленте" />;
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const isPopup = useDetailPopupLayout();
+  const mutedIds = useMutedSources();
+  const known = useFeedStore();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of them means others
+  useEffect(() => void useFeedStore.getState().loadMuted(), [mutedIds.length]);
+  return (
+    <DetailPopupFrame title={TITLE}>
+      <View style={styles.screen}>
+        {isPopup ? null : <PhoneScreenHeader title={TITLE} />}
+        <FlatList
+          data={mutedIds.map((id) => mutedRow(id, known))}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item }) => <Source source={item} />}
+          contentContainerStyle={{ paddingBottom: bottom + 24 }}
+          ListHeaderComponent={
+            <Text style={styles.hint}>
+              Посты этих каналов и ботов не попадают в ленту. Верните источник, чтобы снова видеть его записи.
+            </Text>
+          }
+          ListEmptyComponent={<Text style={styles.empty}>Список пуст</Text>}
+        />
+        {isPopup ? null : <BottomNavScrim />}
+      </View>
+    </DetailPopupFrame>
+  );
 }
+
+function Source({ source }: { source: MutedFeedSourceRow }) {
+  const { id, name, uri, isBot, isChannel, known } = source;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.row}>
+      {known ? (
+        <Avatar
+          size={AVATAR_SIZE}
+          name={name ?? '?'}
+          color={getAvatarColor(id)}
+          uri={uri}
+          channelBadge={isChannel && !isBot}
+          botBadge={isBot}
+        />
+      ) : (
+        <ActivityIndicator style={styles.unknown} color={colors.accent} />
+      )}
+      <View style={styles.texts}>
+        <Text style={styles.name} numberOfLines={1}>
+          {name ?? 'Источник'}
+        </Text>
+        <Text style={styles.kind}>{isBot ? 'Бот' : 'Канал'}</Text>
+      </View>
+      <Pressable
+        style={pressFade(styles.back)}
+        {...hitArea(8)}
+        onPress={() => useFeedStore.getState().unmuteSource(id)}
+        accessibilityRole="button"
+        accessibilityLabel={`Вернуть: ${name ?? 'Источник'}`}
+      >
+        <Text style={styles.backText}>Вернуть</Text>
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  empty: { marginTop: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 64, paddingHorizontal: 16 },
+  unknown: { width: AVATAR_SIZE, height: AVATAR_SIZE },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  name: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  kind: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  back: { paddingVertical: 6 },
+  backText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+}));

@@ -1,5 +1,7 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useWideLayout } from '@/ui/wide-layout';
+import { PhoneFeed } from './screens/phone-feed';
+import { WideFeed } from './screens/wide-feed';
 
 export function FeedScreen() {
-  return <UnbuiltScreen area="feed" title="Лента" />;
+  return useWideLayout() ? <WideFeed /> : <PhoneFeed />;
 }

@@ -184,7 +184,7 @@ const REFUSALS: [code: string, title: string, message: string][] = [
 export async function openOrDraftDirectChat(
   userId: string,
   spaceId?: string | null,
-  { inThisSpace = false }: { inThisSpace?: boolean } = {},
+  { inThisSpace = false, from }: { inThisSpace?: boolean; from?: string } = {},
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
@@ -193,7 +193,7 @@ export async function openOrDraftDirectChat(
   const existing = findExistingDirect(userId, target, inThisSpace);
   if (existing) {
     showSpaceOf(existing);
-    await openChatScreen(existing.conversationId);
+    await openChatScreen(existing.conversationId, { from });
     return;
   }
   let created: ConversationDetail;
@@ -207,5 +207,5 @@ export async function openOrDraftDirectChat(
     return;
   }
   showSpaceOf(created); // the server begins it where both people are
-  router.push(`/chats/${created.id}`);
+  router.push({ pathname: '/chats/[chatId]', params: { chatId: created.id, ...(from && { from }) } });
 }

@@ -7,6 +7,8 @@ export const FOLD_MS = 260;
 export function FoldingRow({ unfolds, children }: { unfolds: boolean; children: ReactNode }) {
   const [height, setHeight] = useState<number | null>(null);
   const [room] = useState(() => new Animated.Value(unfolds ? 0 : 1));
+  /** Unfolded: from now on the content is as high as it likes. */
+  const [isFree, setFree] = useState(false);
   useEffect(() => {
     if (height === null) return;
     const motion = Animated.timing(room, {
@@ -15,7 +17,7 @@ export function FoldingRow({ unfolds, children }: { unfolds: boolean; children: 
       easing: unfolds ? Easing.out(Easing.cubic) : Easing.inOut(Easing.cubic),
       useNativeDriver: false,
     });
-    motion.start();
+    motion.start(({ finished }) => setFree(unfolds && finished));
     return () => motion.stop();
   }, [height, room, unfolds]);
 
@@ -25,7 +27,7 @@ export function FoldingRow({ unfolds, children }: { unfolds: boolean; children: 
       style={{
         overflow: 'hidden',
         opacity: room,
-        height: height === null ? natural : Animated.multiply(room, height),
+        height: isFree ? undefined : height === null ? natural : Animated.multiply(room, height),
       }}
     >
       <View

@@ -1,0 +1,68 @@
+import { useImperativeHandle, useRef } from 'react';
+import { type FlatList, RefreshControl, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import type { FeedItem } from '@/model/types/feed';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type CardListProps, FIRST_CARD_GAP, type ListMeasures, NEAR_TOP } from './card-list-types';
+
+/** The reader pulls the list down to load it again. */
+export const HAS_PULL = true;
+
+export function CardList(props: CardListProps) {
+  const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset } = props;
+  const { isRefreshing, onRefresh, onMeasure, ref } = props;
+  const { colors } = useTheme();
+  const list = useRef<FlatList<FeedItem>>(null);
+  const measures = useRef<ListMeasures>({ offset: startOffset, height: 0, contentHeight: 0 });
+  const isPlaced = useRef(startOffset === 0);
+  useImperativeHandle(ref, () => ({
+    scrollToTop: (animated) => list.current?.scrollToOffset({ offset: 0, animated }),
+  }));
+
+  const measure = (change: Partial<ListMeasures>) => {
+    measures.current = { ...measures.current, ...change };
+    onMeasure(measures.current);
+  };
+  const rest = ({ nativeEvent }: { nativeEvent: { contentOffset: { y: number } } }) =>
+    measure({ offset: Math.max(0, nativeEvent.contentOffset.y) });
+  return (
+    <Animated.FlatList
+      ref={list}
+      data={items}
+      keyExtractor={({ messageId }) => messageId}
+      renderItem={({ item }) => <View style={{ overflow: 'hidden' }}>{renderCard(item)}</View>}
+      ListHeaderComponent={top}
+      ListFooterComponent={bottom}
+      ListEmptyComponent={empty}
+      contentContainerStyle={{ flexGrow: 1, paddingTop: header.height + FIRST_CARD_GAP }}
+      refreshControl={
+        <RefreshControl
+          refreshing={isRefreshing}
+          onRefresh={onRefresh}
+          progressViewOffset={header.height}
+          tintColor={colors.accent}
+          colors={[colors.accent]}
+        />
+      }
+      maintainVisibleContentPosition={{ minIndexForVisible: 0, autoscrollToTopThreshold: NEAR_TOP }}
+      initialNumToRender={4}
+      maxToRenderPerBatch={3}
+      windowSize={7}
+      showsVerticalScrollIndicator={false}
+      onScroll={isScrolled ? header.scrollHandler : undefined}
+      scrollEventThrottle={16}
+      onScrollEndDrag={rest}
+      onMomentumScrollEnd={rest}
+      onEndReachedThreshold={2}
+      onEndReached={() => measure({})}
+      onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
+      onContentSizeChange={(_width, contentHeight) => {
+        if (!isPlaced.current && contentHeight > measures.current.height) {
+          isPlaced.current = true;
+          list.current?.scrollToOffset({ offset: startOffset, animated: false });
+        }
+        measure({ contentHeight });
+      }}
+    />
+  );
+}

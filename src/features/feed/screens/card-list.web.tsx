@@ -1,0 +1,177 @@
+import { memo, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import type { FeedItem } from '@/model/types/feed';
+import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP } from './card-list-types';
+import { aroundView, type DrawnPart, firstPart } from './drawn-part';
+
+/** A button in the header loads the list again: browsers do not pull. */
+export const HAS_PULL = false;
+
+const SCROLLER = {
+  position: 'absolute',
+  inset: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  overflowX: 'hidden',
+  overflowY: 'auto',
+  overflowAnchor: 'none',
+  overscrollBehavior: 'contain',
+  scrollbarWidth: 'none',
+  touchAction: 'pan-y',
+} as const;
+const CONTENT = { display: 'flex', flexDirection: 'column', flexGrow: 1, flexShrink: 0 } as const;
+const CELL = { display: 'flex', flexDirection: 'column', flexShrink: 0, overflow: 'clip' } as const;
+
+const topOf = (element: Element) => element.getBoundingClientRect().top;
+
+/**
+ * Only the cards around the view are drawn, one below the other, with room in place of the others. Whatever changes
+ * above the card that is being read, the list is scrolled by as much.
+ */
+export function CardList(props: CardListProps) {
+  'use no memo'; // heights are measured and kept outside of the state
+
+  const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset, onMeasure, ref } = props;
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const [part, setPart] = useState<DrawnPart>(() => firstPart(items.length));
+  const [heights] = useState(() => new Map<string, number>());
+  /** Where the cards that are being read stood in the content. */
+  const places = useRef<{ key: string; place: number }[]>([]);
+  /** The list goes up by itself: first the top is drawn. */
+  const rise = useRef<'asked' | 'at once' | 'under way' | null>(null);
+  const frame = useRef(0);
+
+  const cells = () => [...(content.current?.querySelectorAll<HTMLElement>(':scope > [data-card]') ?? [])];
+  const placeOf = (cell: Element) => topOf(cell) - topOf(content.current!);
+
+  const notePlaces = () => {
+    const element = scroller.current!;
+    const readingLine = topOf(element) + header.height;
+    const isHeld = element.scrollTop >= NEAR_TOP && !rise.current;
+    places.current = isHeld
+      ? cells()
+          .filter((cell) => cell.getBoundingClientRect().bottom > readingLine)
+          .map((cell) => ({ key: cell.dataset.card!, place: placeOf(cell) }))
+      : [];
+  };
+  const holdPlaces = useEffectEvent(() => {
+    const drawn = new Map(cells().map((cell) => [cell.dataset.card, cell]));
+    const held = places.current.find(({ key }) => drawn.has(key));
+    const moved = held ? placeOf(drawn.get(held.key)!) - held.place : 0;
+    if (Math.abs(moved) >= 1) scroller.current!.scrollTop += moved;
+    notePlaces();
+  });
+
+  /** Draws what has come into view at once, and what may come next a card a frame. */
+  const look = useEffectEvent(() => {
+    const element = scroller.current;
+    if (!element || element.clientHeight === 0) return; // behind another screen
+    const drawn = cells();
+    for (const cell of drawn) heights.set(cell.dataset.card!, cell.offsetHeight);
+    const first = drawn[0];
+    const viewTop = topOf(element);
+    const wanted = aroundView(part, {
+      keys: items.map(({ messageId }) => messageId),
+      heights,
+      firstTop: first ? topOf(first) - viewTop : header.height,
+      viewHeight: element.clientHeight,
+      isAtTop: element.scrollTop < NEAR_TOP,
+    });
+    if (wanted.part !== part) setPart(wanted.part);
+    if (!wanted.isComplete) lookSoon();
+    const { scrollTop: offset, clientHeight: height, scrollHeight: contentHeight } = element;
+    onMeasure({ offset, height, contentHeight });
+  });
+  const lookSoon = () => {
+    cancelAnimationFrame(frame.current);
+    frame.current = requestAnimationFrame(() => look());
+  };
+
+  const beginRise = () => {
+    const element = scroller.current!;
+    const isSmooth = rise.current === 'asked';
+    rise.current = isSmooth && element.scrollTop > 0 ? 'under way' : null;
+    // The way is short, through cards that are drawn.
+    element.scrollTop = isSmooth ? Math.min(element.scrollTop, element.clientHeight / 2) : 0;
+    if (isSmooth) element.scrollTo({ top: 0, behavior: 'smooth' });
+  };
+
+  useLayoutEffect(() => {
+    if (rise.current === 'asked' || rise.current === 'at once') beginRise();
+    else holdPlaces();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other cards may have other heights
+  useLayoutEffect(() => lookSoon(), [items, part]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useLayoutEffect(() => {
+    scroller.current!.scrollTop = startOffset;
+    look();
+    const observer = new ResizeObserver(() => {
+      holdPlaces();
+      lookSoon();
+    });
+    observer.observe(content.current!);
+    observer.observe(scroller.current!);
+    return () => {
+      observer.disconnect();
+      cancelAnimationFrame(frame.current);
+    };
+  }, []);
+
+  const scroll = () => {
+    const offset = scroller.current!.scrollTop;
+    if (offset <= 0) rise.current = null;
+    if (isScrolled) header.reset(offset);
+    notePlaces();
+    look();
+  };
+  const letGo = () => {
+    rise.current = null;
+  };
+  useImperativeHandle(ref, () => ({
+    scrollToTop(animated) {
+      rise.current = animated ? 'asked' : 'at once';
+      setPart(firstPart(items.length));
+    },
+  }));
+
+  const start = part.from
+    ? Math.max(
+        0,
+        items.findIndex(({ messageId }) => messageId === part.from),
+      )
+    : 0;
+  return (
+    <div
+      ref={scroller}
+      style={SCROLLER}
+      onScroll={scroll}
+      onWheel={letGo}
+      onPointerDown={letGo}
+      role="feed"
+      aria-label="Записи"
+    >
+      <div ref={content} style={{ ...CONTENT, paddingTop: header.height + FIRST_CARD_GAP }}>
+        {top}
+        {items.length === 0 ? empty : null}
+        <div style={{ flexShrink: 0, height: part.above }} />
+        {items.slice(start, start + part.count).map((item) => (
+          <Cell key={item.messageId} item={item} renderCard={renderCard} />
+        ))}
+        <div style={{ flexShrink: 0, height: items.length > start + part.count ? part.below : 0 }} />
+        {bottom}
+      </div>
+    </div>
+  );
+}
+
+const Cell = memo(function Cell({
+  item,
+  renderCard,
+}: Pick<CardListProps, 'renderCard'> & { item: FeedItem }) {
+  return (
+    <article data-card={item.messageId} style={CELL}>
+      {renderCard(item)}
+    </article>
+  );
+});

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { aroundView, type DrawnPart, firstPart } from './drawn-part';
+
+const KEYS = Array.from({ length: 40 }, (_, index) => `card ${index}`);
+const VIEW = { keys: KEYS, heights: new Map<string, number>(), viewHeight: 800, isAtTop: false };
+
+/** Frame by frame, until nothing more is drawn ahead. */
+function settle(part: DrawnPart, view: Parameters<typeof aroundView>[1]) {
+  const counts: number[] = [];
+  let { firstTop } = view;
+  for (let frames = 0; frames < 50; frames++) {
+    const next = aroundView(part, { ...view, firstTop });
+    const placeOf = ({ from }: DrawnPart) => Math.max(0, view.keys.indexOf(from ?? '')) * 320;
+    firstTop += placeOf(next.part) - placeOf(part);
+    part = next.part;
+    counts.push(part.count);
+    if (next.isComplete) return { part, counts };
+  }
+  throw new Error('still drawing');
+}
+
+test('the view is filled at once, the rest comes a card at a time', () => {
+  const { part, counts } = settle(firstPart(40), { ...VIEW, firstTop: 100 });
+  expect(part.from).toBe('card 0');
+  expect(counts[0]).toBeGreaterThanOrEqual(3);
+  expect(counts.slice(1).every((count, index) => count - counts[index]! <= 1)).toBe(true);
+  expect(part.above + part.count * 320 + part.below).toBe(40 * 320);
+});
+
+test('far down only the cards around the view are drawn, and those that come above are not', () => {
+  const { part } = settle(firstPart(40), { ...VIEW, firstTop: -6400 });
+  expect(KEYS.indexOf(part.from!)).toBeGreaterThan(12);
+  expect(part.count).toBeLessThan(12);
+
+  const keys = [...Array.from({ length: 200 }, (_, index) => `new ${index}`), ...KEYS];
+  const after = settle(part, { ...VIEW, keys, firstTop: -900 }).part;
+  expect(after.from).toBe(part.from);
+  expect(after.above - part.above).toBe(200 * 320);
+});
+
+test('at the top the newest card is drawn, whichever it is', () => {
+  expect(aroundView(firstPart(3), { ...VIEW, firstTop: 100, isAtTop: true }).part.from).toBeNull();
+});

@@ -1,0 +1,82 @@
+/** The cards that are drawn of a long list, and the room that the others need. */
+export interface DrawnPart {
+  /** The first one; null: the newest, whichever that is. */
+  from: string | null;
+  count: number;
+  above: number;
+  below: number;
+}
+
+interface View {
+  keys: string[];
+  /** Of the cards that were drawn once. */
+  heights: ReadonlyMap<string, number>;
+  /** Where the first drawn card stands, seen from the top of the view. */
+  firstTop: number;
+  viewHeight: number;
+  /** Cards that come above are to be seen. */
+  isAtTop: boolean;
+}
+
+const FIRST_COUNT = 3;
+const GUESSED_HEIGHT = 320;
+/** In views: so far around what is seen cards are drawn ahead, and so far they stay. */
+const AHEAD = 1;
+const STAYS = 2;
+
+export const firstPart = (length: number): DrawnPart => ({
+  from: null,
+  count: FIRST_COUNT,
+  above: 0,
+  below: Math.max(0, length - FIRST_COUNT) * GUESSED_HEIGHT,
+});
+
+/** The same object when nothing changes. `isComplete`: nothing more is to be drawn ahead. */
+export function aroundView(part: DrawnPart, view: View): { part: DrawnPart; isComplete: boolean } {
+  const { keys, heights, viewHeight } = view;
+  const known = keys.flatMap((key) => heights.get(key) ?? []);
+  const usual =
+    known.length > 0 ? known.reduce((sum, height) => sum + height, 0) / known.length : GUESSED_HEIGHT;
+  const heightAt = (index: number) => heights.get(keys[index]!) ?? usual;
+  const heightOf = (from: number, to: number) => {
+    let sum = 0;
+    for (let index = from; index < to; index++) sum += heightAt(index);
+    return sum;
+  };
+
+  const before = part.from === null ? 0 : Math.max(0, keys.indexOf(part.from));
+  const end = Math.min(keys.length, before + part.count);
+  let isComplete = true;
+
+  let first = before;
+  let top = view.firstTop;
+  while (first < keys.length - 1 && top + heightAt(first) < -STAYS * viewHeight) top += heightAt(first++);
+  while (first > 0 && top > -AHEAD * viewHeight) {
+    const isAhead = top <= 0;
+    top -= heightAt(--first);
+    if (isAhead) {
+      isComplete = false;
+      break;
+    }
+  }
+
+  let last = first;
+  let bottom = top;
+  while (last < keys.length && bottom < (last < end ? 1 + STAYS : 1 + AHEAD) * viewHeight) {
+    const isAhead = last >= end && bottom >= viewHeight;
+    bottom += heightAt(last++);
+    if (isAhead) {
+      isComplete = false;
+      break;
+    }
+  }
+
+  const next: DrawnPart = {
+    from: first === 0 && view.isAtTop ? null : (keys[first] ?? null),
+    count: last - first,
+    above: Math.round(heightOf(0, first)),
+    below: Math.round(heightOf(last, keys.length)),
+  };
+  const isSame = (Object.keys(next) as (keyof DrawnPart)[]).every((field) => next[field] === part[field]);
+  return { part: isSame ? part : next, isComplete };
+}

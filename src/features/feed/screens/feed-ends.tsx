@@ -1,0 +1,56 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { type FeedListState, useFeedStore } from '@/store/feed-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { HAS_PULL } from './card-list';
+
+const RETRY = HAS_PULL
+  ? 'Потяните вниз, чтобы попробовать снова'
+  : 'Нажмите «Обновить» вверху, чтобы попробовать снова';
+
+interface EmptyFeedProps {
+  list: FeedListState | undefined;
+  isWide: boolean;
+}
+
+/** Why there is nothing to read. */
+export function EmptyFeed({ list, isWide }: EmptyFeedProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isFiltered = useFeedStore(({ hiddenKinds }) => hiddenKinds.length > 0) && Boolean(list?.items.length);
+  const filterPlace = isWide ? '«Показывать в ленте»' : 'меню ⋮ вверху';
+  const text = list?.error
+    ? RETRY
+    : isFiltered
+      ? `Записи скрыты фильтром — измените его в ${filterPlace}`
+      : 'Здесь появляются посты каналов, сообщения ботов, уведомления и записи, которые добавили в ленту';
+  return (
+    <View style={styles.empty}>
+      <Ionicons name="newspaper-outline" size={44} color={colors.textSecondary} />
+      <Text style={styles.title}>{list?.error ? 'Не удалось загрузить ленту' : 'В ленте пока пусто'}</Text>
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
+}
+
+/** Under the last card. */
+export function ListEnd({ isLoading }: { isLoading: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return <View style={styles.end}>{isLoading ? <ActivityIndicator color={colors.accent} /> : null}</View>;
+}
+
+const useStyles = makeStyles((colors) => ({
+  empty: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 32 },
+  title: {
+    marginTop: 4,
+    color: colors.text,
+    fontSize: 17,
+    lineHeight: 22,
+    fontWeight: '600',
+    textAlign: 'center',
+  },
+  text: { maxWidth: 340, color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  end: { height: 56, alignItems: 'center', justifyContent: 'center' },
+}));

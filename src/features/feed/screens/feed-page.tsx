@@ -1,0 +1,206 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useNavigation } from 'expo-router';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { perWorld } from '@/core/account-store';
+import { FoldingRow } from '@/features/chat/timeline/folding-row';
+import { feedKey } from '@/model/feed';
+import type { FeedItem } from '@/model/types/feed';
+import { useFeedStore } from '@/store/feed-store';
+import { pressFade } from '@/ui/press-fill';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { FeedCard, type FeedCardProps } from '../card/feed-card';
+import { FeedSkeleton } from '../card/feed-skeleton';
+import { WaitingPosts } from '../composer/waiting-posts';
+import { CardList } from './card-list';
+import { type CardListHandle, FIRST_CARD_GAP, type ListMeasures, NEAR_TOP } from './card-list-types';
+import { EmptyFeed, ListEnd } from './feed-ends';
+import { afterArrivals, beginReading, isNewTo } from './new-posts';
+import type { useEndless } from './use-endless';
+import { useVisibleItems } from './use-feed';
+
+/** Of a feed that lies beside the one in view. */
+const CARDS_AT_REST = 6;
+const MOST_COUNTED = 99;
+
+interface FeedPageProps {
+  spaceId: string | null;
+  /** Otherwise it lies beside the one in view, at its top. */
+  isShown: boolean;
+  header: ScrollAwayHeader;
+  endless: ReturnType<typeof useEndless>;
+  onPickReaction: FeedCardProps['onPickReaction'];
+  wide?: FeedCardProps['wide'];
+}
+
+/** One feed as a list of cards. */
+export function FeedPage(props: FeedPageProps) {
+  const { spaceId, isShown, header, endless, onPickReaction, wide } = props;
+  const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
+  const visible = useVisibleItems(spaceId);
+  const items = isShown ? visible : visible.slice(0, CARDS_AT_REST);
+  const cards = useRef<CardListHandle>(null);
+  const arrivals = useArrivals(visible, isShown);
+
+  const place = usePlace(spaceId);
+  const [startOffset] = useState(() => (isShown && !wide ? place.get() : 0));
+
+  const rise = (animated: boolean) => {
+    cards.current?.scrollToTop(animated);
+    arrivals.see(0);
+  };
+  useRises(isShown, wide !== undefined, rise);
+  const isNew = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change
+  useLayoutEffect(() => {
+    if (isShown) header.reset(isNew.current ? startOffset : 0);
+    else cards.current?.scrollToTop(false);
+    isNew.current = false;
+  }, [isShown]);
+
+  const measure = (measures: ListMeasures) => {
+    if (!isShown) return;
+    place.note(measures.offset);
+    arrivals.see(measures.offset);
+    endless.measure(measures);
+  };
+  return (
+    <View style={{ flex: 1 }}>
+      <CardList
+        ref={cards}
+        items={items}
+        renderCard={(item) => (
+          <Entry item={item} isArriving={arrivals.isArriving} onPickReaction={onPickReaction} wide={wide} />
+        )}
+        header={header}
+        isScrolled={isShown}
+        startOffset={startOffset}
+        isRefreshing={Boolean(list?.isRefreshing)}
+        onRefresh={endless.refresh}
+        onMeasure={measure}
+        top={<WaitingPosts />}
+        bottom={<ListEnd isLoading={Boolean(list?.isLoadingMore) && items.length > 0} />}
+        empty={
+          endless.isSearching ? (
+            <FeedSkeleton topInset={-FIRST_CARD_GAP} />
+          ) : (
+            <EmptyFeed list={list} isWide={wide !== undefined} />
+          )
+        }
+      />
+      {arrivals.missed > 0 && !wide ? <UpButton count={arrivals.missed} onPress={() => rise(true)} /> : null}
+    </View>
+  );
+}
+
+const worldPlace = perWorld(() => ({ feed: '', offset: 0 }));
+
+/** Where the reader of a feed stands, for a screen that is made anew. Another choice of kinds begins at the top. */
+function usePlace(spaceId: string | null) {
+  const feed = useFeedStore(({ hiddenKinds }) => [feedKey(spaceId), ...hiddenKinds].join());
+  return {
+    get: () => (worldPlace().feed === feed ? worldPlace().offset : 0),
+    note: (offset: number) => void Object.assign(worldPlace(), { feed, offset }),
+  };
+}
+
+/** A press on the tab's own button leads up; on wide windows the feed begins at its top each time it is opened. */
+function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean) => void) {
+  const navigation = useNavigation();
+  const rise = useEffectEvent(onRise);
+  useEffect(() => {
+    if (!isShown) return;
+    if (isWide) return navigation.addListener('focus', () => rise(false));
+    return navigation.addListener('tabPress' as 'focus', () => {
+      if (navigation.isFocused()) rise(true);
+    });
+  }, [navigation, isShown, isWide]);
+}
+
+/** What has come above since the reader went down. At the top new cards come into view instead. */
+function useArrivals(items: FeedItem[], isShown: boolean) {
+  const [reader] = useState(() => ({ reading: beginReading(), isAtTop: true }));
+  const [missed, setMissed] = useState(0);
+  useEffect(() => {
+    reader.reading = isShown ? afterArrivals(reader.reading, items, reader.isAtTop) : beginReading();
+    setMissed(reader.reading.missed);
+  }, [items, isShown, reader]);
+  return {
+    missed,
+    isArriving: (item: FeedItem) => isShown && reader.isAtTop && isNewTo(reader.reading, item),
+    see(offset: number) {
+      reader.isAtTop = offset < NEAR_TOP;
+      if (!reader.isAtTop || reader.reading.missed === 0) return;
+      reader.reading = { ...reader.reading, missed: 0 };
+      setMissed(0);
+    },
+  };
+}
+
+interface EntryProps extends Pick<FeedCardProps, 'item' | 'onPickReaction' | 'wide'> {
+  isArriving(item: FeedItem): boolean;
+}
+
+function Entry({ item, isArriving, onPickReaction, wide }: EntryProps) {
+  const conversation = useFeedStore(({ conversations }) => conversations[item.conversationId]);
+  const [unfolds] = useState(() => isArriving(item));
+  const card = (
+    <FeedCard
+      item={item}
+      conversation={conversation}
+      onReply={useFeedStore.getState().openReplyComposer}
+      onPickReaction={onPickReaction}
+      wide={wide}
+    />
+  );
+  return unfolds ? <FoldingRow unfolds>{card}</FoldingRow> : card;
+}
+
+function UpButton({ count, onPress }: { count: number; onPress(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade(styles.up)}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel="Наверх, к новым записям"
+    >
+      <Feather name="arrow-up" size={22} color={colors.text} />
+      <View style={styles.badge}>
+        <Text style={styles.badgeText}>{count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}</Text>
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  up: {
+    position: 'absolute',
+    right: 16,
+    bottom: 20,
+    width: 46,
+    height: 46,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 23,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 4px 14px rgba(0,0,0,0.24)',
+  },
+  badge: {
+    position: 'absolute',
+    top: -8,
+    minWidth: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 5,
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  badgeText: { color: colors.onAccent, fontSize: 11, lineHeight: 14, fontWeight: '700' },
+}));

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { Contact } from '@/model/types/people';
+import type { LocalConversationRecord } from '@/storage/types';
+import { mutedRow } from './muted-rows';
+import { afterArrivals, beginReading, isNewTo } from './new-posts';
+import { type SearchRow, searchRows } from './search-rows';
+
+const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequence: String(sequence) }));
+
+test('posts are counted that come above while somebody reads further down', () => {
+  const first = afterArrivals(beginReading(), posts(10, 9), false);
+  expect(first).toEqual({ newest: '10', missed: 0 });
+  expect(isNewTo(first, posts(11)[0]!)).toBe(true);
+  const atTop = afterArrivals(first, posts(11, 10, 9), true);
+  const further = afterArrivals(atTop, posts(101, 100, 11, 10), false);
+  expect(further).toEqual({ newest: '101', missed: 2 });
+  expect(afterArrivals(further, posts(100, 11), false)).toBe(further); // the newest one was deleted
+});
+
+const chat = (conversationId: string, fields: object) =>
+  ({ conversationId, spaceId: null, type: 'group', ...fields }) as LocalConversationRecord;
+const person = (id: string, displayName: string, fields: object = {}) =>
+  ({ id, displayName, ...fields }) as Contact;
+
+const CHATS = [
+  chat('title', { decryptedTitle: 'Анна и друзья', spaceId: 'work' }),
+  chat('alias', { type: 'direct', participantId: 'anna', participantDisplayName: 'Кузнецова' }),
+  chat('saved', { isSaved: true, title: 'x' }),
+];
+const SOUGHT = {
+  spaceId: null,
+  chats: CHATS,
+  contacts: [person('anna', 'Кузнецова', { displayAlias: 'Анна' })],
+  directory: { status: 'success', results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')] },
+};
+const keysOf = (rows: SearchRow[]) => rows.flatMap(({ kind, key }) => (kind === 'header' ? [] : [key]));
+
+test.each([
+  ['анна', null, ['chat:alias', 'chat:title', 'contact:anna', 'user:other']],
+  ['анна', 'work', ['chat:title', 'contact:anna', 'user:other']],
+  ['избр', null, ['chat:saved', 'user:other']],
+  ['@nobody', null, ['handle', 'user:other']],
+  ['@no', null, ['user:other']],
+  [' @ ', null, []],
+])('"%s" in space %s finds %j', (query, spaceId, keys) => {
+  const directory =
+    query === 'анна' ? SOUGHT.directory : { status: 'success', results: [person('other', 'Анна Б.')] };
+  expect(keysOf(searchRows({ ...SOUGHT, query, spaceId, directory }))).toEqual(keys);
+});
+
+test('a muted source has the name of its bot, its own title, or none yet', () => {
+  const source = { id: 'c', botUserId: null, isChannel: true, title: 'Новости', avatarRef: null };
+  const known = {
+    conversations: { c: source, b: { ...source, id: 'b', botUserId: 'bot', isChannel: false } } as never,
+    users: { bot: person('bot', 'Погода') } as never,
+    titles: { c: 'Новости города' },
+  };
+  expect(mutedRow('c', known)).toMatchObject({ name: 'Новости города', isChannel: true, isBot: false });
+  expect(mutedRow('b', known)).toMatchObject({ name: 'Погода', isBot: true });
+  expect(mutedRow('x', known)).toMatchObject({ name: null, known: false });
+});

@@ -1,0 +1,164 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, Text } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ChatListItem } from '@/features/chat-list/chat-row';
+import { ListNotice } from '@/features/chat-list/list-notice';
+import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { normalizeSearchQuery } from '@/features/people/search-query';
+import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { getReadinessText } from '@/model/people';
+import type { UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { UserListItem } from '@/ui/user-row';
+import { type SearchRow, searchRows } from './search-rows';
+
+interface FeedSearchResultsProps {
+  query: string;
+  /** Whose feed is shown; null: that of all spaces. */
+  spaceId: string | null;
+  topInset: number;
+  /** A chat or a profile has opened. Until then the results stay, and tell what went wrong. */
+  onOpened(): void;
+}
+
+export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSearchResultsProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const chats = useConversationListStore((state) => state.conversations);
+  const contacts = useContactsStore((state) => state.contacts);
+  const searchSpace = spaceId === LEGACY_SPACE_ID ? null : spaceId;
+  const directory = useDebouncedUserSearch(query, { spaceId: searchSpace ?? undefined });
+  const [error, setError] = useState<string | null>(null);
+  const rows = searchRows({ query, spaceId, chats, contacts, directory });
+
+  const open = async (work: Promise<void>) => {
+    setError(null);
+    try {
+      await work;
+      onOpened();
+    } catch {
+      setError('Не удалось открыть чат');
+    }
+  };
+  const openPerson = (user: UserSummary) => {
+    if (user.messagingReady) return open(openOrDraftDirectChat(user.id, searchSpace, { from: 'feed' }));
+    const reason = getReadinessText(user.readinessReason ?? '');
+    setError(reason || 'Этот пользователь пока недоступен для сообщений');
+  };
+  return (
+    <FlatList
+      style={styles.list}
+      data={rows}
+      keyExtractor={({ key }) => key}
+      renderItem={({ item }) => (
+        <Row
+          row={item}
+          onOpenChat={(chatId) => void open(openChatScreen(chatId, { from: 'feed' }))}
+          onOpenPerson={(user) => void openPerson(user)}
+          onOpenProfile={onOpened}
+        />
+      )}
+      contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom + 24 }}
+      keyboardShouldPersistTaps="handled"
+      ListHeaderComponent={
+        error ? (
+          <Text style={styles.error} accessibilityLiveRegion="polite">
+            {error}
+          </Text>
+        ) : undefined
+      }
+      ListEmptyComponent={
+        <ListNotice>
+          {normalizeSearchQuery(query) ? 'Ваш поиск не дал результатов' : 'Введите имя, чат или контакт'}
+        </ListNotice>
+      }
+    />
+  );
+}
+
+interface RowProps {
+  row: SearchRow;
+  onOpenChat(chatId: string): void;
+  onOpenPerson(user: UserSummary): void;
+  onOpenProfile(): void;
+}
+
+function Row({ row, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  switch (row.kind) {
+    case 'handle':
+      return <HandleRow handle={row.handle} onOpen={onOpenProfile} />;
+    case 'header':
+      return (
+        <Text style={styles.header} accessibilityRole="header">
+          {row.label}
+        </Text>
+      );
+    case 'chat':
+      return (
+        <ChatListItem conversation={row.chat} onPress={({ conversationId }) => onOpenChat(conversationId)} />
+      );
+    case 'person':
+      return (
+        <UserListItem
+          user={row.user}
+          contactAlias={row.alias}
+          showHandle
+          onPress={() => onOpenPerson(row.user)}
+        />
+      );
+    case 'loading':
+      return <ActivityIndicator style={styles.loading} size="small" color={colors.accent} />;
+  }
+}
+
+function HandleRow({ handle, onOpen }: { handle: string; onOpen(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const router = useRouter();
+  const open = () => {
+    router.push({ pathname: '/profile/u/[username]', params: { username: handle } });
+    onOpen();
+  };
+  return (
+    <Pressable style={pressFill(styles.handle, colors.fillSubtle)} onPress={open} accessibilityRole="button">
+      <Feather name="at-sign" size={20} color={colors.accent} />
+      <Text style={styles.handleText} numberOfLines={1}>
+        {`Открыть @${handle}`}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  list: { flex: 1, backgroundColor: colors.background },
+  error: {
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    color: colors.danger,
+    fontSize: 14,
+    lineHeight: 19,
+    textAlign: 'center',
+  },
+  header: {
+    paddingHorizontal: 16,
+    paddingTop: 16,
+    paddingBottom: 6,
+    color: colors.textSecondary,
+    fontSize: 12,
+    lineHeight: 16,
+    fontWeight: '600',
+    textTransform: 'uppercase',
+  },
+  loading: { paddingVertical: 16 },
+  handle: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 52, paddingHorizontal: 16 },
+  handleText: { flex: 1, color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+}));

@@ -1,0 +1,28 @@
+import { getDisplayName, resolveAvatarUri } from '@/model/people';
+import type { FeedData } from '@/store/feed-store';
+
+export interface MutedFeedSourceRow {
+  id: string;
+  name: string | null;
+  uri: string | null;
+  isBot: boolean;
+  isChannel: boolean;
+  /** The store knows the source. */
+  known: boolean;
+}
+
+type Known = Pick<FeedData, 'conversations' | 'users' | 'titles'>;
+
+/** What is to be told of a source that was taken out of the feed. */
+export function mutedRow(id: string, { conversations, users, titles }: Known): MutedFeedSourceRow {
+  const source = conversations[id];
+  const bot = source?.botUserId ? users[source.botUserId] : undefined;
+  return {
+    id,
+    name: bot ? getDisplayName(bot) : (titles[id] ?? source?.title ?? null),
+    uri: bot ? resolveAvatarUri(bot) : (source?.avatarRef ?? null),
+    isBot: Boolean(source?.botUserId),
+    isChannel: Boolean(source?.isChannel),
+    known: source !== undefined,
+  };
+}

@@ -1,0 +1,107 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
+import { ALL_FEED_KEY, feedKey } from '@/model/feed';
+import { useFeedStore } from '@/store/feed-store';
+import { PageCarousel, useCarousel } from '@/ui/page-carousel';
+import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { reactToFeedItem } from '../actions/react';
+import { FeedReactionPopup } from '../card/feed-reaction-popup';
+import { FeedSkeleton } from '../card/feed-skeleton';
+import { HAS_PULL } from './card-list';
+import { FeedChips, useFeedSpaces } from './feed-chips';
+import { FeedFilterMenu } from './feed-filter-menu';
+import { FeedPage } from './feed-page';
+import { FeedSearchResults } from './feed-search-results';
+import { useFeed } from './use-feed';
+import { FeedSearchField } from './use-feed-search';
+
+const spaceOf = (key: string | undefined) => (key === undefined || key === ALL_FEED_KEY ? null : key);
+
+/** One feed at a time: that of all spaces, and beside it those of each space. */
+export function PhoneFeed() {
+  const styles = useStyles();
+  const window = useWindowDimensions();
+  const header = useScrollAwayHeader();
+  const feed = useFeed(header);
+  const { search, endless, activeSpaceId } = feed;
+  const spaces = useFeedSpaces();
+  const carousel = useCarousel({
+    order: [ALL_FEED_KEY, ...spaces.map(({ id }) => id)],
+    activeId: feedKey(activeSpaceId),
+    onChoose: (key) => useFeedStore.getState().setActiveSpace(spaceOf(key)),
+    width: window.width,
+    focused: feed.focused && !search.isOpen,
+  });
+  useNeighbours(carousel.pages.map(({ id }) => id));
+  const [menuOpen, setMenuOpen] = useState(false);
+
+  return (
+    <View style={styles.screen}>
+      <TabScreenHeader
+        title={feed.isUpdating ? 'Лента (обновление)' : 'Лента'}
+        right={
+          <>
+            {header.collapsed && !search.isOpen ? (
+              <HeaderButton icon="search" label="Поиск" onPress={search.focusSoon} />
+            ) : null}
+            {HAS_PULL ? null : <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />}
+            <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
+          </>
+        }
+      />
+      <ScrollAwayHeaderArea
+        header={header}
+        search={<FeedSearchField search={search} placeholder="Поиск" />}
+        sticky={
+          <>
+            <FeedChips position={carousel.position} />
+            <PhoneVerificationBanner />
+          </>
+        }
+      >
+        {search.isOpen ? (
+          <FeedSearchResults
+            query={search.query}
+            spaceId={activeSpaceId}
+            topInset={header.height}
+            onOpened={search.clear}
+          />
+        ) : feed.isOutlined ? (
+          <FeedSkeleton topInset={header.height} />
+        ) : (
+          <PageCarousel
+            carousel={carousel}
+            renderPage={(key, isShown) => (
+              <FeedPage
+                spaceId={spaceOf(key)}
+                isShown={isShown}
+                header={header}
+                endless={endless}
+                onPickReaction={feed.pickReaction}
+              />
+            )}
+          />
+        )}
+      </ScrollAwayHeaderArea>
+      {menuOpen ? <FeedFilterMenu onClose={() => setMenuOpen(false)} /> : null}
+      <FeedReactionPopup {...feed.reaction} onReact={reactToFeedItem} />
+    </View>
+  );
+}
+
+/** What a swipe brings into view is there before it. */
+function useNeighbours(keys: string[]) {
+  const load = useEffectEvent(() => {
+    for (const key of keys) void useFeedStore.getState().load(spaceOf(key));
+  });
+  const order = keys.join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other neighbours
+  useEffect(() => load(), [order]);
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+}));

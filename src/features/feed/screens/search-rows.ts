@@ -1,0 +1,87 @@
+import { extractHandle, normalizeSearchQuery } from '@/features/people/search-query';
+import type { Contact, UserSummary } from '@/model/types/people';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import type { LocalConversationRecord } from '@/storage/types';
+
+export type SearchRow =
+  | { kind: 'handle'; key: string; handle: string }
+  | { kind: 'header'; key: string; label: string }
+  | { kind: 'chat'; key: string; chat: LocalConversationRecord }
+  | { kind: 'person'; key: string; user: UserSummary; alias?: string | null }
+  | { kind: 'loading'; key: string };
+
+interface Sought {
+  /** As it was typed. */
+  query: string;
+  /** Null: all chats. */
+  spaceId: string | null;
+  chats: LocalConversationRecord[];
+  contacts: Contact[];
+  directory: { status: string; results: UserSummary[] };
+}
+
+/** What the search of the feed finds: chats, contacts and other people. */
+export function searchRows({ query, spaceId, chats, contacts, directory }: Sought): SearchRow[] {
+  const wanted = normalizeSearchQuery(query).toLowerCase();
+  if (!wanted) return [];
+  const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
+  const aliases = new Map(contacts.map(({ id, displayAlias }) => [id, displayAlias]));
+
+  const foundChats = ranked(
+    chats.filter((chat) => !spaceId || (chat.spaceId ?? LEGACY_SPACE_ID) === spaceId),
+    (chat) => [
+      has(aliases.get(chat.participantId ?? '')),
+      [ownName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+      has(chat.participantUsername),
+    ],
+  );
+  const foundContacts = ranked(contacts, ({ displayAlias, displayName, username }) => [
+    has(displayAlias),
+    has(displayName),
+    has(username),
+  ]);
+  const listed = new Set(foundContacts.map(({ id }) => id));
+  const others = directory.results.filter(({ id }) => !listed.has(id));
+  const isWaiting = directory.status === 'loading' && others.length === 0;
+
+  const handle = extractHandle(query);
+  return [
+    ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
+    ...titled(
+      'Чаты',
+      foundChats.map((chat) => ({ kind: 'chat', key: `chat:${chat.conversationId}`, chat })),
+    ),
+    ...titled(
+      'Контакты',
+      foundContacts.map((user) => ({
+        kind: 'person',
+        key: `contact:${user.id}`,
+        user,
+        alias: user.displayAlias,
+      })),
+    ),
+    ...titled(
+      'Глобальный поиск',
+      isWaiting
+        ? [{ kind: 'loading', key: 'loading' }]
+        : others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
+    ),
+  ];
+}
+
+function ownName({ type, isSaved }: LocalConversationRecord): string | null {
+  if (type === 'system') return 'Уведомления';
+  return isSaved ? 'Избранное' : null;
+}
+
+/** In the order of the first test that holds; what meets none is left out. */
+function ranked<Item>(items: Item[], tests: (item: Item) => boolean[]): Item[] {
+  const ranks = items.map((item) => ({ item, rank: tests(item).indexOf(true) }));
+  return ranks
+    .filter(({ rank }) => rank >= 0)
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ item }) => item);
+}
+
+const titled = (label: string, rows: SearchRow[]): SearchRow[] =>
+  rows.length === 0 ? [] : [{ kind: 'header', key: `header:${label}`, label }, ...rows];

@@ -1,0 +1,81 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { feedKey } from '@/model/feed';
+import { useFeedStore } from '@/store/feed-store';
+import type { ListMeasures } from './card-list-types';
+
+/** One after the other without a sign of the reader. What he hides may leave nothing of them. */
+const MOST_PAGES = 10;
+/** In views: with less than that below the last card seen, the next page is due. */
+const AHEAD = 2;
+/** New cards have told their heights by then. */
+const MEASURED_MS = 50;
+
+interface Progress {
+  measures: ListMeasures | null;
+  pagesLeft: number;
+  /** Where the last page asked for begins: what could not be loaded is asked for again only if the reader goes on. */
+  asked: string | null;
+  timer: ReturnType<typeof setTimeout> | undefined;
+}
+
+/** Loads older pages of the feed on show until the screen is full, and then as it is scrolled. */
+export function useEndless(spaceId: string | null) {
+  const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
+  const [progress] = useState<Progress>(() => ({
+    measures: null,
+    pagesLeft: MOST_PAGES,
+    asked: null,
+    timer: undefined,
+  }));
+  const [hasPaused, setPaused] = useState(false);
+
+  const check = useEffectEvent(() => {
+    progress.timer = undefined;
+    const { measures, pagesLeft, asked } = progress;
+    if (!measures || !list?.hasMore || !list.nextCursor || list.isLoadingMore || list.isLoading) return;
+    const { offset, height, contentHeight } = measures;
+    if (height === 0 || contentHeight - offset - height > AHEAD * height) return;
+    if (pagesLeft === 0 || asked === list.nextCursor) {
+      setPaused(true);
+      return;
+    }
+    progress.pagesLeft -= 1;
+    progress.asked = list.nextCursor;
+    void useFeedStore.getState().loadMore(spaceId);
+  });
+  const checkSoon = () => {
+    progress.timer ??= setTimeout(() => check(), MEASURED_MS);
+  };
+  const goOn = () => {
+    progress.pagesLeft = MOST_PAGES;
+    progress.asked = null;
+    setPaused(false);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed begins anew
+  useEffect(goOn, [spaceId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes the list may leave room below it
+  useEffect(checkSoon, [list]);
+  useEffect(() => () => clearTimeout(progress.timer), [progress]);
+
+  return {
+    /** Nothing of the feed can be seen yet, but there may be something further down. */
+    isSearching: Boolean(list?.hasMore && list.nextCursor && !hasPaused),
+    measure(measures: ListMeasures) {
+      if (progress.measures && progress.measures.offset !== measures.offset) goOn();
+      progress.measures = measures;
+      checkSoon();
+    },
+    /** The reader asks for news; from a screen that is not full, for more. */
+    refresh() {
+      const { height = 0, contentHeight = 0 } = progress.measures ?? {};
+      const isFull = contentHeight > height;
+      if (isFull || !list?.loaded || !list.hasMore || !list.nextCursor || list.error) {
+        void useFeedStore.getState().load(spaceId, 'refresh');
+        return;
+      }
+      goOn();
+      checkSoon();
+    },
+  };
+}

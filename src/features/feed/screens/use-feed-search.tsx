@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react';
+import { useBackPress } from '@/ui/back-press';
+import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { useHashtagHandler } from './hashtags';
+
+export type FeedSearch = ReturnType<typeof useFeedSearch>;
+
+/** Open while its field has the focus or a text. */
+export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
+  const { ref, focusSoon } = useSearchFieldFocus();
+  const [query, setQuery] = useState('');
+  const [hasFocus, setFocus] = useState(false);
+  const isOpen = hasFocus || query.trim() !== '';
+  const clear = () => {
+    setQuery('');
+    setFocus(false);
+    ref.current?.blur();
+  };
+
+  useHashtagHandler((hashtag) => {
+    setQuery(hashtag);
+    setFocus(true);
+  });
+  useBackPress(focused && isOpen, clear);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  useEffect(() => {
+    if (isOpen) header.reset();
+  }, [isOpen]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  useEffect(() => {
+    if (!focused) clear();
+  }, [focused]);
+  return { ref, focusSoon, query, setQuery, isOpen, setFocus, clear };
+}
+
+export function FeedSearchField({ search, placeholder }: { search: FeedSearch; placeholder: string }) {
+  return (
+    <ListSearchField
+      ref={search.ref}
+      value={search.query}
+      onChangeText={search.setQuery}
+      placeholder={placeholder}
+      onFocus={() => search.setFocus(true)}
+      onBlur={() => search.setFocus(search.query.trim() !== '')}
+      trailing={search.isOpen ? <ClearSearchButton onPress={search.clear} label="Закрыть поиск" /> : null}
+    />
+  );
+}

@@ -1,0 +1,82 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { feedKey } from '@/model/feed';
+import type { FeedItem } from '@/model/types/feed';
+import { ownReactionTo, useFeedStore } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { useEndless } from './use-endless';
+import { useFeedSearch } from './use-feed-search';
+
+const FLASH_MS = 450;
+
+const NO_ITEMS: FeedItem[] = [];
+
+/** The entries of a feed that the user wants to see. */
+export function useVisibleItems(spaceId: string | null): FeedItem[] {
+  const items = useFeedStore(({ lists }) => lists[feedKey(spaceId)]?.items) ?? NO_ITEMS;
+  const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
+  const mutedIds = useFeedStore((state) => state.mutedIds);
+  return useMemo(() => {
+    if (hiddenKinds.length === 0 && mutedIds.length === 0) return items;
+    const muted = new Set(mutedIds);
+    return items.filter(
+      ({ kind, conversationId }) => !hiddenKinds.includes(kind) && !muted.has(conversationId),
+    );
+  }, [items, hiddenKinds, mutedIds]);
+}
+
+/** After another choice of kinds the list is seen to begin anew. */
+function useFlash(): boolean {
+  const kinds = useFeedStore(({ hiddenKinds }) => [...hiddenKinds].sort().join());
+  const [isOn, setOn] = useState(false);
+  const before = useRef(kinds);
+  useLayoutEffect(() => {
+    if (before.current === kinds) return;
+    before.current = kinds;
+    setOn(true);
+    const timer = setTimeout(() => setOn(false), FLASH_MS);
+    return () => clearTimeout(timer);
+  }, [kinds]);
+  return isOn;
+}
+
+/** What the feed of a phone and that of a wide window have in common. */
+export function useFeed(header: ScrollAwayHeader) {
+  const focused = useIsFocused();
+  const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
+  const list = useFeedStore(({ lists }) => lists[feedKey(activeSpaceId)]);
+  const isEmpty = useVisibleItems(activeSpaceId).length === 0;
+  const isWholeApp = useSpacesStore(({ spaces }) =>
+    spaces.some(({ id, isLegacy }) => id === activeSpaceId && isLegacy),
+  );
+  const [reaction, setReaction] = useState<{ item: FeedItem; y: number } | null>(null);
+  const isFlashing = useFlash();
+
+  useEffect(() => void useSpacesStore.getState().refresh(), []);
+  useEffect(() => {
+    if (focused) void useFeedStore.getState().syncPreferences();
+  }, [focused]);
+  useEffect(() => {
+    if (isWholeApp) useFeedStore.getState().setActiveSpace(null);
+    else if (focused) void useFeedStore.getState().load(activeSpaceId);
+  }, [focused, activeSpaceId, isWholeApp]);
+
+  return {
+    focused,
+    activeSpaceId,
+    isUpdating: Boolean(list?.isSyncing || list?.isRefreshing),
+    /** Outlines stand in place of the cards. */
+    isOutlined: isFlashing || (isEmpty && !list?.loaded && list?.isLoading !== false),
+    search: useFeedSearch(header, focused),
+    endless: useEndless(activeSpaceId),
+    /** Of the popup that chooses a reaction. */
+    reaction: {
+      item: reaction?.item ?? null,
+      anchorY: reaction?.y ?? 0,
+      ownEmoji: reaction && ownReactionTo(reaction.item),
+      onClose: () => setReaction(null),
+    },
+    pickReaction: (item: FeedItem, y: number) => setReaction({ item, y }),
+  };
+}

@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
+import { feedKey } from '@/model/feed';
+import { useFeedStore } from '@/store/feed-store';
+import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useWideFeedGeometry, WIDE_FEED_PANEL_WIDTH } from '@/ui/wide-layout';
+import { reactToFeedItem } from '../actions/react';
+import { FeedReactionPopup } from '../card/feed-reaction-popup';
+import { FeedSkeleton } from '../card/feed-skeleton';
+import { FeedComposer } from '../composer/feed-composer';
+import { HAS_PULL } from './card-list';
+import { FeedChips } from './feed-chips';
+import { FeedFilterMenu } from './feed-filter-menu';
+import { FeedPage } from './feed-page';
+import { FeedSearchResults } from './feed-search-results';
+import { FilterRows } from './filter-rows';
+import { useFeed } from './use-feed';
+import { FeedSearchField } from './use-feed-search';
+
+/** The feed in a column in the middle of the window, beside it what to show, where there is room. */
+export function WideFeed() {
+  const styles = useStyles();
+  const { panel, columnLeft, columnWidth, panelLeft, rail, labels } = useWideFeedGeometry();
+  const header = useScrollAwayHeader();
+  const feed = useFeed(header);
+  const { search, endless, activeSpaceId } = feed;
+  const isComposing = useFeedStore((state) => state.composer.open);
+  const { openPostComposer, hideComposer } = useFeedStore.getState();
+  const [menuOpen, setMenuOpen] = useState(false);
+  const isAway = header.collapsed && !search.isOpen;
+
+  return (
+    <View style={styles.screen}>
+      <TabScreenHeader
+        title="Лента"
+        right={
+          <>
+            {panel && isAway ? (
+              <HeaderButton icon="plus" label="Новая запись" onPress={openPostComposer} />
+            ) : null}
+            {isAway ? <HeaderButton icon="search" label="Поиск" onPress={search.focusSoon} /> : null}
+            {HAS_PULL ? null : <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />}
+            {panel ? null : (
+              <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
+            )}
+          </>
+        }
+      />
+      <View style={styles.body}>
+        <View style={[styles.column, { left: columnLeft - rail, width: columnWidth }]}>
+          <ScrollAwayHeaderArea
+            header={header}
+            search={
+              <>
+                <FeedSearchField search={search} placeholder="Поиск по ленте" />
+                {panel ? <FeedComposer inline /> : null}
+              </>
+            }
+            sticky={
+              <>
+                <FeedChips />
+                <PhoneVerificationBanner />
+              </>
+            }
+          >
+            {search.isOpen ? (
+              <FeedSearchResults
+                query={search.query}
+                spaceId={activeSpaceId}
+                topInset={header.height}
+                onOpened={search.clear}
+              />
+            ) : feed.isOutlined ? (
+              <FeedSkeleton topInset={header.height} />
+            ) : (
+              <FeedPage
+                key={feedKey(activeSpaceId)}
+                spaceId={activeSpaceId}
+                isShown
+                header={header}
+                endless={endless}
+                onPickReaction={feed.pickReaction}
+                wide={{ columnWidth, labels }}
+              />
+            )}
+          </ScrollAwayHeaderArea>
+        </View>
+        {isComposing ? (
+          <Pressable
+            style={styles.scrim}
+            onPress={hideComposer}
+            tabIndex={-1}
+            accessibilityLabel="Закрыть запись"
+          />
+        ) : null}
+        {panel ? (
+          <View style={[styles.panel, { left: panelLeft }]}>
+            <FilterRows />
+          </View>
+        ) : null}
+      </View>
+      {menuOpen ? <FeedFilterMenu onClose={() => setMenuOpen(false)} /> : null}
+      <FeedReactionPopup {...feed.reaction} onReact={reactToFeedItem} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  body: { flex: 1 },
+  column: { position: 'absolute', top: 0, bottom: 0 },
+  scrim: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  panel: {
+    position: 'absolute',
+    top: 12,
+    width: WIDE_FEED_PANEL_WIDTH,
+    paddingBottom: 6,
+    overflow: 'hidden',
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: 18,
+    backgroundColor: colors.surface,
+  },
+}));
