@@ -1,11 +1,90 @@
-import { standsInFor } from '@/core/not-built';
-
 /** What the message store asks of the bots' side. */
-standsInFor('bots');
+import { getBotInfo, invokeBot } from '@/api/bot-platform-api';
+import { getSpaceMembers } from '@/api/spaces-api';
+import { getPublicProfileByUsername } from '@/api/users-api';
+import { perWorld } from '@/core/account-store';
+import { accountGuard } from '@/core/this-account';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
 
-/** Lets the bots that a text names answer in the chat. */
+const KNOWN_MS = 2 * 60_000;
+/** Of bots from outside the chat, that one message can call. */
+const MOST_GUESTS = 3;
+const BOT_MENTIONS = /(?<=^|[\s(])@([A-Za-z0-9_]{3,32})(?![A-Za-z0-9_])/g;
+
+type BotIds = ReadonlyMap<string, string>;
+
+/** Remembers what a question was answered for a while. */
+function createMemory<Answer>() {
+  const known = new Map<string, { at: number; answer: Answer }>();
+  return async (key: string, ask: () => Promise<Answer>): Promise<Answer> => {
+    const before = known.get(key);
+    if (before && Date.now() - before.at < KNOWN_MS) return before.answer;
+    const answer = await ask();
+    known.set(key, { at: Date.now(), answer });
+    return answer;
+  };
+}
+
+const memories = perWorld(() => ({
+  /** By space, the ids of its bots by user name. */
+  spaces: createMemory<BotIds>(),
+  /** By user name; null for whoever is no bot that can be called from everywhere. */
+  guests: createMemory<string | null>(),
+}));
+
+async function fetchSpaceBots(spaceId: string): Promise<BotIds> {
+  const members = await getSpaceMembers(spaceId);
+  return new Map(
+    members.flatMap(({ user }) =>
+      user.isBot && user.username ? [[user.username.toLowerCase(), user.id]] : [],
+    ),
+  );
+}
+
+async function fetchGuest(username: string): Promise<string | null> {
+  try {
+    const { id, isBot } = await getPublicProfileByUsername(username);
+    return isBot && (await getBotInfo(id)).guestEnabled ? id : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Lets the bots that a text names answer in the chat. They only get to know of it: a failure ends it in silence. */
 export async function invokeMentionedSpaceBots(
-  _conversationId: string,
-  _messageId: string,
-  _text: string,
-): Promise<void> {}
+  conversationId: string,
+  messageId: string,
+  text: string,
+): Promise<void> {
+  const names = new Set(Array.from(text.matchAll(BOT_MENTIONS), ([, name]) => name!.toLowerCase()));
+  if (names.size === 0) return;
+  const { spaces, guests } = memories();
+  const guard = accountGuard();
+  try {
+    const chat = await getLocalConversation(conversationId);
+    if (!chat || chat.isChannel || (chat.type !== 'group' && chat.type !== 'direct')) return;
+    const { spaceId } = chat;
+    const isInSpace = chat.type === 'group' && spaceId && spaceId !== LEGACY_SPACE_ID;
+    const spaceBots = isInSpace ? await spaces(spaceId, () => fetchSpaceBots(spaceId)) : null;
+    const members = await listLocalConversationMembers(conversationId).catch(() => []);
+    const present = new Set(
+      [...members.map(({ user }) => user.username), chat.participantUsername].map((name) =>
+        name?.toLowerCase(),
+      ),
+    );
+
+    let guestCount = 0;
+    for (const name of names) {
+      let botUserId = spaceBots?.get(name) ?? null;
+      if (!botUserId && !present.has(name) && guestCount < MOST_GUESTS) {
+        botUserId = await guests(name, () => fetchGuest(name));
+        if (botUserId) guestCount += 1;
+      }
+      guard();
+      if (botUserId) await invokeBot(conversationId, { botUserId, messageId });
+    }
+  } catch {
+    // The message itself is with everybody.
+  }
+}

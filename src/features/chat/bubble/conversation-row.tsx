@@ -6,6 +6,7 @@ import { FailsAlone } from '@/ui/fails-alone';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
+import { BelowBubble } from '../bots/below-bubble';
 import { contentView } from '../contents';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
@@ -41,6 +42,7 @@ function MessageLine({ row }: { row: MessageRow }) {
         {ownSide ? <SideActions row={row} /> : null}
         <View style={styles.bubble}>
           <MessageBubble row={row} ownSide={ownSide} senderId={senderId} />
+          <BelowBubble row={row} hasAvatar={senderId !== null} />
         </View>
         {ownSide ? null : <SideActions row={row} />}
       </RowFrame>

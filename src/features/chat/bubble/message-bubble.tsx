@@ -4,6 +4,7 @@ import { ownUserId } from '@/core/this-account';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { hasViaLabel, ViaBotLabel } from '../bots/via-bot-label';
 import { contentView } from '../contents';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { replyQuote } from '../text/reply-quote';
@@ -46,6 +47,7 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
       {row.forwardedFromSenderId ? (
         <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
       ) : null}
+      {hasViaLabel(row) ? <ViaBotLabel row={row} ownSide={ownSide} /> : null}
       {isBare ? (
         <BareLine row={row} ownSide={ownSide}>
           {body}

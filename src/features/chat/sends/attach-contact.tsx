@@ -6,12 +6,13 @@ const ContactPickerSheet = fetchedLater(
   async () => (await import('@/features/cards/contact-picker-sheet')).ContactPickerSheet,
 );
 
-/** Lets the user choose whose card goes into the chat. */
-export function attachContact(view: ChatView) {
+/** Lets the user choose whose card goes into the chat; a bot that has asked for one is named. */
+export function attachContact(view: ChatView, botName?: string) {
   const close = () => view.store.setState({ sheet: null });
   const sheet = (
     <ContactPickerSheet
-      mode="attach"
+      mode={botName ? 'bot' : 'attach'}
+      botName={botName}
       onPick={(card) => {
         close();
         void handleSendContact(view, card);

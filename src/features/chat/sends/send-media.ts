@@ -21,7 +21,7 @@ import { giveBack, type NewMessage, sendInCurrentThread } from './send-message';
 import { stageFiles } from './staging';
 
 /** A message of its own beside the text in the composer. It answers what that text would have answered. */
-function takeReply(view: ChatView): string | null {
+export function takeReply(view: ChatView): string | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
   return replyTarget?.messageId ?? null;
@@ -32,7 +32,11 @@ async function send(view: ChatView, message: NewMessage) {
   view.timeline?.scrollToNewest();
 }
 
-async function sendOrTell(view: ChatView, failure: string, makeMessage: () => Promise<NewMessage>) {
+export async function sendOrTell(
+  view: ChatView,
+  failure: string,
+  makeMessage: () => Promise<NewMessage>,
+): Promise<void> {
   try {
     await send(view, await makeMessage());
   } catch (error) {

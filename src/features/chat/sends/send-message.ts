@@ -47,12 +47,14 @@ export interface NewMessage {
   text: string;
   replyToMessageId: string | null;
   attachments?: OutgoingAttachment[];
+  /** The bot whose inline result it is. */
+  viaBotUserId?: string;
 }
 
 /** Every new message of the chat takes this way. */
 export async function sendInCurrentThread(view: ChatView, message: NewMessage) {
-  const { text, replyToMessageId, attachments } = message;
-  const options = { threadId: threadOfNewMessage(view) };
+  const { text, replyToMessageId, attachments, viaBotUserId } = message;
+  const options = { threadId: threadOfNewMessage(view), viaBotUserId };
   await useMessageStore
     .getState()
     .sendMessage(view.context(), text, replyToMessageId, null, attachments, options);

@@ -1,4 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
+import { belowBubbleHeight } from '../bots/below-bubble';
 import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
 import { wholeMessageReactions } from '../bubble/reactions';
 import { contentView } from '../contents';
@@ -39,5 +40,5 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
   // What a bare message answers stands beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
-  return above + sender + content + ticks + reactions;
+  return above + sender + content + ticks + reactions + belowBubbleHeight(row);
 }

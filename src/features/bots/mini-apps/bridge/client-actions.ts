@@ -2,6 +2,7 @@
 import { router } from 'expo-router';
 import { clearHistory } from '@/features/chat-list/chat-actions';
 import { publishToGlobalFeed } from '@/features/feed/actions/publish';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MiniAppSession } from '@/model/types/bots';
 import { type AppAlertButton, appAlert, askBefore } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
@@ -22,10 +23,13 @@ export function openMiniAppInternalLink(path: string): boolean {
   return true;
 }
 
-export function confirmAndShareToFeed(text: string): Promise<FeedShare> {
+export function confirmAndShareToFeed(
+  text: string,
+  attachments: MessageAttachment[] = [],
+): Promise<FeedShare> {
   return new Promise((answer) => {
     const publish = () =>
-      publishToGlobalFeed(text).then(
+      publishToGlobalFeed(text, attachments).then(
         () => answer('published'),
         () => answer('failed'),
       );

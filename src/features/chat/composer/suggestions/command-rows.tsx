@@ -1,11 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { sendBotText } from '../../bots/send-to-bot';
+import { useBotCommands } from '../../bots/use-chat-bots';
 import { useChatView } from '../../contract';
 import { useMayAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
-import { sendBotText, useBotCommands } from './bots';
 import type { SuggestionRow } from './suggestion-row';
 import { matchBotCommands, typedCommand } from './typed';
 
@@ -23,7 +24,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
     ),
     onChoose: () => {
       message.replace('');
-      sendBotText(view, send);
+      void sendBotText(view, send);
     },
   }));
   const ofSpace = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({

@@ -2,11 +2,12 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
 import { harmlessPicture } from '@/model/pictures';
+import type { InlineResult } from '@/model/types/bots';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { handleSendInline, useInlineBot } from '../../bots/inline-bot';
 import { useChatView } from '../../contract';
 import type { ComposerDocument } from '../composer-document';
-import { handleSendInline, type InlineResult, useInlineBot } from './bots';
 import type { SuggestionRow } from './suggestion-row';
 
 /** What the bot that the message begins with has to offer. */

@@ -1,7 +1,7 @@
 import { getMentionToken, rankPersonMatch } from '@/model/people';
 import type { Contact, UserSummary } from '@/model/types/people';
+import type { OfferedCommand } from '../../bots/commands';
 import { type ComposerDocument, ordered } from '../composer-document';
-import type { BotCommand } from './bots';
 
 const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);
 
@@ -30,7 +30,7 @@ export function matchMentions(
   return [0, 1, 2].flatMap((rank) => members.filter((_, index) => ranks[index] === rank));
 }
 
-export function matchBotCommands(typed: string, commands: BotCommand[]): BotCommand[] {
+export function matchBotCommands(typed: string, commands: OfferedCommand[]): OfferedCommand[] {
   const begun = typed.slice(1).toLowerCase();
   return commands.filter(({ command, send }) =>
     [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(begun)),

@@ -1,0 +1,45 @@
+import type { MessageRow } from '@/model/types/timeline';
+import { useBubbleMaxWidth } from '../bubble/bubble-width';
+import { useChatState, useChatView } from '../contract';
+import { BotInlineKeyboard, INLINE_BUTTON_GAP, INLINE_BUTTON_HEIGHT } from './inline-keyboard';
+import { handleInlineButtonPress } from './press-inline-button';
+import { AssistantCaption, hasAssistantCaption } from './via-bot-label';
+
+/** Of a message that the server has: before, its buttons would mean nothing to the bot. */
+const buttonsOf = ({ messageId, botMarkup }: MessageRow) => (messageId && botMarkup?.inline) || null;
+
+const CAPTION_HEIGHT = 17;
+
+export const belowBubbleHeight = (row: MessageRow) =>
+  (buttonsOf(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
+  (hasAssistantCaption(row) ? CAPTION_HEIGHT : 0);
+
+/** What bots add to a message. */
+export function BelowBubble({ row, hasAvatar }: { row: MessageRow; hasAvatar: boolean }) {
+  const buttons = buttonsOf(row);
+  return (
+    <>
+      {hasAssistantCaption(row) ? <AssistantCaption row={row} /> : null}
+      {buttons ? <Buttons row={row} rows={buttons} hasAvatar={hasAvatar} /> : null}
+    </>
+  );
+}
+
+interface ButtonsProps {
+  row: MessageRow;
+  rows: NonNullable<ReturnType<typeof buttonsOf>>;
+  hasAvatar: boolean;
+}
+
+function Buttons({ row, rows, hasAvatar }: ButtonsProps) {
+  const view = useChatView();
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return (
+    <BotInlineKeyboard
+      rows={rows}
+      maxWidth={useBubbleMaxWidth(hasAvatar)}
+      disabled={selecting}
+      onPress={(button, index) => handleInlineButtonPress(view, row, button, index)}
+    />
+  );
+}

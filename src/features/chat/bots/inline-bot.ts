@@ -1,0 +1,113 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { getBotInfo, queryInlineBot, reportInlineChosen } from '@/api/bot-platform-api';
+import { getPublicProfileByUsername } from '@/api/users-api';
+import { perWorld } from '@/core/account-store';
+import type { InlineResult } from '@/model/types/bots';
+import type { ComposerDocument } from '../composer/composer-document';
+import { type ChatView, useChatState } from '../contract';
+import { sendOrTell, takeReply } from '../sends/send-media';
+
+const TYPING_PAUSE_MS = 400;
+const KNOWN_MS = 5 * 60_000;
+const MOST_KNOWN = 200;
+
+export interface InlineBot {
+  botUserId: string;
+  username: string;
+  /** What may be typed behind its name. */
+  placeholder: string;
+}
+
+export interface InlineBotState {
+  bot: InlineBot | null;
+  query: string;
+  queryId: string;
+  results: InlineResult[];
+  loading: boolean;
+}
+
+const NO_BOT: InlineBotState = { bot: null, query: '', queryId: '', results: [], loading: false };
+
+/** By user name in lower case; null for a name that no such bot has. */
+const knownBots = perWorld(() => new Map<string, { at: number; bot: InlineBot | null }>());
+
+async function findInlineBot(username: string): Promise<InlineBot | null> {
+  const known = knownBots();
+  const key = username.toLowerCase();
+  const before = known.get(key);
+  if (before && Date.now() - before.at < KNOWN_MS) return before.bot;
+  const bot = await fetchInlineBot(username).catch(() => null);
+  if (known.size >= MOST_KNOWN) known.clear();
+  known.set(key, { at: Date.now(), bot });
+  return bot;
+}
+
+async function fetchInlineBot(username: string): Promise<InlineBot | null> {
+  const profile = await getPublicProfileByUsername(username);
+  const inline = profile.isBot && (await getBotInfo(profile.id)).inline;
+  if (!inline) return null;
+  return {
+    botUserId: profile.id,
+    username: profile.username ?? username,
+    placeholder: inline.placeholder ?? '',
+  };
+}
+
+/** A message that begins with a name and a space asks the bot of that name for the rest. */
+export function typedInlineQuery(text: string): { username: string; query: string } | null {
+  const [, username, query] = /^@([A-Za-z0-9_]{3,32})\s([\s\S]*)$/.exec(text) ?? [];
+  return username ? { username, query: query! } : null;
+}
+
+/** The bot whose name the message begins with, and its answers to the rest. */
+export function useInlineBot(message: ComposerDocument): InlineBotState {
+  const mayAsk = useChatState(({ detail, editTarget }) => !editTarget && detail?.type !== 'system');
+  const chatType = useChatState(({ detail }) => (detail?.type === 'direct' ? 'private' : 'group'));
+  const text = useSyncExternalStore(message.subscribe, () => {
+    const { doc } = message;
+    return mayAsk && typedInlineQuery(doc.text) ? doc.text : null;
+  });
+  const [state, setState] = useState(NO_BOT);
+
+  useEffect(() => {
+    const typed = typedInlineQuery(text ?? '');
+    if (!typed) return setState(NO_BOT);
+    const { username, query } = typed;
+    let isOutdated = false;
+    const ask = async () => {
+      const bot = await findInlineBot(username);
+      if (isOutdated) return;
+      if (!bot) return setState(NO_BOT);
+      setState((before) => ({
+        ...(before.bot?.botUserId === bot.botUserId ? before : NO_BOT),
+        ...{ bot, query, loading: true },
+      }));
+      const answer = await queryInlineBot({ botUserId: bot.botUserId, query, chatType }).catch(() => null);
+      if (isOutdated) return;
+      const { placeholder = bot.placeholder, queryId = '', results = [] } = answer ?? {};
+      setState({ bot: { ...bot, placeholder }, query, queryId, results, loading: false });
+    };
+    const timer = setTimeout(() => void ask(), TYPING_PAUSE_MS);
+    return () => {
+      isOutdated = true;
+      clearTimeout(timer);
+    };
+  }, [text, chatType]);
+  return text === null ? NO_BOT : state;
+}
+
+export function handleSendInline(
+  view: ChatView,
+  { bot, queryId, query }: InlineBotState,
+  { id: resultId, text }: InlineResult,
+) {
+  if (!bot) return;
+  const { botUserId } = bot;
+  const replyToMessageId = takeReply(view);
+  void sendOrTell(view, 'Не удалось отправить сообщение', async () => ({
+    text,
+    replyToMessageId,
+    viaBotUserId: botUserId,
+  }));
+  if (queryId) void reportInlineChosen({ botUserId, queryId, resultId, query });
+}

@@ -1,0 +1,69 @@
+import { pressInlineButton } from '@/api/bot-platform-api';
+import { accountWatch } from '@/core/this-account';
+import { confirmAndShareToFeed } from '@/features/bots/mini-apps/bridge/client-actions';
+import { openForward } from '@/features/chat-list/sharing/open-forward';
+import type { InlineButton } from '@/model/contents/bot-markup';
+import type { BotCallbackAnswer } from '@/model/types/bots';
+import type { MessageRow } from '@/model/types/timeline';
+import { openInAppBrowser } from '@/platform/links';
+import { appAlert } from '@/store/alert-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { hapticTap } from '@/ui/haptics';
+import type { ChatView } from '../contract';
+import { webAddress } from '../text/web-address';
+import { openBotApp } from './send-to-bot';
+import { botOf } from './use-chat-bots';
+
+const toast = (text: string) => useMediaToastStore.getState().show(text);
+
+/** Does what a button below a bot's message is for. The button waits for it. */
+export async function handleInlineButtonPress(
+  view: ChatView,
+  { messageId, senderId, attachments }: MessageRow,
+  button: InlineButton,
+  buttonIndex: number,
+): Promise<void> {
+  if (!messageId) return;
+  switch (button.kind) {
+    case 'feed_share': {
+      const outcome = await confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []);
+      if (outcome === 'published') toast('Опубликовано в ленте');
+      if (outcome === 'failed') toast('Не удалось опубликовать — попробуйте ещё раз');
+      return;
+    }
+    case 'chat_share':
+      return openForward([{ text: button.shareText }]);
+    case 'web_app':
+      return openBotApp(view, { botUserId: senderId ?? '', source: 'inline', messageId, buttonIndex });
+    case 'url':
+      return askToOpen(button.url);
+    case 'callback':
+      return tellBot(view, messageId, button.data);
+  }
+}
+
+function askToOpen(url: string) {
+  const address = webAddress(url);
+  if (!address) return;
+  appAlert('Открыть ссылку?', address, [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Открыть', onPress: () => void openInAppBrowser(address).catch(() => {}) },
+  ]);
+}
+
+async function tellBot(view: ChatView, messageId: string, data: string) {
+  hapticTap();
+  const isStillHere = accountWatch();
+  const failed: BotCallbackAnswer = { text: 'Бот не отвечает — попробуйте ещё раз' };
+  const { text, show_alert } = await pressInlineButton({ chatId: view.chatId, messageId, data }).catch(
+    () => failed,
+  );
+  if (!text || !isStillHere()) return;
+  if (show_alert) appAlert(nameOfBot(view), text);
+  else toast(text);
+}
+
+export function nameOfBot({ store }: ChatView): string {
+  const { detail, people } = store.getState();
+  return people.names[botOf(detail)?.id ?? ''] || 'Бот';
+}

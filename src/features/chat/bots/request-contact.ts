@@ -1,0 +1,35 @@
+import { ownContactCard } from '@/features/cards/contact-card';
+import type { ContactCard } from '@/model/contents/contact';
+import { appAlert } from '@/store/alert-store';
+import { useAuthStore } from '@/store/auth-store';
+import type { ChatView } from '../contract';
+import { attachContact } from '../sends/attach-contact';
+import { handleSendContact } from '../sends/send-media';
+import { nameOfBot } from './press-inline-button';
+
+/** A bot asks for the user's own card, or for one that he picks. */
+export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') {
+  if (kind === 'shared') return attachContact(view, nameOfBot(view));
+  const { user } = useAuthStore.getState();
+  if (!user) return;
+  const card = ownContactCard(user);
+  appAlert('Передать свой контакт?', whatBotGets(nameOfBot(view), card), [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Передать', onPress: () => void handleSendContact(view, card) },
+  ]);
+}
+
+export function whatBotGets(
+  botName: string,
+  { name, phones: [phone], emails: [email] }: ContactCard,
+): string {
+  return [
+    `${botName} получит ваши данные:`,
+    '',
+    `Имя: ${name}`,
+    `Телефон: ${phone ?? 'не указан'}`,
+    ...(email ? [`Почта: ${email}`] : []),
+    '',
+    'Передавайте их только ботам, которым доверяете.',
+  ].join('\n');
+}

@@ -1,0 +1,38 @@
+import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
+import { plainMarkup } from '@/model/markup';
+import type { MiniAppLaunchRequest } from '@/model/types/bots';
+import type { MessageRow } from '@/model/types/timeline';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { hapticTap } from '@/ui/haptics';
+import type { ChatView } from '../contract';
+import { sendOrTell } from '../sends/send-media';
+
+/** What the composer answers stays as it is. */
+export function sendBotText(view: ChatView, text: string): Promise<void> {
+  view.store.setState({ errorLine: null });
+  return sendOrTell(view, 'Не удалось отправить сообщение', async () => ({
+    text: plainMarkup(text),
+    replyToMessageId: null,
+  }));
+}
+
+/** In a group, a command below a bot's message is meant for that bot. */
+export function pressCommand(view: ChatView, { senderId }: MessageRow, command: string) {
+  const { detail } = view.store.getState();
+  const sender = detail?.type === 'group' && detail.members?.find(({ userId }) => userId === senderId)?.user;
+  const username = !command.includes('@') && sender && sender.isBot && sender.username;
+  void sendBotText(view, username ? `${command}@${username}` : command);
+}
+
+export async function openBotApp(
+  view: ChatView,
+  request: Omit<MiniAppLaunchRequest, 'chatId' | 'botAvatarUri'>,
+): Promise<void> {
+  hapticTap();
+  const botAvatarUri = view.store.getState().people.avatars[request.botUserId] ?? null;
+  try {
+    await openMiniApp({ ...request, chatId: view.chatId, botAvatarUri });
+  } catch {
+    useMediaToastStore.getState().show('Не удалось открыть приложение бота');
+  }
+}

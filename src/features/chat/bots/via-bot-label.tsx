@@ -1,0 +1,52 @@
+import { Text } from 'react-native';
+import type { MessageRow } from '@/model/types/timeline';
+import { appAlert } from '@/store/alert-store';
+import { useBotInfo } from '@/store/bot-store';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { BubbleButton } from '../bubble/bubble-button';
+import { openProfile } from '../text/open-link';
+
+const isAssistants = ({ viaBotKind }: MessageRow) => viaBotKind === 'secretary';
+
+const nameOf = (username: string | undefined) => (username ? `@${username}` : 'бота');
+
+export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !isAssistants(row);
+
+/** An assistant has answered in the user's name. Only he is told. */
+export const hasAssistantCaption = (row: MessageRow) =>
+  Boolean(row.viaBotUserId) && isAssistants(row) && row.isOwn;
+
+/** The bot whose inline result the message is. */
+export function ViaBotLabel({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
+  const styles = useStyles();
+  const bot = useBotInfo(row.viaBotUserId, true);
+  return <Text style={[styles.via, ownSide && styles.ownVia]}>via {nameOf(bot?.username)}</Text>;
+}
+
+export function AssistantCaption({ row: { viaBotUserId } }: { row: MessageRow }) {
+  const styles = useStyles();
+  const bot = useBotInfo(viaBotUserId, true);
+  const open = () => {
+    if (bot && viaBotUserId) {
+      openProfile(viaBotUserId);
+    } else {
+      appAlert('Доступ ограничен', 'Доступ к боту ограничен его владельцем.');
+    }
+  };
+  return (
+    <BubbleButton {...hitArea(6)} accessibilityRole="link" style={styles.captionPlace} onPress={open}>
+      <Text style={styles.caption}>
+        Ответил бот <Text style={styles.name}>{nameOf(bot?.username)}</Text>
+      </Text>
+    </BubbleButton>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  via: { marginBottom: 4, color: colors.accent, fontSize: 12, fontWeight: '600', fontStyle: 'italic' },
+  ownVia: { color: colors.bubbleOwnQuoteText },
+  captionPlace: { alignSelf: 'flex-end', marginTop: 2, marginRight: 4 },
+  caption: { color: colors.textSecondary, fontSize: 12, fontWeight: '500' },
+  name: { textDecorationLine: 'underline' },
+}));

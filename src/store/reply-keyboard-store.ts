@@ -1,0 +1,56 @@
+import { createAccountStore } from '@/core/account-store';
+import { accountWatch } from '@/core/this-account';
+import type { ReplyKeyboard } from '@/model/contents/bot-markup';
+import { asObject } from '@/model/contents/values';
+import { getSavedReplyKeyboards, saveReplyKeyboards } from '@/storage/ui-state';
+
+const SAVE_DELAY_MS = 1500;
+
+export interface CachedReplyKeyboard {
+  /** Names the message that brought it. */
+  key: string;
+  keyboard: ReplyKeyboard;
+}
+
+interface ReplyKeyboardState {
+  byChat: Readonly<Record<string, CachedReplyKeyboard>>;
+  /** Null: the chat has none any more. */
+  rememberReplyKeyboard(chatId: string, cached: CachedReplyKeyboard | null): void;
+}
+
+/** The keyboards that bots have put up last: the message that brought one may lie far back in the history. */
+export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
+  (set, get) => {
+    let saving: ReturnType<typeof setTimeout> | undefined;
+
+    function saveLater() {
+      clearTimeout(saving);
+      const isStillHere = accountWatch();
+      saving = setTimeout(() => {
+        if (isStillHere()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // the messages tell it again
+      }, SAVE_DELAY_MS);
+    }
+
+    return {
+      byChat: {},
+
+      rememberReplyKeyboard(chatId, cached) {
+        const { [chatId]: before, ...others } = get().byChat;
+        if (before?.key === cached?.key) return;
+        set({ byChat: cached ? { ...others, [chatId]: cached } : others });
+        saveLater();
+      },
+    };
+  },
+  {
+    async load({ setState }) {
+      const saved = asObject(JSON.parse((await getSavedReplyKeyboards()) ?? '{}')) ?? {};
+      const keyboards = Object.entries(saved).filter(([, value]) => {
+        const keyboard = asObject(asObject(value)?.keyboard);
+        return Array.isArray(keyboard?.rows);
+      }) as [string, CachedReplyKeyboard][];
+      // What the messages told meanwhile is newer.
+      setState(({ byChat }) => ({ byChat: { ...Object.fromEntries(keyboards), ...byChat } }));
+    },
+  },
+);
