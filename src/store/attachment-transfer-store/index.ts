@@ -26,7 +26,7 @@ import {
 import { dropUploadFiles, runUploadTransfer } from './upload';
 
 export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
-export { CancelledError } from './engine';
+export { CancelledError, resumeDeferredTransfers } from './engine';
 
 export interface UploadRequest {
   transferId: string;

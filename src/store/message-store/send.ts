@@ -7,7 +7,7 @@ import { randomUuid } from '@/platform/random';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
 import { deletePendingOutgoing, listPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
-import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult } from './attachments';
 import { deleteMessageAction } from './deletions';
@@ -137,6 +137,7 @@ export async function retrySend(
   const record = await findPending(conversationId, localPendingId);
   if (!record) return;
   if (record.attachmentTransferIds.length > 0) {
+    resumeDeferredTransfers(); // who asks again does not wait for the next try
     const { transfers, retryUpload } = useAttachmentTransferStore.getState();
     for (const transferId of record.attachmentTransferIds) {
       const transfer = transfers[transferId];
