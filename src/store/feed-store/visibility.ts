@@ -16,9 +16,12 @@ export function mayBeSeen({ conversationId, feedSpaceIds }: FeedItem): boolean {
   return source !== undefined && isOpenSource(source) && !feedSpaceIds.some(isWithheldSpace);
 }
 
+/** By this name the compiler knows a hook. */
+const useFeedState = feedState;
+
 /** The muted sources that may be named: none of the hidden folder, while it is closed. */
 export function useMutedSources(): string[] {
-  const mutedIds = feedState((state) => state.mutedIds);
+  const mutedIds = useFeedState((state) => state.mutedIds);
   const secretIds = useConversationListStore((state) => state.secretIds);
   const revealed = useHiddenChatsStore((state) => state.revealed);
   return useMemo(
