@@ -85,7 +85,7 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await goToEnd(page);
   await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
   await page.getByRole('button', { name: 'Назад' }).click();
-  await expect(chat).not.toContainText(/\d\+|\n\d+$/);
+  await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 
   await write(numbered(151, 160));
   await expect(chat).toContainText('Сообщение 160');
@@ -108,7 +108,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await chat.click();
   await goToEnd(page);
   await page.getByRole('button', { name: 'Назад' }).click();
-  await expect(chat).not.toContainText(/\n\d+$/);
+  await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 
   isDeaf = true;
   await write(numbered(31, 90));
