@@ -4,14 +4,12 @@ import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/m
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { delegateToMainWindow, isMiniAppWindow } from '../launch/desktop-windows';
 import { openPage } from '../launch/pages';
+import { MINI_APP_HEADER_HEIGHT } from '../overlay/sheet-geometry';
 import { awaitBotAnswer } from './bot-answer';
 import { closeMiniApp, confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
 import type { FeedShare, MiniAppBridgeContext, SpeakingPage } from './context';
 import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
-
-/** In full screen the client's buttons float over the page, as high as the header is elsewhere. */
-export const MINI_APP_HEADER_HEIGHT = 52;
 
 interface MiniAppView {
   session: MiniAppSession;
@@ -98,7 +96,7 @@ const MAIN_WINDOW = {
 type Answer = (users: MiniAppSharedUser[] | null) => void;
 
 /** A new request is the answer to the one before: nobody. */
-function useUsersRequest() {
+export function useUsersRequest() {
   const [pending, setPending] = useState<{ request: MiniAppUsersRequest; answer: Answer } | null>(null);
   useEffect(() => () => pending?.answer(null), [pending]);
   return {

@@ -77,7 +77,14 @@ const useStyles = makeStyles((colors) => ({
   name: { color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600' },
   text: { color: colors.text, fontSize: 15, lineHeight: 21 },
   link: { color: colors.accent, fontSize: 15, lineHeight: 21 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 4, marginTop: 4, marginRight: -8 },
+  buttons: {
+    flexDirection: 'row',
+    justifyContent: 'flex-end',
+    gap: 4,
+    marginTop: 4,
+    marginRight: -8,
+    marginBottom: -6,
+  },
   button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
   label: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
 }));
