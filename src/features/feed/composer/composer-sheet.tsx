@@ -84,7 +84,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 
 /** Tells what happens around the sheet to those who know what closes it. Answers whether it is up. */
 function useSheetLife(): boolean {
-  const { open, mode, nonce } = useFeedStore((state) => state.composer);
+  const { open, nonce } = useFeedStore((state) => state.composer);
   const isOnFeed = usePathname() === '/feed';
   const isShown = open && isOnFeed;
   useEffect(() => {
@@ -92,8 +92,8 @@ function useSheetLife(): boolean {
     return () => openComposers.change({ isOnFeed: false });
   }, [isOnFeed]);
   useEffect(() => {
-    openComposers.change({ sheet: open ? { nonce, isPost: mode === 'post' } : null });
-  }, [open, nonce, mode]);
+    openComposers.change({ sheet: open ? { nonce } : null });
+  }, [open, nonce]);
   useEffect(() => {
     const { setReplyOpen } = useFeedStore.getState();
     setReplyOpen(isShown);

@@ -7,10 +7,10 @@ let dropped: number;
 let ends: (() => void)[];
 let nonce = 0;
 
-const open = (isPost = true) => {
+const open = () => {
   nonce += 1;
   isOpen = true;
-  composers.change({ sheet: { nonce, isPost } });
+  composers.change({ sheet: { nonce } });
 };
 
 beforeEach(() => {
@@ -30,8 +30,9 @@ beforeEach(() => {
 });
 
 const STEPS = {
-  post: () => open(),
-  answer: () => open(false),
+  'another sheet': open,
+  'sheet closes': () => composers.change({ sheet: null }),
+  recording: () => composers.beginRecording(),
   'keyboard up': () => composers.keyboardShown(),
   'keyboard down': () => composers.keyboardHidden(),
   'app away': () => composers.appLeft(),
@@ -58,9 +59,12 @@ test.each<[Step[], string]>([
   [['something in front', 'other route'], 'closed'],
   [['poll window', 'keyboard up', 'app away', 'window closes', 'keyboard down'], 'open'],
   // The end of what an earlier sheet had opened says nothing of this one.
-  [['something in front', 'answer', 'something in front', 'the first in front ends', 'app away'], 'open'],
-  [['something in front', 'answer', 'app away'], 'closed'],
-  [['keyboard up', 'answer', 'keyboard down'], 'open'],
+  [
+    ['something in front', 'another sheet', 'something in front', 'the first in front ends', 'app away'],
+    'open',
+  ],
+  [['something in front', 'another sheet', 'app away'], 'closed'],
+  [['keyboard up', 'another sheet', 'keyboard down'], 'open'],
 ])('a sheet that meets %j is %s', (steps, expected) => {
   open();
   for (const step of steps) STEPS[step]();
@@ -68,14 +72,15 @@ test.each<[Step[], string]>([
 });
 
 test.each<[Step[], number]>([
-  [['post', 'app away'], 1],
-  [['post', 'answer'], 1],
-  [['post', 'something in front', 'app away'], 0],
-  [['wide page', 'answer', 'app away'], 0],
-  [['wide page', 'other route'], 1],
-  [['wide page', 'narrow page'], 1],
-  [['wide page', 'post', 'narrow page'], 0],
-  [['post', 'other route', 'feed again'], 1],
+  [['another sheet', 'recording', 'app away'], 1],
+  [['another sheet', 'recording', 'another sheet'], 1],
+  [['another sheet', 'recording', 'something in front', 'app away'], 0],
+  [['wide page', 'recording', 'another sheet', 'app away'], 0],
+  [['wide page', 'recording', 'other route'], 1],
+  [['wide page', 'recording', 'narrow page'], 1],
+  [['wide page', 'another sheet', 'recording', 'narrow page'], 0],
+  [['wide page', 'another sheet', 'recording', 'sheet closes'], 1],
+  [['another sheet', 'recording', 'other route', 'feed again'], 1],
 ])('%j drops %d recordings', (steps, expected) => {
   for (const step of steps) STEPS[step]();
   expect(dropped).toBe(expected);

@@ -5,8 +5,8 @@ type ComposerWindow = 'poll' | 'video-note';
 
 interface Composers {
   isOnFeed: boolean;
-  /** The sheet that is up, by the number of its opening, and whether a post is written in it. */
-  sheet: { nonce: number; isPost: boolean } | null;
+  /** The sheet that is up, by the number of its opening. */
+  sheet: { nonce: number } | null;
   /** The composer that is part of a wide page. */
   isInline: boolean;
 }
@@ -28,10 +28,12 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
   let hasKeyboard = false;
   /** A menu, a picker of the system, a question for permission: they take the keyboard, or the whole screen. */
   let inFront = new Set<object>();
+  /** The composer in which a recording was begun: the sheet of this number, or the one of the page. */
+  let recordedIn: number | 'page' | null = null;
 
   const isCovered = () => inFront.size > 0 || store.getState().window !== null;
-  const takesPosts = ({ isOnFeed, sheet, isInline }: Composers) =>
-    isOnFeed && (isInline || sheet?.isPost === true);
+  const hasRecorder = () =>
+    now.isOnFeed && (recordedIn === 'page' ? now.isInline : now.sheet?.nonce === recordedIn);
 
   function goInFront(): () => void {
     hasKeyboard = false;
@@ -49,6 +51,10 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
       store.setState({ window });
     },
     closeWindow: () => store.setState({ window: null }),
+    /** It ends with the composer that is in front now. */
+    beginRecording() {
+      recordedIn = now.sheet?.nonce ?? 'page';
+    },
 
     change(changes: Partial<Composers>) {
       const before = now;
@@ -57,7 +63,10 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
         hasKeyboard = false;
         inFront = new Set();
       }
-      if (takesPosts(before) && !takesPosts(now)) dropRecording();
+      if (recordedIn !== null && !hasRecorder()) {
+        recordedIn = null;
+        dropRecording();
+      }
       if (now.isOnFeed) return;
       store.setState({ window: null });
       if (now.sheet) closeSheet();

@@ -28,6 +28,7 @@ const worldRecording = perWorld(
 
 export async function recordVoice(): Promise<void> {
   worldRecording();
+  openComposers.beginRecording();
   const comeBack = openComposers.goInFront(); // the system may ask for permission
   Keyboard.dismiss();
   await voice.startLocked();
