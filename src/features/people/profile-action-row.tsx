@@ -9,12 +9,14 @@ import type { useProfileActions } from './use-profile-actions';
 
 interface ProfileActionRowProps {
   person: PublicProfile;
+  /** A bot's main mini app. */
+  hasApp: boolean;
   actions: ReturnType<typeof useProfileActions>;
   onOpenNotifications(): void;
 }
 
-export function ProfileActionRow({ person, actions, onOpenNotifications }: ProfileActionRowProps) {
-  const { chat, isBusy, openChat } = actions;
+export function ProfileActionRow({ person, hasApp, actions, onOpenNotifications }: ProfileActionRowProps) {
+  const { chat, isBusy, openChat, openApp } = actions;
   return (
     <View style={useStyles().row}>
       <ActionButton
@@ -22,6 +24,7 @@ export function ProfileActionRow({ person, actions, onOpenNotifications }: Profi
         label={person.isBot && !chat ? 'Начать' : 'Чат'}
         onPress={openChat}
       />
+      {hasApp ? <ActionButton icon="grid" label="Приложение" onPress={openApp} /> : null}
       <ActionButton
         icon={chat?.muted ? 'bell-off' : 'bell'}
         label="Звук"

@@ -1,12 +1,15 @@
 import { useState } from 'react';
+import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { resolveAvatarUri } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
 import { openUrl } from '@/platform/links';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 
 /** What one does with somebody from the profile page. One of the slow things at a time. */
-export function useProfileActions({ id }: PublicProfile) {
+export function useProfileActions(person: PublicProfile) {
+  const { id } = person;
   const chat = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === id),
   );
@@ -29,6 +32,14 @@ export function useProfileActions({ id }: PublicProfile) {
   return {
     ...{ chat, isBusy, error },
     openChat: orTell('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
+    openApp: orTell('Не удалось открыть приложение бота', () =>
+      openMiniApp({
+        botUserId: id,
+        source: 'main',
+        chatId: chat?.conversationId,
+        botAvatarUri: resolveAvatarUri(person),
+      }),
+    ),
     callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     toggleContact: guarded('Не удалось выполнить действие', () => {
       const { isContact, add, remove } = useContactsStore.getState();

@@ -9,6 +9,7 @@ import { NotificationSettingsMenu } from '@/features/notifications/notification-
 import { formatPresenceText, getAvatarColor, resolveAvatarUri, resolveContactName } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
 import { useAuthStore } from '@/store/auth-store';
+import { useBotInfo } from '@/store/bot-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { usePresenceFor } from '@/store/presence-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
@@ -16,12 +17,12 @@ import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WideButton } from '@/ui/wide-button';
+import { BotCard } from './bot-card';
 import { ProfileActionRow } from './profile-action-row';
 import { ProfileHeader } from './profile-header';
 import { ProfileHero } from './profile-hero';
 import { ProfileInfo } from './profile-info';
 import { ProfileMenu } from './profile-menu';
-import { SimilarBotsRow } from './similar-bots-row';
 import { useProfile } from './use-profile';
 import { useProfileActions } from './use-profile-actions';
 
@@ -78,6 +79,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
   const { bottom } = useSafeAreaInsets();
   const shown = useShownPerson(person);
   const actions = useProfileActions(person);
+  const bot = useBotInfo(person.id, person.isBot === true);
   const [menu, setMenu] = useState<'header' | 'notifications' | null>(null);
   const [heroEnd, setHeroEnd] = useState(Number.POSITIVE_INFINITY);
   const [isHeroPast, setHeroPast] = useState(false);
@@ -124,11 +126,12 @@ function KnownProfile({ person }: { person: PublicProfile }) {
             </View>
             <ProfileActionRow
               person={person}
+              hasApp={Boolean(bot?.mainApp)}
               actions={actions}
               onOpenNotifications={() => setMenu('notifications')}
             />
             <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={actions.callByPhone} />
-            {person.isBot ? <SimilarBotsRow botId={person.id} /> : null}
+            {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
             {shown.contact || person.isBot ? null : (
               <WideButton
                 label="Добавить в контакты"
