@@ -1,88 +1,117 @@
 import { createAccountStore, perWorld } from '@/core/account-store';
+import { contentFields } from '@/model/message-content';
+import { PLAIN_ROW } from '@/model/plain-row';
 import type { BotDraftNotice } from '@/model/server-events';
+import type { MessageRow } from '@/model/types/timeline';
 import { onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
+/** The finished message is opened and stored first. */
+const HAND_OVER_MS = 3000;
 
 /** A bot's reply while it is still being written. */
 export interface BotDraft {
-  senderId: string;
-  draftId: string;
-  threadId: string | null;
+  /** Stands for it among the messages, the same object while the text grows. */
+  row: MessageRow;
   /** The whole text so far. */
   text: string;
+  /** The finished message. The draft holds its place until it is shown. */
+  messageId: string | null;
 }
 
 interface BotDraftState {
   /** In the order of their first arrival. */
   draftsByConversation: Record<string, BotDraft[]>;
   setDraft(notice: BotDraftNotice): void;
-  /** The bot's finished message is there. */
-  clearSender(conversationId: string, senderId: string): void;
+  /** The bot's finished message is on its way to the screen. */
+  finish(conversationId: string, senderId: string, messageId: string): void;
 }
 
 const NO_DRAFTS: BotDraft[] = [];
+/** By chat and draft. */
 const worldTimers = perWorld(
   () => new Map<string, ReturnType<typeof setTimeout>>(),
   (timers) => timers.forEach(clearTimeout),
 );
 
-function timerKey(conversationId: string, draft: Pick<BotDraft, 'senderId' | 'draftId'>) {
-  return `${conversationId}|${draft.senderId}|${draft.draftId}`;
-}
+/** The keys of drafts, by the messages that they have become: these stay in their places. */
+const keysOfFinished = perWorld(() => new Map<string, string>());
+export const draftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
 
-function stopTimer(key: string) {
-  clearTimeout(worldTimers().get(key));
-  worldTimers().delete(key);
-}
+const keyOf = ({ senderId, draftId }: BotDraftNotice) => `${senderId}:${draftId}`;
 
-export const useBotDraftStore = createAccountStore<BotDraftState>((set) => {
-  const remove = (conversationId: string, isGone: (draft: BotDraft) => boolean) =>
-    set((state) => {
-      const drafts = state.draftsByConversation[conversationId] ?? NO_DRAFTS;
-      const gone = drafts.filter(isGone);
-      if (gone.length === 0) return state;
-      for (const draft of gone) stopTimer(timerKey(conversationId, draft));
-      const left = drafts.filter((draft) => !gone.includes(draft));
-      return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: left } };
-    });
+const rowOf = (notice: BotDraftNotice): MessageRow => ({
+  ...PLAIN_ROW,
+  ...contentFields(null),
+  key: keyOf(notice),
+  messageId: null,
+  clientMessageId: null,
+  sequence: null,
+  senderId: notice.senderId,
+  isOwn: false,
+  createdAt: new Date().toISOString(),
+  threadId: notice.threadId ?? null,
+  sendStatus: 'writing',
+});
+
+export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => {
+  const draftsOf = (conversationId: string) => get().draftsByConversation[conversationId] ?? NO_DRAFTS;
+  const replace = (conversationId: string, drafts: BotDraft[]) =>
+    set((state) => ({ draftsByConversation: { ...state.draftsByConversation, [conversationId]: drafts } }));
+
+  const stopTimer = (conversationId: string, { row }: BotDraft) => {
+    const name = `${conversationId}|${row.key}`;
+    clearTimeout(worldTimers().get(name));
+    worldTimers().delete(name);
+    return name;
+  };
+
+  const remove = (conversationId: string, isGone: (draft: BotDraft) => boolean) => {
+    const drafts = draftsOf(conversationId);
+    const left = drafts.filter((draft) => !isGone(draft));
+    if (left.length === drafts.length) return;
+    for (const draft of drafts) if (!left.includes(draft)) stopTimer(conversationId, draft);
+    replace(conversationId, left);
+  };
+
+  /** In the place of what it was before, for a while. */
+  const put = (conversationId: string, draft: BotDraft, staysMs: number) => {
+    const isSame = ({ row }: BotDraft) => row.key === draft.row.key;
+    const timer = setTimeout(() => remove(conversationId, isSame), staysMs);
+    worldTimers().set(stopTimer(conversationId, draft), timer);
+    const drafts = draftsOf(conversationId);
+    const isKnown = drafts.some(isSame);
+    replace(
+      conversationId,
+      isKnown ? drafts.map((known) => (isSame(known) ? draft : known)) : [...drafts, draft],
+    );
+  };
 
   return {
     draftsByConversation: {},
 
-    setDraft({ conversationId, senderId, draftId, threadId = null, text }) {
-      const isSame = (draft: BotDraft) => draft.senderId === senderId && draft.draftId === draftId;
-      if (!text) {
-        remove(conversationId, isSame);
-        return;
-      }
-      const draft: BotDraft = { senderId, draftId, threadId, text };
-      const key = timerKey(conversationId, draft);
-      stopTimer(key);
-      worldTimers().set(
-        key,
-        setTimeout(() => remove(conversationId, isSame), DRAFT_TIMEOUT_MS),
-      );
-      set((state) => {
-        const drafts = state.draftsByConversation[conversationId] ?? NO_DRAFTS;
-        const next = drafts.some(isSame)
-          ? drafts.map((known) => (isSame(known) ? draft : known))
-          : [...drafts, draft];
-        return { draftsByConversation: { ...state.draftsByConversation, [conversationId]: next } };
-      });
+    setDraft(notice) {
+      const { conversationId, text } = notice;
+      const isSame = ({ row }: BotDraft) => row.key === keyOf(notice);
+      if (!text) return remove(conversationId, isSame);
+      const row = draftsOf(conversationId).find(isSame)?.row ?? rowOf(notice);
+      put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 
-    clearSender: (conversationId, senderId) => remove(conversationId, (draft) => draft.senderId === senderId),
+    finish(conversationId, senderId, messageId) {
+      const isUnfinished = (draft: BotDraft) => draft.row.senderId === senderId && !draft.messageId;
+      const draft = draftsOf(conversationId).find(isUnfinished);
+      if (!draft) return;
+      remove(conversationId, (other) => isUnfinished(other) && other !== draft);
+      keysOfFinished().set(messageId, draft.row.key);
+      put(conversationId, { ...draft, messageId }, HAND_OVER_MS);
+    },
   };
 });
 
-export function useBotDraftsFor(conversationId: string): BotDraft[] {
-  return useBotDraftStore((state) => state.draftsByConversation[conversationId]) ?? NO_DRAFTS;
-}
-
 onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
 // The message is what its sender was writing.
-onServerEvent('message.new', ({ conversationId, message: { senderId } }) => {
-  if (senderId) useBotDraftStore.getState().clearSender(conversationId, senderId);
+onServerEvent('message.new', ({ conversationId, message: { id, senderId } }) => {
+  if (senderId) useBotDraftStore.getState().finish(conversationId, senderId, id);
 });

@@ -32,7 +32,7 @@ test('somebody types until 6 seconds after the last notice', () => {
 });
 
 test('a draft lives 30 seconds after its last text, or until its message arrives', () => {
-  const { setDraft, clearSender } = useBotDraftStore.getState();
+  const { setDraft, finish } = useBotDraftStore.getState();
   const texts = () => useBotDraftStore.getState().draftsByConversation.chat?.map(({ text }) => text);
   const notice = { conversationId: 'chat', senderId: 'bot' };
   setDraft({ ...notice, draftId: '1', text: 'a' });
@@ -45,7 +45,9 @@ test('a draft lives 30 seconds after its last text, or until its message arrives
   expect(texts()).toEqual([]);
   setDraft({ ...notice, draftId: '3', text: 'c' });
   setDraft({ ...notice, draftId: '4', text: 'd' });
-  clearSender('chat', 'bot');
+  finish('chat', 'bot', 'message');
+  expect(texts()).toEqual(['c']); // until the message itself is shown
+  vi.advanceTimersByTime(3000);
   expect(texts()).toEqual([]);
   expect(vi.getTimerCount()).toBe(0);
 });

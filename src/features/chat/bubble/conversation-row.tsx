@@ -7,6 +7,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
 import { BelowBubble } from '../bots/below-bubble';
+import { isBeingWritten } from '../bots/bot-draft';
 import { contentView } from '../contents';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
@@ -27,7 +28,13 @@ export function ConversationRow({ row }: { row: MessageRow }) {
 
 function Row({ row }: { row: MessageRow }) {
   const { Body, isWholeRow } = contentView(row);
-  return isWholeRow ? <Body row={row} ownSide={false} /> : <MessageLine row={row} />;
+  if (isWholeRow) return <Body row={row} ownSide={false} />;
+  if (!isBeingWritten(row)) return <MessageLine row={row} />;
+  return (
+    <View pointerEvents="none">
+      <MessageLine row={row} />
+    </View>
+  );
 }
 
 function MessageLine({ row }: { row: MessageRow }) {

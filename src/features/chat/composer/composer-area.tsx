@@ -1,4 +1,5 @@
 import { useDraftStore } from '@/store/draft-store';
+import { BotStartPanel, useIsFreshBotChat } from '../bots/start-panel';
 import { useChatState, useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
@@ -13,6 +14,7 @@ export function ComposerArea() {
   const editTarget = useChatState((state) => state.editTarget);
   const { open: topic } = useTopics();
   const draft = useDraftStore.getState().draftsByConversation[draftPlace(view)];
+  if (useIsFreshBotChat()) return <BotStartPanel />;
   return (
     <MessageComposer
       key={editTarget?.messageId ?? topic?.id ?? 'new'}

@@ -7,6 +7,10 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
+import { BotBarButtons, ReplyKeyboardToggle } from '../bots/bar-buttons';
+import { CommandsMenu } from '../bots/commands-menu';
+import { ReplyKeyboardPanel } from '../bots/reply-keyboard-panel';
+import { useBotControls } from '../bots/use-bot-controls';
 import { useChatState, useChatView } from '../contract';
 import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
@@ -56,9 +60,11 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
-  const placeholder = usePlaceholder();
-  const wordEmojis = useWordEmojis(message);
   const panel = usePanelState();
+  const bot = useBotControls((focused && !isMouseDevice()) || panel.isOpen);
+  const placeholder = [bot.keyboard?.keyboard.placeholder, usePlaceholder()].find(Boolean)!;
+  const hasText = useSyncExternalStore(message.subscribe, () => message.doc.text !== '');
+  const wordEmojis = useWordEmojis(message);
   const panelHeight = usePanelHeight();
   const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
@@ -119,6 +125,11 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     setFocused(isFocused);
     // A keyboard on the screen takes the panel's place.
     if (isFocused && !isMouseDevice()) setPanelOpen(view, false);
+    if (isFocused) bot.makeRoom();
+  };
+  const leaveInput = () => {
+    setPanelOpen(view, false);
+    if (!isMouseDevice()) input.current?.blur();
   };
   const switchPanel = () => {
     setPanelOpen(view, !panel.isOpen);
@@ -141,12 +152,17 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
         <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
       )}
       <View style={styles.composer} onLayout={measureBar}>
+        {isEditing ? null : <ReplyKeyboardPanel controls={bot} />}
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : null}
           <ReplyBar />
           <StagedFiles />
           <SuggestionPanel message={message} />
+          {isEditing ? null : <CommandsMenu controls={bot} hidden={hasText} />}
           <View style={styles.row} onTouchStart={() => space.current?.noteInputTouch()}>
+            {isEditing || isRecording ? null : (
+              <BotBarButtons controls={bot} hidden={hasText} onLeaveInput={leaveInput} />
+            )}
             <FormatMenu
               message={message}
               focused={focused && wordEmojis.length === 0}
@@ -166,6 +182,9 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onSubmit={() => send()}
               onPasteFiles={(files) => void pasteFiles(view, files)}
             />
+            {isEditing || isRecording ? null : (
+              <ReplyKeyboardToggle controls={bot} onLeaveInput={leaveInput} />
+            )}
             {mayAttach && !isRecording ? <ScheduledButton /> : null}
             {mayAttach && !isRecording ? <AttachButtons message={message} /> : null}
             {isRecording ? <RecordingRow voice={voice} /> : null}

@@ -1,5 +1,6 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
+import { draftView, isBeingWritten } from '../bots/bot-draft';
 import { contactView } from './contact';
 import { filesView } from './files';
 import { gifView } from './gif';
@@ -24,4 +25,5 @@ const VIEWS: Record<MessageKind, ContentView> = {
   botMarkup: textView,
 };
 
-export const contentView = (row: MessageRow): ContentView => VIEWS[messageKind(row)];
+export const contentView = (row: MessageRow): ContentView =>
+  isBeingWritten(row) ? draftView : VIEWS[messageKind(row)];

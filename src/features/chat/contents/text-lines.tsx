@@ -5,6 +5,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
 import { messageTextMark } from '../actions/selected-text';
+import { pressCommand } from '../bots/send-to-bot';
+import { useHasBots } from '../bots/use-chat-bots';
 import { useChatView } from '../contract';
 import { MessageText, type TextContext } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
@@ -26,9 +28,11 @@ function shownText(row: MessageRow): string {
 export function TextLines({ row, ownSide }: ContentProps) {
   const view = useChatView();
   const { colors } = useTheme();
+  const hasBots = useHasBots();
   const canTick = row.isOwn && row.messageId !== null && kindAllows(row).edit;
   const context: TextContext = {
     ...useTextContext(),
+    onCommandPress: hasBots ? (command) => pressCommand(view, row, command) : undefined,
     onToggleCheck: canTick ? (box) => void toggleChecklistBox(view, row, box) : undefined,
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;

@@ -17,11 +17,12 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { parentPlace } from '../actions/leave-chat';
+import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState, useChatView } from '../contract';
 import { openProfile } from '../text/open-link';
 import { rowsOfTopic } from '../threads/topic-view';
 import { type Topics, useTopics } from '../threads/use-topics';
-import { commentsTitle, memberLine, messageLine } from './header-texts';
+import { botLine, commentsTitle, memberLine, messageLine } from './header-texts';
 import { TypingDots } from './typing-dots';
 
 /** Who or what the chat is, and what happens there now. */
@@ -84,6 +85,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
   const name = useChatState(({ people }) => people.names[person.id]) ?? '';
   const avatar = useChatState(({ people }) => people.avatars[person.id]) ?? null;
   const presence = usePresenceFor(person);
+  const bot = useBotOfChat();
   const typing = useOthersTyping(detail.id).length > 0;
 
   let subtitle = (
@@ -91,7 +93,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
       {formatPresenceText(presence, true)}
     </Text>
   );
-  if (person.isBot) subtitle = <Text style={styles.subtitle}>бот</Text>;
+  if (person.isBot) subtitle = <Text style={styles.subtitle}>{botLine(bot?.userCount)}</Text>;
   else if (typing) subtitle = <TypingLine text="печатает" />;
   return (
     <TitleRow

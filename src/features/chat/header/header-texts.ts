@@ -10,6 +10,14 @@ export function memberLine({ isChannel, members, memberCount }: ConversationDeta
   return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
+/** What a bot is, and for how many. */
+export function botLine(userCount: number | undefined): string {
+  return userCount === undefined ? 'бот' : `бот · ${formatBotUsers(userCount)}`;
+}
+
+export const formatBotUsers = (count: number) =>
+  `${count} ${pluralWord(count, 'пользователь', 'пользователя', 'пользователей')}`;
+
 const written = (rows: MessageRow[]) => rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
 
 export function messageLine(rows: MessageRow[]): string {

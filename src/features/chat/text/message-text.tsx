@@ -30,6 +30,8 @@ export interface TextContext {
   isResting?: boolean;
   onPhonePress(number: string): void;
   onHashtagPress?(hashtag: string): void;
+  /** Absent where no bot would hear it. */
+  onCommandPress?(command: string): void;
   /** The box's number among all boxes of the message. */
   onToggleCheck?(box: number): void;
 }
@@ -228,6 +230,20 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           onLongPress={username ? undefined : menuFor('link', token.text, token.url)}
         >
           {username && !context.isOutsideChat ? `@${username}` : token.text}
+        </Tappable>
+      );
+    }
+    case 'command': {
+      const { onCommandPress } = context;
+      if (!onCommandPress) return token.text;
+      return (
+        <Tappable
+          isResting={context.isResting}
+          style={styles.link}
+          role="link"
+          onPress={() => onCommandPress(token.text)}
+        >
+          {token.text}
         </Tappable>
       );
     }

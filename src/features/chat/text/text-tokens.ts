@@ -12,6 +12,8 @@ export type TextToken =
   /** `number` is what can be dialled. */
   | { kind: 'phone'; text: string; number: string }
   | { kind: 'hashtag'; text: string }
+  /** Of a bot. */
+  | { kind: 'command'; text: string }
   /** An access token, copied by a tap. */
   | { kind: 'token'; text: string };
 
@@ -19,11 +21,17 @@ export type TextToken =
 const EMAIL = '(?<![A-Za-z0-9._%+-])[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
 const LINK = '(?:https?:\\/\\/|www\\.)[^\\s<>"\'()]+';
 const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
+// Not the beginning of a path or a file name.
+const COMMAND =
+  '(?<!\\S)\\/[A-Za-z][A-Za-z0-9_]{0,31}(?:@[A-Za-z0-9_]{3,32})?(?![A-Za-z0-9_\\-/]|\\.[A-Za-z0-9_])';
 const HASHTAG = '#[0-9A-Za-z_\\u0400-\\u04FF]+';
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Za-z0-9_-]{20,}`;
 // At one place the first that fits wins: a number before "@" and a domain is an address, not a phone.
-const TOKENS = new RegExp(`(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${TOKEN})|(${HASHTAG})`, 'g');
+const TOKENS = new RegExp(
+  `(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${COMMAND})|(${TOKEN})|(${HASHTAG})`,
+  'g',
+);
 
 const GLUES = /[0-9A-Za-z_\u0400-\u04FF&]/;
 const DATE = /\d{4}-\d{2}-\d{2}/;
@@ -39,7 +47,7 @@ export function splitTextTokens(text: string): TextToken[] {
     tokens.push(token);
   };
   for (const match of text.matchAll(TOKENS)) {
-    const [whole, email, mention, name, link, phone, token] = match;
+    const [whole, email, mention, name, link, phone, command, token] = match;
     plain += text.slice(end, match.index);
     end = match.index + whole.length;
     const glued = GLUES.test(text.charAt(match.index - 1));
@@ -56,6 +64,8 @@ export function splitTextTokens(text: string): TextToken[] {
     } else if (phone) {
       if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialableNumber(phone) });
       else plain += whole;
+    } else if (command) {
+      add({ kind: 'command', text: command });
     } else if (token) {
       add({ kind: 'token', text: token });
     } else if (glued || /^#\d+$/.test(whole)) {

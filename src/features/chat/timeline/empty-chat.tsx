@@ -5,6 +5,8 @@ import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { EmptyBotChat } from '../bots/bot-intro';
+import { botOf } from '../bots/use-chat-bots';
 import { useChatState } from '../contract';
 import { DiscussionParentPost } from './discussion-parent-post';
 import { EmptyChatGreeting } from './empty-chat-greeting';
@@ -19,6 +21,7 @@ export function EmptyChat({ onShown }: { onShown?(): void }) {
 
   if (isDiscussion) return <EmptyDiscussion />;
   if (detail?.isChannel) return <EmptyChannel detail={detail} />;
+  if (botOf(detail)) return <EmptyBotChat />;
   if (detail?.type === 'system') {
     return (
       <Centre>

@@ -1,5 +1,6 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
+import { draftKeyOf } from '@/store/bot-draft-store';
 import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
 
@@ -13,15 +14,19 @@ export interface TimelineEntry {
   /** The first message of a day stands under its date. */
   date: string | null;
   isFirstUnread: boolean;
-  /** The first comment stands under the post it belongs to. */
-  opensDiscussion: boolean;
+  /** The first message of the chat stands under what the chat is about. */
+  opensChat: boolean;
   motion: 'fold' | 'unfold' | null;
   topic: TopicMarks;
 }
 
-/** An own message keeps its place while it is confirmed: its client id outlives the pending row. */
+/**
+ * An own message keeps its place while it is confirmed: its client id outlives the pending row. That of a bot has the
+ * place where it was written before the reader's eyes.
+ */
 export function stableKey(row: MessageRow): string {
-  return row.isOwn && row.clientMessageId ? row.clientMessageId : row.key;
+  if (row.isOwn) return row.clientMessageId ?? row.key;
+  return (row.messageId && draftKeyOf(row.messageId)) || row.key;
 }
 
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
@@ -32,7 +37,7 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
   if (
     known?.date === looks.date &&
     known.isFirstUnread === looks.isFirstUnread &&
-    known.opensDiscussion === looks.opensDiscussion &&
+    known.opensChat === looks.opensChat &&
     known.motion === looks.motion &&
     isSameMarks(known.topic, looks.topic)
   ) {
@@ -47,7 +52,7 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
 export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,
-  opensDiscussion: boolean,
+  isWhole: boolean,
   { folding, unfolding }: RowMotions,
   topicMarks?: ReadonlyMap<MessageRow, TopicMarks>,
 ): TimelineEntry[] {
@@ -61,7 +66,7 @@ export function buildTimelineEntries(
       entryOfRow(row, {
         date,
         isFirstUnread: row.key === unreadAnchorKey,
-        opensDiscussion: opensDiscussion && !older,
+        opensChat: isWhole && !older,
         motion: folding.has(row.key) ? 'fold' : unfolding.has(row.key) ? 'unfold' : null,
         topic: topicMarks?.get(row) ?? NO_MARKS,
       }),

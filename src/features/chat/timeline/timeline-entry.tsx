@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { Animated, Text, View } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { BotIntro } from '../bots/bot-intro';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
 import { shownMatchId } from '../search/use-match-jumps';
@@ -17,7 +18,7 @@ const HIGHLIGHT_FADES_MS = 3000;
 export function renderTimelineEntry(entry: TimelineEntry) {
   return (
     <>
-      {entry.opensDiscussion ? <DiscussionParentPost /> : null}
+      {entry.opensChat ? <ChatOpening /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
       {entry.isFirstUnread ? <UnreadRule /> : null}
       {entry.topic.created.map(drawCreated)}
@@ -35,6 +36,16 @@ export function renderTimelineEntry(entry: TimelineEntry) {
 }
 
 const drawCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
+
+/** The post under which the messages are comments, or the bot that answers them. */
+function ChatOpening() {
+  return (
+    <>
+      <DiscussionParentPost />
+      <BotIntro />
+    </>
+  );
+}
 
 function DateSeparator({ label }: { label: string }) {
   const styles = useStyles();

@@ -10,6 +10,7 @@ import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useDraftRows } from '../bots/bot-draft';
 import { hasSenderLines } from '../bubble/sender-line';
 import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
@@ -21,7 +22,7 @@ import type { Topics } from '../threads/use-topics';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { EmptyTopicJumps } from './empty-topic-jumps';
-import { buildTimelineEntries, stableKey } from './entries';
+import { buildTimelineEntries } from './entries';
 import { JumpButtons } from './jump-buttons';
 import { loadMoreHistory } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
@@ -148,10 +149,15 @@ function MessageTimeline(props: MessageTimelineProps) {
   const [start] = useState(() => chooseStart(chatId, timeline, rows, left));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
-  const opensDiscussion = useChatState((state) => state.discussionParent !== null) && !timeline.hasMoreOlder;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
   const marks = topics.isOn && topics.view === ALL_TOPICS ? topicMarks(drawnRows, topics.topics) : undefined;
-  const entries = buildTimelineEntries(drawnRows, unreadAnchorKey, opensDiscussion, motions, marks);
+  const entries = buildTimelineEntries(
+    [...useDraftRows(rows, isDetached), ...drawnRows],
+    unreadAnchorKey,
+    !timeline.hasMoreOlder,
+    motions,
+    marks,
+  );
   const detail = useChatState((state) => state.detail);
   const allRows = shownRows(timeline.rows, detail);
   const reading = useReading(
@@ -208,7 +214,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         return;
       }
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();
-      const away = arrived.filter((row) => awayArrivalKeys.has(stableKey(row)));
+      const away = arrived.filter((row) => awayArrivalKeys.has(row.key));
       if (away.length === 0) hapticTap();
       const firstUnread = (atLiveEnd ? away : arrived).at(-1);
       if (firstUnread && !shownAnchor) view.store.setState({ unreadAnchorKey: firstUnread.key });

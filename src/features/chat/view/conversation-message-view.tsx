@@ -16,6 +16,7 @@ import type { ChatOrigin } from '../actions/leave-chat';
 import { BottomSlot } from '../bars/bottom-slot';
 import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
+import { useBotsLoading } from '../bots/use-chat-bots';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
@@ -89,6 +90,7 @@ function ShownChat({
   useChatFocus();
   useChatPeople();
   useChatSurroundings();
+  useBotsLoading();
   useHardwareBack(origin);
   useHiddenChatGuard();
   useViewerRenewal();

@@ -1,0 +1,143 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import type { ComponentProps } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatView } from '../contract';
+import { openBotApp } from './send-to-bot';
+import { SlideAwayButtons } from './slide-away-buttons';
+import type { BotControls } from './use-bot-controls';
+import { botOf } from './use-chat-bots';
+
+interface BarButtonsProps {
+  controls: BotControls;
+  /** Something is written. */
+  hidden: boolean;
+  /** Takes the keys of the phone away. */
+  onLeaveInput(): void;
+}
+
+/** In front of the text: the bot's app, and the menu of its commands. */
+export function BotBarButtons({ controls, hidden, onLeaveInput }: BarButtonsProps) {
+  const view = useChatView();
+  const { commands, menuAppText, isMenuOpen, setMenuOpen } = controls;
+  const hasMenu = commands.length > 0;
+  if (!hasMenu && !menuAppText) return null;
+  const openApp = () => {
+    const bot = botOf(view.store.getState().detail);
+    onLeaveInput();
+    if (bot) void openBotApp(view, { botUserId: bot.id, source: 'menu' });
+  };
+  const switchMenu = () => {
+    if (!isMenuOpen) onLeaveInput();
+    setMenuOpen(!isMenuOpen);
+  };
+  return (
+    <SlideAwayButtons hidden={hidden}>
+      {menuAppText ? (
+        <AccentButton
+          icon="application-outline"
+          label={menuAppText}
+          text={hasMenu || menuAppText === 'Открыть' ? null : menuAppText}
+          disabled={hidden}
+          onPress={openApp}
+        />
+      ) : null}
+      {hasMenu ? (
+        <AccentButton
+          icon={isMenuOpen ? 'close' : 'slash-forward-box'}
+          hasIcon
+          label="Меню бота"
+          text={menuAppText ? null : 'Меню'}
+          disabled={hidden}
+          onPress={switchMenu}
+        />
+      ) : null}
+    </SlideAwayButtons>
+  );
+}
+
+interface AccentButtonProps {
+  icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
+  /** Also beside a text. */
+  hasIcon?: boolean;
+  label: string;
+  /** Null: a round button with its icon. */
+  text: string | null;
+  disabled: boolean;
+  onPress(): void;
+}
+
+function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      style={({ pressed }) => [styles.accent, text !== null && styles.pill, pressed && styles.pressed]}
+      onPress={onPress}
+    >
+      {text === null || hasIcon ? (
+        <MaterialCommunityIcons name={icon} size={text === null ? 20 : 18} color={colors.onAccent} />
+      ) : null}
+      {text === null ? null : (
+        <Text style={styles.text} numberOfLines={1}>
+          {text}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+/** Behind the text: shows the bot's keyboard, or puts it away. */
+export function ReplyKeyboardToggle({ controls, onLeaveInput }: Omit<BarButtonsProps, 'hidden'>) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { keyboard, isKeyboardShown, setKeyboardOpen, setMenuOpen } = controls;
+  if (!keyboard) return null;
+  const press = () => {
+    if (isKeyboardShown) return setKeyboardOpen(false);
+    onLeaveInput();
+    setMenuOpen(false);
+    setKeyboardOpen(true);
+  };
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={isKeyboardShown ? 'Скрыть кнопки бота' : 'Кнопки бота'}
+      style={styles.toggle}
+      onPress={press}
+    >
+      <Feather name="grid" size={19} color={colors.textSecondary} />
+      {isKeyboardShown ? <View style={styles.stroke} /> : null}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  accent: {
+    flexDirection: 'row',
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 5,
+    borderRadius: 18,
+    backgroundColor: colors.accent,
+  },
+  pill: { width: 'auto', maxWidth: 160, paddingHorizontal: 12 },
+  pressed: { opacity: 0.7 },
+  text: { flexShrink: 1, color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+  toggle: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  stroke: {
+    position: 'absolute',
+    width: 28,
+    height: 2,
+    borderRadius: 1,
+    backgroundColor: colors.textSecondary,
+    transform: [{ rotate: '-45deg' }],
+  },
+}));

@@ -1,0 +1,82 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, ScrollView, Text, View } from 'react-native';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatView } from '../contract';
+import { ExpandPanel } from './expand-panel';
+import { sendBotText } from './send-to-bot';
+import type { BotControls } from './use-bot-controls';
+
+interface CommandsMenuProps {
+  controls: BotControls;
+  /** Something is being typed: suggestions take its place. */
+  hidden: boolean;
+}
+
+/** Every command of the bot, with what it does. */
+export function CommandsMenu({ controls, hidden }: CommandsMenuProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const view = useChatView();
+  const { commands, isMenuOpen, setMenuOpen } = controls;
+  const close = () => setMenuOpen(false);
+  return (
+    <ExpandPanel open={isMenuOpen && !hidden}>
+      <View style={styles.menu}>
+        <ScrollView style={styles.rows} keyboardShouldPersistTaps="always">
+          {commands.map(({ command, description, send }) => (
+            <Pressable
+              key={command}
+              {...keepFocusOnPress}
+              accessibilityRole="menuitem"
+              style={pressFill(styles.row, colors.fillSubtle)}
+              onPress={() => {
+                close();
+                void sendBotText(view, send);
+              }}
+            >
+              <Text style={styles.description} numberOfLines={1}>
+                {description}
+              </Text>
+              <Text style={styles.command}>/{command}</Text>
+            </Pressable>
+          ))}
+        </ScrollView>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть меню"
+          style={styles.close}
+          onPress={close}
+        >
+          <Feather name="x" size={18} color={colors.textSecondary} />
+        </Pressable>
+      </View>
+    </ExpandPanel>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  menu: { borderBottomWidth: 1, borderBottomColor: colors.border },
+  rows: { flexGrow: 0, maxHeight: 280 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: 44,
+    paddingLeft: 14,
+    paddingRight: 48,
+  },
+  description: { flexShrink: 1, color: colors.text, fontSize: 16 },
+  command: { color: colors.textSecondary, fontSize: 14 },
+  close: {
+    position: 'absolute',
+    top: 14,
+    right: 14,
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+}));

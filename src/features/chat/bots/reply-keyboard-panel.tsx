@@ -1,0 +1,110 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, ScrollView, Text } from 'react-native';
+import type { ReplyButton } from '@/model/contents/bot-markup';
+import type { CachedReplyKeyboard } from '@/store/reply-keyboard-store';
+import { keepFocusOnPress } from '@/ui/keep-focus';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useChatView } from '../contract';
+import { ExpandPanel } from './expand-panel';
+import { handleBotRequestContact } from './request-contact';
+import { openBotApp, sendBotText } from './send-to-bot';
+import type { BotControls } from './use-bot-controls';
+import { botOf } from './use-chat-bots';
+
+/** The answers that a bot offers in place of typing. */
+export function ReplyKeyboardPanel({ controls }: { controls: BotControls }) {
+  const { keyboard, isKeyboardShown, setKeyboardOpen } = controls;
+  return (
+    <ExpandPanel open={isKeyboardShown}>
+      {keyboard ? <Keyboard cached={keyboard} onUsed={() => setKeyboardOpen(false)} /> : null}
+    </ExpandPanel>
+  );
+}
+
+interface KeyboardProps {
+  cached: CachedReplyKeyboard;
+  /** It has served its one purpose. */
+  onUsed(): void;
+}
+
+function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProps) {
+  const styles = useStyles();
+  const view = useChatView();
+  const press = ({ text, webApp, requestContact }: ReplyButton, buttonIndex: number) => {
+    if (keyboard.oneTime) onUsed();
+    const bot = botOf(view.store.getState().detail);
+    if (webApp !== null && bot) {
+      void openBotApp(view, { botUserId: bot.id, source: 'keyboard', messageId, buttonIndex });
+    } else if (requestContact) {
+      handleBotRequestContact(view, requestContact);
+    } else {
+      void sendBotText(view, text);
+    }
+  };
+  return (
+    <ScrollView
+      style={styles.panel}
+      contentContainerStyle={styles.buttons}
+      keyboardShouldPersistTaps="always"
+    >
+      {keyboard.rows.flat().map((button, index) => (
+        <Button
+          // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no names
+          key={index}
+          button={button}
+          isLow={keyboard.resize}
+          onPress={() => press(button, index)}
+        />
+      ))}
+    </ScrollView>
+  );
+}
+
+interface ButtonProps {
+  button: ReplyButton;
+  isLow: boolean;
+  onPress(): void;
+}
+
+function Button({ button: { text, webApp, requestContact }, isLow, onPress }: ButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const icon = webApp === null ? (requestContact ? 'user' : null) : 'grid';
+  return (
+    <Pressable
+      {...keepFocusOnPress}
+      accessibilityRole="button"
+      style={({ pressed }) => [styles.button, isLow && styles.low, pressed && styles.pressed]}
+      onPress={onPress}
+    >
+      <Text style={styles.label} numberOfLines={2}>
+        {text}
+      </Text>
+      {icon ? <Feather name={icon} size={11} color={colors.textSecondary} style={styles.icon} /> : null}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  /** As wide as the composer's bar. */
+  panel: { flexGrow: 0, width: '100%', maxWidth: 900, maxHeight: 300, alignSelf: 'center' },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, paddingBottom: 6 },
+  button: {
+    flexGrow: 1,
+    maxWidth: '100%',
+    minHeight: 56,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 6,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceElevated,
+  },
+  low: { minHeight: 44 },
+  pressed: { opacity: 0.7 },
+  label: { color: colors.text, fontSize: 16, fontWeight: '600', textAlign: 'center' },
+  icon: { position: 'absolute', top: 5, right: 6 },
+}));

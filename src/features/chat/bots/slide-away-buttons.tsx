@@ -1,0 +1,34 @@
+import { type ReactNode, useEffect } from 'react';
+import { View } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+
+const SLIDE = { duration: 200 };
+/** Between the controls of the bar. */
+const GAP = 4;
+
+/** Buttons at the left end of a bar; hidden, they leave no gap. */
+export function SlideAwayButtons({ hidden, children }: { hidden: boolean; children: ReactNode }) {
+  const progress = useSharedValue(hidden ? 1 : 0);
+  const fullWidth = useSharedValue(0);
+  useEffect(() => {
+    progress.set(withTiming(hidden ? 1 : 0, SLIDE));
+  }, [hidden, progress]);
+  const clip = useAnimatedStyle(() => ({ width: fullWidth.get() * (1 - progress.get()) }));
+  const slide = useAnimatedStyle(() => ({
+    transform: [{ translateX: -fullWidth.get() * progress.get() }],
+  }));
+  return (
+    <Animated.View style={[CLIP, clip]} aria-hidden={hidden} pointerEvents={hidden ? 'none' : 'auto'}>
+      <Animated.View style={[ROOM, slide]}>
+        <View style={BUTTONS} onLayout={({ nativeEvent }) => fullWidth.set(nativeEvent.layout.width)}>
+          {children}
+        </View>
+      </Animated.View>
+    </Animated.View>
+  );
+}
+
+const CLIP = { marginRight: -GAP, overflow: 'hidden' } as const;
+/** More than any buttons need, so that they have their natural width. */
+const ROOM = { width: 600, flexDirection: 'row' } as const;
+const BUTTONS = { flexDirection: 'row', gap: GAP, paddingRight: GAP } as const;

@@ -1,0 +1,76 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useConnectionStore } from '@/store/connection-store';
+import { useMessageStore } from '@/store/message-store';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useComposerHeight } from '../composer/composer-height';
+import { useChatState, useChatView } from '../contract';
+import { shownRows } from '../timeline/visible-rows';
+import { openBotApp, sendBotText } from './send-to-bot';
+import { botOf, useBotOfChat } from './use-chat-bots';
+
+/** A chat with a bot that has nothing to show yet. */
+export function useIsFreshBotChat(): boolean {
+  const { chatId } = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  return useMessageStore(({ byConversation }) => {
+    const timeline = byConversation[chatId];
+    if (!botOf(detail) || !timeline || timeline.isLoadingInitial) return false;
+    const mayHaveMore = timeline.hasMoreOlder && isOnline;
+    return !mayHaveMore && shownRows(timeline.rows, detail).length === 0;
+  });
+}
+
+/** In place of the composer: the first word to a bot is always the same. */
+export function BotStartPanel() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { measureBar } = useComposerHeight(0);
+  const view = useChatView();
+  const botUserId = useChatState(({ detail }) => botOf(detail)?.id);
+  const hasApp = Boolean(useBotOfChat()?.mainApp);
+  return (
+    <View style={{ paddingBottom: bottom }}>
+      <View style={styles.panel} onLayout={measureBar}>
+        {hasApp && botUserId ? (
+          <Pressable
+            accessibilityRole="button"
+            style={({ pressed }) => [styles.button, styles.app, pressed && styles.pressed]}
+            onPress={() => void openBotApp(view, { botUserId, source: 'main' })}
+          >
+            <Feather name="grid" size={18} color={colors.accent} />
+            <Text style={[styles.text, styles.appText]}>Открыть приложение</Text>
+          </Pressable>
+        ) : null}
+        <Pressable
+          accessibilityRole="button"
+          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+          onPress={() => void sendBotText(view, '/start')}
+        >
+          <Text style={styles.text}>Начать</Text>
+        </Pressable>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  panel: { width: '100%', maxWidth: 452, alignSelf: 'center', gap: 8, padding: 12, paddingHorizontal: 16 },
+  button: {
+    flexDirection: 'row',
+    minHeight: 48,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    borderRadius: 14,
+    backgroundColor: colors.accent,
+  },
+  app: { borderWidth: 1, borderColor: colors.border, backgroundColor: colors.surfaceElevated },
+  pressed: { opacity: 0.7 },
+  text: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
+  appText: { color: colors.accent },
+}));

@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { isMouseDevice } from '@/ui/pointer';
+import { useChatState } from '../contract';
+import type { OfferedCommand } from './commands';
+import { useReplyKeyboard } from './reply-keyboard';
+import { botOf, useBotCommands, useBotOfChat } from './use-chat-bots';
+
+const NO_COMMANDS: OfferedCommand[] = [];
+
+/** Whether the user wants to see the keyboard of one message. The next one shows itself again. */
+interface ReplyKeyboardOverride {
+  key: string;
+  open: boolean;
+}
+
+/** What a bot puts into the composer of the chat with it. `isTyping`: the keys of the phone take the keyboard's place. */
+export function useBotControls(isTyping: boolean) {
+  const isBotChat = useChatState(({ detail }) => botOf(detail) !== null);
+  const commands = useBotCommands();
+  const menuButton = useBotOfChat()?.menuButton;
+  const keyboard = useReplyKeyboard();
+  const [override, setOverride] = useState<ReplyKeyboardOverride | null>(null);
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const isWanted = keyboard !== null && (override?.key !== keyboard.key || override.open);
+  const setKeyboardOpen = (open: boolean) => {
+    if (keyboard) setOverride({ key: keyboard.key, open });
+  };
+  return {
+    commands: isBotChat ? commands : NO_COMMANDS,
+    /** Opens the bot's app from the bar. */
+    menuAppText: menuButton?.type === 'web_app' ? menuButton.text.trim() || 'Открыть' : null,
+    keyboard,
+    isKeyboardShown: isWanted && !isTyping && !isMenuOpen,
+    setKeyboardOpen,
+    isMenuOpen,
+    setMenuOpen(open: boolean) {
+      if (open) setKeyboardOpen(false);
+      setMenuOpen(open);
+    },
+    /** The input has the focus. */
+    makeRoom() {
+      setMenuOpen(false);
+      if (!isMouseDevice()) setKeyboardOpen(false);
+    },
+  };
+}
+
+export type BotControls = ReturnType<typeof useBotControls>;
