@@ -32,6 +32,7 @@ export async function removeContact(userId: string): Promise<void> {
 
 /** Removes those the phone-book import added; returns their number. */
 export async function removeImportedContacts(): Promise<number> {
+  refuseDecoy();
   return (await apiClient.delete<{ removed: number }>('/contacts/imported', AUTH)).removed;
 }
 
@@ -60,14 +61,17 @@ export async function setContactPhoto(
 }
 
 export async function putPhoneBook(entries: PhoneBookEntry[]): Promise<void> {
+  refuseDecoy();
   await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK);
 }
 
 /** An empty list alone changes nothing on the server. */
 export async function clearPhoneBook(): Promise<void> {
+  refuseDecoy();
   await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK);
 }
 
 export async function getPhoneBook(): Promise<PhoneBookEntry[]> {
+  refuseDecoy();
   return (await apiClient.get<{ entries: PhoneBookEntry[] }>('/contacts/phonebook', PHONE_BOOK)).entries;
 }

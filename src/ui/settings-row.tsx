@@ -47,9 +47,11 @@ export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
     <Pressable
       accessibilityRole={props.chosen === undefined ? 'button' : 'radio'}
       aria-checked={props.chosen}
-      disabled={disabled || props.busy}
-      style={({ pressed }) => [row, pressed && styles.pressed]}
-      onPress={onPress}
+      aria-busy={props.busy}
+      disabled={disabled}
+      style={({ pressed }) => [row, pressed && !props.busy && styles.pressed]}
+      // A disabled button would lose the focus of who works with the keyboard.
+      onPress={() => props.busy || onPress()}
     >
       <RowContent {...props} />
     </Pressable>

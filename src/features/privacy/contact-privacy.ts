@@ -1,4 +1,5 @@
 import { clearPhoneBook } from '@/api/contacts-api';
+import { refuseDecoy } from '@/core/this-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { setSyncContactsEnabled } from '@/storage/ui-state';
 import { useContactsStore } from '@/store/contacts-store';
@@ -23,6 +24,7 @@ export async function runImportNow(): Promise<string> {
 
 export async function deleteImported(): Promise<string> {
   try {
+    refuseDecoy();
     // First: the contacts tab would import them again.
     await setSyncContactsEnabled(false);
     const removed = await useContactsStore.getState().removeImported();
