@@ -6,10 +6,12 @@ import { ActivityIndicator, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { isMiniAppWindow } from '@/features/bots/mini-apps/launch/desktop-windows';
 import { AudioPlayerLayout } from '@/features/media/playback/audio-player-layout';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
+import { fetchedLater } from '@/ui/fetched-later';
 import { useDefaultOrientationPolicy } from '@/ui/orientation';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -19,6 +21,7 @@ import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
 import { InstallBanner } from './install-banner';
 import { MediaDialogs } from './media-dialogs';
+import { AboveMiniAppBar, MiniAppHosts } from './mini-app-hosts';
 import { navigationTheme } from './navigation-theme';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
@@ -26,8 +29,14 @@ import './server-listeners';
 
 const INDICATOR_DELAY_MS = 300;
 
+const MiniAppWindowRoot = fetchedLater(() =>
+  import('./mini-app-window-root').then((file) => file.MiniAppWindowRoot),
+);
+
+export const RootLayout = () => (isMiniAppWindow() ? <MiniAppWindowRoot /> : <AppRootLayout />);
+
 /** Around every screen: what runs from the start, and what lies above the screens. */
-export function RootLayout() {
+function AppRootLayout() {
   const styles = useStyles();
   const { colors, isDark } = useTheme();
   useStartupSteps();
@@ -66,9 +75,12 @@ function LockedScreens() {
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
-      <AudioPlayerLayout>
-        <RouteStack key={decoyMode ? 'decoy' : 'real'} />
-      </AudioPlayerLayout>
+      <AboveMiniAppBar>
+        <AudioPlayerLayout>
+          <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+        </AudioPlayerLayout>
+      </AboveMiniAppBar>
+      {signedIn ? <MiniAppHosts isLocked={locked} /> : null}
       <MediaDialogs />
       {signedIn && locked ? (
         <>

@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react';
+import type { SharedValue } from 'react-native-reanimated';
+import type { SheetDragMoves } from './use-sheet-drag';
+
+export interface ContentGestureProps {
+  /** The page allows it. */
+  isEnabled: boolean;
+  isPageAtTop: SharedValue<boolean>;
+  moves: SheetDragMoves;
+  children: ReactNode;
+}

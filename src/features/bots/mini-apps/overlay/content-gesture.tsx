@@ -1,0 +1,35 @@
+import { StyleSheet, View } from 'react-native';
+import { GestureDetector, GestureStateManager, usePanGesture } from 'react-native-gesture-handler';
+import { useSharedValue } from 'react-native-reanimated';
+import type { ContentGestureProps } from './content-gesture-props';
+import { ownerOfTouch } from './sheet-moves';
+
+/** A page that has been scrolled to its top is pulled down with its sheet. */
+export function ContentGesture({ isEnabled, isPageAtTop, moves, children }: ContentGestureProps) {
+  const { onUpdate, onDeactivate } = moves;
+  const start = useSharedValue({ absoluteX: 0, absoluteY: 0 });
+  const swipe = usePanGesture({
+    enabled: isEnabled,
+    manualActivation: true,
+    onTouchesDown: ({ allTouches }) => {
+      'worklet';
+      const [touch] = allTouches;
+      if (touch) start.set({ absoluteX: touch.absoluteX, absoluteY: touch.absoluteY });
+    },
+    onTouchesMove: ({ handlerTag, allTouches }) => {
+      'worklet';
+      const owner = ownerOfTouch(start.get(), allTouches, isPageAtTop.get());
+      if (owner === 'sheet') GestureStateManager.activate(handlerTag);
+      if (owner === 'page') GestureStateManager.fail(handlerTag);
+    },
+    onUpdate,
+    onDeactivate,
+  });
+  return (
+    <GestureDetector gesture={swipe}>
+      <View style={styles.fill}>{children}</View>
+    </GestureDetector>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,83 @@
+import { StyleSheet, View } from 'react-native';
+import type { MiniAppSession } from '@/model/types/bots';
+import type { MiniAppColors } from './colors';
+import { RoundButton, type RoundButtonProps } from './round-button';
+import { SheetHeader } from './sheet-header';
+
+interface ControlsProps {
+  session: MiniAppSession;
+  colors: MiniAppColors;
+  /** The page leads back by itself. */
+  hasBack: boolean;
+  /** In a window of its own. */
+  isAlone: boolean;
+  onLeave(): void;
+  onMinimize(): void;
+  onMenu(): void;
+}
+
+/** The sheet is dragged by it. The shell of a window knows it by its id. */
+export function OverlayHeader(props: ControlsProps) {
+  const { session, colors, isAlone } = props;
+  const ground = colors.isHeaderLight ? 'light' : 'dark';
+  return (
+    <View id="mini-app-header" collapsable={false}>
+      <SheetHeader
+        title={session.botName}
+        color={colors.header}
+        titleColor={colors.title}
+        hasGrabber={!isAlone}
+        left={<LeaveButton {...props} ground={ground} />}
+        right={<RightButtons {...props} ground={ground} />}
+      />
+    </View>
+  );
+}
+
+/** Over a page in full screen, which is touched between them. */
+export function FloatingControls({ top, ...props }: ControlsProps & { top: number }) {
+  return (
+    <View id="mini-app-floating" style={[styles.floating, { top: top + 6 }]}>
+      {props.isAlone ? <View id="mini-app-drag" style={styles.windowDrag} /> : null}
+      <LeaveButton {...props} ground="page" />
+      <RightButtons {...props} ground="page" />
+    </View>
+  );
+}
+
+type ButtonsProps = ControlsProps & Pick<RoundButtonProps, 'ground'>;
+
+function LeaveButton({ hasBack, ground, onLeave }: ButtonsProps) {
+  return (
+    <RoundButton
+      icon={hasBack ? 'arrow-left' : 'x'}
+      label={hasBack ? 'Назад' : 'Закрыть'}
+      ground={ground}
+      onPress={onLeave}
+    />
+  );
+}
+
+function RightButtons({ isAlone, ground, onMinimize, onMenu }: ButtonsProps) {
+  return (
+    <View style={styles.right}>
+      {isAlone ? null : (
+        <RoundButton icon="chevron-down" label="Свернуть" ground={ground} onPress={onMinimize} />
+      )}
+      <RoundButton icon="more-vertical" label="Меню" ground={ground} onPress={onMenu} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  right: { flexDirection: 'row', gap: 6 },
+  floating: {
+    position: 'absolute',
+    right: 10,
+    left: 10,
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    pointerEvents: 'box-none',
+  },
+  windowDrag: { position: 'absolute', top: -6, right: -10, left: -10, height: 48 },
+});

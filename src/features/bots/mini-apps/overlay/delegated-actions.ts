@@ -1,0 +1,45 @@
+/** What the windows of single mini apps leave to the main one, which has the screens and renews the tokens. */
+import { isDecoyMode } from '@/core/this-account';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
+import { refreshAccessTokenNow } from '@/session/api-client';
+import type { MiniAppDelegateRequest } from '@/session/desktop-shell';
+import { confirmAndShareToFeed, openMiniAppInternalLink } from '../bridge/client-actions';
+import { type EventFields, readFields, textOf } from '../bridge/event-fields';
+
+interface DelegatedAction {
+  payload: EventFields;
+  session: EventFields;
+  askForUsers: AskForUsers;
+}
+
+type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[] | null>;
+
+const ACTIONS: Record<string, (action: DelegatedAction) => unknown> = {
+  refreshToken: refreshAccessTokenNow,
+  async openBotChat({ session }) {
+    await openOrDraftDirectChat(textOf(session.botUserId));
+    return true;
+  },
+  openInternalLink: ({ payload }) => openMiniAppInternalLink(textOf(payload.path)),
+  shareToFeed: ({ payload: { text } }) => (typeof text === 'string' ? confirmAndShareToFeed(text) : 'failed'),
+  requestUsers: ({ payload: { request }, askForUsers }) =>
+    request ? askForUsers(request as MiniAppUsersRequest) : null,
+};
+
+/** Null for whatever has failed. */
+export async function answerWindow(
+  { action, payload, session }: MiniAppDelegateRequest,
+  askForUsers: AskForUsers,
+): Promise<unknown> {
+  if (isDecoyMode() || !Object.hasOwn(ACTIONS, action)) return null;
+  try {
+    return await ACTIONS[action]!({
+      payload: readFields(payload),
+      session: readFields(session),
+      askForUsers,
+    });
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,231 @@
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAppLockStore } from '@/store/app-lock-store';
+import {
+  MINI_APP_BAR_HEIGHT,
+  type MiniAppEntry,
+  selectMiniAppEntry,
+  useMiniAppStore,
+} from '@/store/mini-app-store';
+import { useBackPress } from '@/ui/back-press';
+import { outOfReach } from '@/ui/out-of-reach';
+import { useTheme } from '@/ui/theme/use-theme';
+import { MiniAppUserPicker } from '../../mini-app-user-picker';
+import { MiniAppMenu } from '../bridge/mini-app-menu';
+import type { MiniAppWebViewHandle } from '../bridge/mini-app-web-view-props';
+import { useMiniAppBridge } from '../bridge/use-mini-app-bridge';
+import { isMiniAppWindow } from '../launch/desktop-windows';
+import { BottomButtons } from './bottom-buttons';
+import { miniAppColors } from './colors';
+import { ContentGesture } from './content-gesture';
+import { FloatingControls, OverlayHeader } from './controls';
+import { MiniAppPage } from './mini-app-page';
+import { miniAppPull, NO_PULL } from './pull';
+import { type SheetGeometry, sheetGeometry } from './sheet-geometry';
+import { useKeyboardHeight } from './use-keyboard-height';
+import { useNavigationBar } from './use-navigation-bar';
+import { useSheetDrag } from './use-sheet-drag';
+
+/** Far below every window: a page out of view runs on there. */
+const AWAY = 10_000;
+const RISE = { duration: 160 };
+
+export function MiniAppOverlay({ sessionId }: { sessionId: string }) {
+  const entry = useMiniAppStore((state) => selectMiniAppEntry(state, sessionId));
+  return entry ? <OpenMiniApp entry={entry} /> : null;
+}
+
+/**
+ * One mini app as a sheet, a popup, in full screen or out of view. All of these are the same views in the same order:
+ * a page that moves among them loads anew.
+ */
+function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
+  const { session, ui, reloadKey } = entry;
+  const { sessionId } = session;
+  const isAlone = isMiniAppWindow();
+  const isActive = useMiniAppStore((state) => state.activeId === sessionId);
+  // A window of its own has no bar to wait in.
+  const isHidden = useMiniAppStore((state) => state.minimized && !isAlone) || !isActive;
+  const isLocked = useAppLockStore((state) => state.locked);
+  const theme = useTheme();
+  const colors = miniAppColors(entry, theme);
+
+  const insets = useSafeAreaInsets();
+  const { width, height: windowHeight } = useWindowDimensions();
+  const [layerHeight, setLayerHeight] = useState(0);
+  const height = Math.max(windowHeight, layerHeight);
+  const keyboard = useKeyboardHeight(!isHidden);
+  const sheet = sheetGeometry({ width, height, insets, keyboard, isWindow: isAlone }, ui);
+
+  const page = useRef<MiniAppWebViewHandle>(null);
+  const isPageAtTop = useSharedValue(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key is another page
+  useEffect(() => isPageAtTop.set(true), [isPageAtTop, reloadKey]);
+  const bridge = useMiniAppBridge({
+    session,
+    ui,
+    page,
+    isActive,
+    isHidden,
+    viewportHeight: sheet.viewport,
+    insets,
+    setScrolledToTop: (isAtTop) => isPageAtTop.set(isAtTop),
+  });
+
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  if (isHidden && isMenuOpen) setMenuOpen(false);
+  const leave = () => (ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close(false));
+  useBackPress(!isHidden, () => (isMenuOpen ? setMenuOpen(false) : leave()));
+  useNavigationBar(isActive && !isHidden, session.launchScreen?.navBarAlways ?? false);
+
+  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, height);
+  const { layerStyle, sheetStyle } = usePlace(isActive, isHidden, sheet.height, insets.bottom, dragY);
+  const minimize = () => useMiniAppStore.getState().minimize();
+  const controls = {
+    session,
+    colors,
+    hasBack: ui.backButtonVisible,
+    isAlone,
+    onLeave: leave,
+    onMinimize: minimize,
+    onMenu: () => setMenuOpen(true),
+  };
+  const isOverApp = !isAlone && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
+
+  return (
+    <Animated.View
+      ref={outOfReach(isHidden)}
+      style={[
+        styles.layer,
+        sheet.isPopup && styles.middle,
+        { paddingBottom: sheet.below, pointerEvents: isHidden ? 'none' : 'auto' },
+        layerStyle,
+      ]}
+      onLayout={({ nativeEvent }) => setLayerHeight(Math.round(nativeEvent.layout.height))}
+    >
+      {isOverApp ? (
+        <Pressable
+          style={styles.backdrop}
+          onPress={minimize}
+          tabIndex={-1}
+          accessibilityRole="button"
+          accessibilityLabel="Свернуть"
+        />
+      ) : null}
+      <Animated.View
+        style={[
+          { width: sheet.width, height: sheet.height, backgroundColor: colors.page },
+          shapeOf(sheet, ui.fullscreen, isAlone),
+          sheetStyle,
+        ]}
+      >
+        {ui.fullscreen ? null : (
+          <GestureDetector gesture={headerDrag}>
+            <OverlayHeader {...controls} />
+          </GestureDetector>
+        )}
+        <View style={styles.page}>
+          <ContentGesture isEnabled={ui.verticalSwipes} isPageAtTop={isPageAtTop} moves={moves}>
+            <MiniAppPage
+              key={reloadKey}
+              page={page}
+              session={session}
+              isReady={ui.ready}
+              color={colors.page}
+              onEvent={bridge.onEvent}
+            />
+          </ContentGesture>
+        </View>
+        {ui.fullscreen ? <FloatingControls {...controls} top={insets.top} /> : null}
+        {sheet.buttonBar > 0 ? (
+          <View style={{ height: sheet.buttonBar, backgroundColor: colors.buttonBar }}>
+            <BottomButtons
+              main={ui.mainButton}
+              secondary={ui.secondaryButton}
+              onMain={() => bridge.send('main_button_pressed')}
+              onSecondary={() => bridge.send('secondary_button_pressed')}
+            />
+          </View>
+        ) : null}
+      </Animated.View>
+      {isMenuOpen ? (
+        <MiniAppMenu
+          session={session}
+          ui={ui}
+          send={bridge.send}
+          onClose={() => setMenuOpen(false)}
+          {...menuPlace(sheet, width, ui.fullscreen ? insets.top : 0)}
+        />
+      ) : null}
+      {/* A window of its own: opened behind the lock, or for a page out of view, it would lie above what is in front. */}
+      <MiniAppUserPicker
+        request={isHidden || isLocked ? null : bridge.usersRequest}
+        onDone={bridge.finishUsersRequest}
+      />
+    </Animated.View>
+  );
+}
+
+/** Both styles follow fingers without the page being drawn anew. */
+function usePlace(
+  isActive: boolean,
+  isHidden: boolean,
+  sheetHeight: number,
+  bottom: number,
+  dragY: { get(): number },
+) {
+  /** What the bar does not show of the sheet that is pulled out of it. */
+  const hiddenHeight = Math.max(0, sheetHeight - MINI_APP_BAR_HEIGHT - bottom);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the sheet comes up once, at its height then
+  useEffect(() => {
+    if (isHidden) {
+      if (isActive) miniAppPull.set(NO_PULL); // the last bar may have gone in the middle of a pull
+    } else if (miniAppPull.get() !== NO_PULL) {
+      miniAppPull.set(
+        withTiming(hiddenHeight, RISE, (isFinished) => {
+          'worklet';
+          if (isFinished) miniAppPull.set(NO_PULL);
+        }),
+      );
+    }
+  }, [isHidden]);
+
+  const layerStyle = useAnimatedStyle(() => {
+    const isPulled = miniAppPull.get() !== NO_PULL;
+    return { transform: [{ translateY: isActive && (!isHidden || isPulled) ? 0 : AWAY }] };
+  });
+  const sheetStyle = useAnimatedStyle(() => {
+    const pull = miniAppPull.get();
+    const behindBar = pull === NO_PULL ? 0 : Math.max(0, hiddenHeight - pull);
+    return { transform: [{ translateY: dragY.get() + behindBar }] };
+  });
+  return { layerStyle, sheetStyle };
+}
+
+function shapeOf({ isPopup }: SheetGeometry, isFullscreen: boolean, isAlone: boolean) {
+  if (isPopup) return styles.popup;
+  return isFullscreen || isAlone ? styles.whole : styles.sheet;
+}
+
+/** Under the buttons at the right. */
+function menuPlace({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
+  return { topOffset: top + inset + 48, rightOffset: (windowWidth - width) / 2 + 12 };
+}
+
+const styles = StyleSheet.create({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    justifyContent: 'flex-end',
+    // Next to nothing, but gestures of the screens below are kept away by views with a fill only.
+    backgroundColor: 'rgba(0,0,0,0.004)',
+  },
+  middle: { justifyContent: 'center' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.45)', cursor: 'auto' },
+  sheet: { alignSelf: 'center', overflow: 'hidden', borderTopLeftRadius: 16, borderTopRightRadius: 16 },
+  popup: { alignSelf: 'center', overflow: 'hidden', borderRadius: 16 },
+  whole: { alignSelf: 'center', overflow: 'hidden' },
+  page: { flex: 1 },
+});

@@ -1,0 +1,18 @@
+import { useEffect, useEffectEvent } from 'react';
+import { getDesktopShell, type MiniAppDelegateRequest } from '@/session/desktop-shell';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { MiniAppUserPicker } from '../../mini-app-user-picker';
+import { useUsersRequest } from '../bridge/use-mini-app-bridge';
+import { answerWindow } from './delegated-actions';
+
+/** In the main window of the desktop shell: serves the windows of single mini apps. */
+export function MiniAppWindowsHost() {
+  const isLocked = useAppLockStore((state) => state.locked);
+  const users = useUsersRequest();
+  const serve = useEffectEvent(async (request: MiniAppDelegateRequest) => {
+    const answer = await answerWindow(request, users.ask);
+    getDesktopShell()?.answerMiniAppDelegate?.(request.callId, answer);
+  });
+  useEffect(() => getDesktopShell()?.onMiniAppDelegate?.((request) => void serve(request)), []);
+  return <MiniAppUserPicker request={isLocked ? null : users.request} onDone={users.finish} />;
+}

@@ -1,0 +1,142 @@
+import Feather from '@expo/vector-icons/Feather';
+import { usePathname } from 'expo-router';
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import { withTiming } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import {
+  MINI_APP_BAR_HEIGHT,
+  type MiniAppEntry,
+  selectMiniAppEntry,
+  useMiniAppStore,
+} from '@/store/mini-app-store';
+import { hitArea } from '@/ui/hit-area';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { miniAppColors } from './colors';
+import { MiniAppSwitcher } from './mini-app-switcher';
+import { miniAppPull, NO_PULL } from './pull';
+import { Grabber } from './sheet-header';
+import { pullRestores } from './sheet-moves';
+import { DRAG_START } from './use-sheet-drag';
+
+const RETURN = { duration: 160 };
+
+/** Where the minimised mini apps wait, below every screen but the one that has buttons of its own there. */
+export function MiniAppMinimizedBar() {
+  const entry = useMiniAppStore((state) =>
+    state.minimized ? selectMiniAppEntry(state, state.activeId) : null,
+  );
+  const isForwarding = usePathname() === '/forward';
+  return entry && !isForwarding ? <Bar entry={entry} /> : null;
+}
+
+function Bar({ entry }: { entry: MiniAppEntry }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const colors = miniAppColors(entry, useTheme());
+  const others = useMiniAppStore((state) => state.entries.length - 1);
+  const [isSwitcherOpen, setSwitcherOpen] = useState(false);
+  const { botName } = entry.session;
+
+  const restore = () => useMiniAppStore.getState().restore();
+  // A page that wants to be asked first is asked in view.
+  const close = () => (entry.ui.closingConfirmation ? restore() : useMiniAppStore.getState().close());
+  const open = () => (others > 0 ? setSwitcherOpen(true) : restore());
+  return (
+    <>
+      <GestureDetector gesture={useBarPull(restore)}>
+        <View
+          style={[
+            styles.bar,
+            {
+              height: MINI_APP_BAR_HEIGHT + bottom,
+              paddingBottom: bottom,
+              backgroundColor: colors.header,
+            },
+          ]}
+        >
+          <Pressable
+            style={styles.area}
+            onPress={open}
+            accessibilityRole="button"
+            accessibilityLabel={others > 0 ? 'Открытые мини-приложения' : 'Развернуть мини-приложение'}
+          >
+            <Text style={[styles.title, { color: colors.title }]} numberOfLines={1}>
+              {others > 0 ? `${botName} и ещё ${others}` : botName}
+            </Text>
+            <View style={styles.chevron}>
+              <Feather name="chevron-up" size={22} color={colors.title} />
+            </View>
+          </Pressable>
+          <Pressable
+            style={styles.close}
+            {...hitArea({ top: 0, right: 10, bottom: 0, left: 0 })}
+            onPress={close}
+            accessibilityRole="button"
+            accessibilityLabel="Закрыть мини-приложение"
+          >
+            <Feather name="x" size={22} color={colors.title} />
+          </Pressable>
+          <Grabber />
+        </View>
+      </GestureDetector>
+      {isSwitcherOpen ? <MiniAppSwitcher onClose={() => setSwitcherOpen(false)} /> : null}
+    </>
+  );
+}
+
+/** The sheet in front comes up behind the finger. */
+function useBarPull(restore: () => void) {
+  return usePanGesture({
+    activeOffsetY: [-DRAG_START, DRAG_START],
+    onActivate: () => {
+      'worklet';
+      miniAppPull.set(0);
+    },
+    onUpdate: ({ translationY }) => {
+      'worklet';
+      miniAppPull.set(Math.max(0, -translationY));
+    },
+    onDeactivate: ({ translationY, canceled }) => {
+      'worklet';
+      if (canceled) miniAppPull.set(NO_PULL);
+      else if (pullRestores(-translationY)) scheduleOnRN(restore);
+      else {
+        miniAppPull.set(
+          withTiming(0, RETURN, (isFinished) => {
+            'worklet';
+            if (isFinished) miniAppPull.set(NO_PULL);
+          }),
+        );
+      }
+    },
+  });
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: {
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    left: 0,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+    borderTopLeftRadius: 16,
+    borderTopRightRadius: 16,
+  },
+  area: { flex: 1, justifyContent: 'center' },
+  title: { marginHorizontal: 64, fontSize: 17, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
+  chevron: { position: 'absolute', right: 16 },
+  close: {
+    position: 'absolute',
+    top: 0,
+    left: 4,
+    width: 44,
+    height: MINI_APP_BAR_HEIGHT,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+}));

@@ -1,0 +1,30 @@
+import { useEffect, useRef } from 'react';
+import { StyleSheet, TextInput, type TextInputInstance } from 'react-native';
+import { setMiniAppFocusReleaser } from '@/store/mini-app-store';
+
+/** A page keeps the keyboard open when it leaves the front. A field that takes the focus and drops it closes it. */
+export function PageFocusRelease() {
+  const field = useRef<TextInputInstance>(null);
+  useEffect(() => {
+    setMiniAppFocusReleaser(() => {
+      if (TextInput.State.currentlyFocusedInput()) return; // a field of ours has it
+      field.current?.focus();
+      field.current?.blur();
+    });
+    return () => setMiniAppFocusReleaser(null);
+  }, []);
+  return (
+    <TextInput
+      ref={field}
+      style={styles.field}
+      showSoftInputOnFocus={false}
+      caretHidden
+      aria-hidden
+      importantForAccessibility="no-hide-descendants"
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { position: 'absolute', top: 0, left: 0, width: 1, height: 1, opacity: 0, pointerEvents: 'none' },
+});

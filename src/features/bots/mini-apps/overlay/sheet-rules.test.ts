@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import type { MiniAppSession } from '@/model/types/bots';
+import { DEFAULT_MINI_APP_UI, type MiniAppUi } from '@/store/mini-app-store';
+import { COLOR_THEMES } from '@/ui/theme/palettes';
+import { miniAppColors } from './colors';
+import { type Stage, sheetGeometry } from './sheet-geometry';
+import { afterDrag, ownerOfTouch } from './sheet-moves';
+
+const PHONE: Stage = {
+  width: 390,
+  height: 800,
+  insets: { top: 30, bottom: 20, left: 0, right: 0 },
+  keyboard: 0,
+  isWindow: false,
+};
+const button = (position?: string) => ({ ...DEFAULT_MINI_APP_UI.mainButton, isVisible: true, position });
+
+const compact = { expanded: false };
+const fullscreen = { fullscreen: true };
+const twoButtons = (position: string) => ({ mainButton: button(), secondaryButton: button(position) });
+
+test.each<[string, Partial<Stage>, Partial<MiniAppUi>, object]>([
+  ['a tall sheet', {}, {}, { width: 390, height: 770, top: 30, viewport: 718 }],
+  ['a compact sheet', {}, compact, { height: 440, top: 360, viewport: 388 }],
+  ['with a button', {}, { ...compact, mainButton: button() }, { viewport: 292 }],
+  ['with two buttons beside each other', {}, { ...compact, ...twoButtons('left') }, { viewport: 292 }],
+  ['with two buttons in a column', {}, { ...compact, ...twoButtons('top') }, { viewport: 236 }],
+  ['the full screen', {}, fullscreen, { height: 800, top: 0, viewport: 800 }],
+  ['over the keyboard', { keyboard: 300 }, {}, { height: 414, top: 38, below: 348 }],
+  ['in full screen over the keyboard', { keyboard: 300 }, fullscreen, { height: 452, top: 0 }],
+  ['low enough for the keyboard', { keyboard: 200 }, compact, { height: 440 }],
+  ['a window that is not wide enough', { width: 1024 }, {}, { isPopup: false, width: 1024 }],
+  ['a popup', { width: 1025 }, compact, { isPopup: true, width: 1024, height: 736, top: 32 }],
+  ['the full screen of a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
+  ['a window of its own', { width: 1300, isWindow: true }, compact, { isPopup: false, height: 800 }],
+])('%s has its measures', (_, stage, ui, expected) => {
+  expect(sheetGeometry({ ...PHONE, ...stage }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
+});
+
+test.each([
+  [-41, false, 'expand'],
+  [-40, false, 'stay'],
+  [-300, true, 'stay'],
+  [240, false, 'stay'],
+  [241, true, 'minimize'],
+])('a drag by %d, expanded %s: %s', (travel, isExpanded, expected) => {
+  expect(afterDrag(travel, 800, isExpanded)).toBe(expected);
+});
+
+test.each([
+  ['a short way down', [[0, 30]], true, 'open'],
+  ['down', [[20, 31]], true, 'sheet'],
+  ['down on a page that has been scrolled', [[0, 31]], false, 'page'],
+  ['upwards', [[0, -9]], true, 'page'],
+  ['sideways', [[-21, 31]], true, 'page'],
+  [
+    'two fingers',
+    [
+      [0, 31],
+      [9, 31],
+    ],
+    true,
+    'page',
+  ],
+  ['no finger any more', [], true, 'page'],
+])('a touch on the page, %s', (_, moves, isPageAtTop, owner) => {
+  const touches = moves.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
+  expect(ownerOfTouch({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
+});
+
+test('colours: first the page, then the bot, then the theme', () => {
+  const look = { header: '#102030', bg: '#FFEEAA', icon: '' };
+  const session = { launchScreen: { light: look, dark: look, navBarAlways: false } } as MiniAppSession;
+  const theme = { colors: COLOR_THEMES[0]!.palettes.light, isDark: false, scheme: 'light' } as const;
+  const colorsOf = (launched: Partial<MiniAppSession>, ui: Partial<MiniAppUi>) =>
+    miniAppColors(
+      { session: launched as MiniAppSession, ui: { ...DEFAULT_MINI_APP_UI, ...ui }, reloadKey: 1 },
+      theme,
+    );
+  expect(colorsOf(session, { headerColor: '#eeeeee' })).toMatchObject({
+    header: '#eeeeee',
+    title: '#111111',
+    page: '#FFEEAA',
+  });
+  expect(colorsOf(session, {})).toMatchObject({ header: '#102030', title: '#FFFFFF', isHeaderLight: false });
+  expect(colorsOf({ launchScreen: null }, {})).toMatchObject({
+    header: theme.colors.surface,
+    title: theme.colors.text,
+    isHeaderLight: true,
+  });
+});

@@ -1,0 +1,2 @@
+/** Browsers make room for the keyboard themselves. */
+export const useKeyboardHeight = (_isWatched: boolean): number => 0;

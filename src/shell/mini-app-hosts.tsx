@@ -1,0 +1,44 @@
+import { usePathname } from 'expo-router';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { getDesktopShell } from '@/session/desktop-shell';
+import { useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
+import { fetchedLater } from '@/ui/fetched-later';
+import { outOfReach } from '@/ui/out-of-reach';
+
+const MiniAppLayers = fetchedLater(() =>
+  import('@/features/bots/mini-apps/overlay/mini-app-layers').then((file) => file.MiniAppLayers),
+);
+const MiniAppWindowsHost = fetchedLater(() =>
+  import('@/features/bots/mini-apps/overlay/mini-app-windows-host').then((file) => file.MiniAppWindowsHost),
+);
+
+/** Mini apps over every screen. They stay under the lock: their pages run on, and nobody reaches them. */
+export function MiniAppHosts({ isLocked }: { isLocked: boolean }) {
+  const isNeeded = useMiniAppStore(({ activeId, launching }) => activeId !== null || launching !== null);
+  const hasWindows = Boolean(getDesktopShell()?.onMiniAppDelegate);
+  return (
+    <View ref={outOfReach(isLocked)} style={styles.layer}>
+      {isNeeded ? <MiniAppLayers /> : null}
+      {hasWindows ? <MiniAppWindowsHost /> : null}
+    </View>
+  );
+}
+
+/** Every screen ends above the bar of the minimised mini apps, which a phone's keyboard covers. */
+export function AboveMiniAppBar({ children }: { children: ReactNode }) {
+  const offset = useMiniAppBarOffset();
+  const isForwarding = usePathname() === '/forward'; // the bar is away there
+  const { height: keyboard } = useReanimatedKeyboardAnimation();
+  const room = useAnimatedStyle(() => ({
+    paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
+  }));
+  return <Animated.View style={[styles.fill, room]}>{children}</Animated.View>;
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  layer: { ...StyleSheet.absoluteFill, zIndex: 0, overflow: 'hidden', pointerEvents: 'box-none' },
+});

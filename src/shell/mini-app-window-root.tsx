@@ -1,0 +1,43 @@
+import { useEffect } from 'react';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardProvider } from 'react-native-keyboard-controller';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { delegateToMainWindow } from '@/features/bots/mini-apps/launch/desktop-windows';
+import { MiniAppOverlays } from '@/features/bots/mini-apps/overlay/mini-app-overlays';
+import type { MiniAppSession } from '@/model/types/bots';
+import { setUnauthorizedHandler } from '@/session/api-client';
+import { getDesktopShell } from '@/session/desktop-shell';
+import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
+import { useTheme } from '@/ui/theme/use-theme';
+import { AppAlertHost } from './alert-host';
+import { releaseSplash } from './splash';
+
+/** The whole of a desktop window that belongs to one mini app. */
+export function MiniAppWindowRoot() {
+  const { colors } = useTheme();
+  useEffect(() => void fillWindow(), []);
+  return (
+    <GestureHandlerRootView style={{ flex: 1, backgroundColor: colors.background }}>
+      <KeyboardProvider>
+        <SafeAreaProvider>
+          <MiniAppOverlays />
+          <AppAlertHost />
+        </SafeAreaProvider>
+      </KeyboardProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+async function fillWindow() {
+  releaseSplash();
+  // Two windows that renew the same tokens would each make the other's worthless.
+  setUnauthorizedHandler(async () => (await delegateToMainWindow('refreshToken')) === true);
+  const ownWindow = getDesktopShell()!.miniAppWindow!;
+  const session = ownWindow.session() as MiniAppSession | null;
+  if (!session || !(await hydrateSessionForHeadless())) return ownWindow.close();
+  useMiniAppStore.getState().open(session);
+  useMiniAppStore.subscribe(({ activeId }) => {
+    if (activeId === null) ownWindow.close();
+  });
+}
