@@ -1,0 +1,103 @@
+import { expect, type Page } from '@playwright/test';
+import { BROWSER } from './address.ts';
+import { newPerson } from './control.ts';
+import { signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+// Only who could have a camera is refused it.
+test.use({
+  launchOptions: {
+    executablePath: BROWSER,
+    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+/** The page of a bot that somebody new has opened by its link. */
+async function openApp(page: Page, baseURL: string | undefined, bot: string) {
+  const { email, password } = await newPerson(baseURL, { displayName: 'Пётр Зимин' });
+  await signIn(page, email, password);
+  await page.goto(`/miniapp/${bot}`);
+  await page.getByRole('button', { name: 'Начать' }).click();
+  const app = page.frameLocator('iframe');
+  await expect(app.getByText('Вас зовут Пётр Зимин')).toBeVisible();
+  const answers = app.getByRole('log').getByRole('listitem');
+  return {
+    app,
+    async press(button: string) {
+      await app.getByRole('button', { name: button }).click();
+    },
+    /** The newest one. */
+    answered: (text: string) => expect(answers.first()).toContainText(text),
+  };
+}
+
+const ANSWERS = [
+  ['Развернуть', 'viewport_changed'],
+  ['Тема', 'theme_changed'],
+  ['Размеры', 'viewport_changed'],
+  ['Поля экрана', 'safe_area_changed'],
+  ['Поля страницы', 'content_safe_area_changed'],
+  ['Писать мне', 'write_access_requested {"status":"cancelled"}'],
+  ['Мой телефон', 'phone_requested {"status":"cancelled"}'],
+  ['На главный экран', 'home_screen_failed {"error":"UNSUPPORTED"}'],
+  ['Уже там?', 'home_screen_checked {"status":"unsupported"}'],
+  ['Записать', '"result":true'],
+  ['Прочитать', '"result":{"note":"чай"}'],
+  ['Имена', '"result":["note"]'],
+  ['Камера', 'NotAllowedError'],
+  ['Микрофон', 'NotAllowedError'],
+] as const;
+
+test('a mini app gets its answers, and nothing that it was not given', async ({ browser, baseURL }) => {
+  const page = await browser.newPage(WIDE);
+  const { app, press, answered } = await openApp(page, baseURL, 'echo_demo_bot');
+  await app.getByLabel('Заметка').fill('чай');
+  for (const [button, answer] of ANSWERS) {
+    await press(button);
+    await answered(answer);
+  }
+
+  await press('Вопрос');
+  await page.getByRole('button', { name: 'Кофе' }).click();
+  await answered('popup_closed {"button_id":"coffee"}');
+  await press('Выбрать людей');
+  await page.getByRole('button', { name: 'Закрыть' }).last().click();
+  await answered('"status":"cancelled"');
+
+  await app.getByRole('link', { name: 'На чужую страницу' }).click();
+  await expect(app.getByText('Никто не представился')).toBeVisible();
+  await press('Прочитать');
+  await answered('"error":"UNSUPPORTED"');
+  await press('Выбрать людей');
+  await press('Размеры');
+  await answered('viewport_changed');
+  await expect(app.getByText('users_request_opened')).toHaveCount(0);
+});
+
+test('an app from elsewhere keeps its own notes and chooses no people', async ({ browser, baseURL }) => {
+  const page = await browser.newPage({ hasTouch: true });
+  const { app, press, answered } = await openApp(page, baseURL, 'secretary_demo_bot');
+  await press('Имена');
+  await answered('"result":[]');
+  await press('Выбрать людей');
+  await press('Тема');
+  await answered('theme_changed');
+  await expect(app.getByText('users_request_opened')).toHaveCount(0);
+  await press('Закрыть');
+  await expect(page.locator('iframe')).toHaveCount(0);
+});
+
+test('a launch that fails says so', async ({ browser, baseURL }) => {
+  const page = await browser.newPage(WIDE);
+  const { email, password } = await newPerson(baseURL);
+  await signIn(page, email, password);
+  await page.goto('/miniapp/door_keeper_bot'); // it has none
+  await expect(page.getByText('Не удалось открыть мини-приложение')).toBeVisible();
+  await page.getByRole('button', { name: 'ОК' }).click();
+
+  await page.route('**/bot-platform/web-app/open', (route) => route.abort());
+  await page.goto('/@echo_demo_bot?startapp=');
+  await expect(page.getByText(/^Нет сети или не удалось загрузить данные/)).toBeVisible();
+  await page.getByRole('button', { name: 'Закрыть' }).last().click();
+  await expect(page.getByText(/^Нет сети/)).toHaveCount(0);
+});
