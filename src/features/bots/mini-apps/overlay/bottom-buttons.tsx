@@ -66,9 +66,9 @@ const useStyles = makeStyles(() => ({
   buttons: { gap: 8, paddingTop: 10, paddingHorizontal: 12 },
   row: { flexDirection: 'row' },
   button: {
-    flexGrow: 1,
+    // Two of them halve a row.
     flexShrink: 1,
-    flexBasis: 'auto',
+    width: '100%',
     height: 48,
     alignItems: 'center',
     justifyContent: 'center',

@@ -98,6 +98,9 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   return (
     <Animated.View
       ref={outOfReach(isHidden)}
+      role="dialog"
+      aria-label={session.botName}
+      aria-modal={!isHidden}
       style={[
         styles.layer,
         sheet.isPopup && styles.middle,
