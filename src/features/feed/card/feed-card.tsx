@@ -66,16 +66,18 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
       {files.length > 0 ? <CardFiles files={files} /> : null}
       {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!mayAct} /> : null}
       {isAnswered ? <AnsweredMark /> : null}
-      <View style={styles.footer}>
-        <CardReactions item={item} ownId={ownId} onPick={mayAct ? onPickReaction : null} />
-        <CardActions
-          item={item}
-          source={conversation}
-          ownId={ownId}
-          hasLabels={wide?.labels ?? false}
-          onReply={onReply}
-        />
-      </View>
+      {item.kind === 'system' && item.reactions.length === 0 ? null : (
+        <View style={styles.footer}>
+          <CardReactions item={item} ownId={ownId} onPick={mayAct ? onPickReaction : null} />
+          <CardActions
+            item={item}
+            source={conversation}
+            ownId={ownId}
+            hasLabels={wide?.labels ?? false}
+            onReply={onReply}
+          />
+        </View>
+      )}
     </View>
   );
 });
