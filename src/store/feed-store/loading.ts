@@ -30,6 +30,8 @@ const AT_REST = { isLoading: false, isRefreshing: false, isSyncing: false };
 const worldLoads = perWorld(() => ({
   /** The latest load of each list: the others end. */
   latest: new Map<string, object>(),
+  /** Lists whose newest page is on its way. */
+  asked: new Set<string>(),
   /** Lists that hold what may have changed unheard. */
   unchecked: new Set<string>(),
 }));
@@ -70,8 +72,8 @@ const textOf = (error: unknown) => {
 export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {
   const key = feedKey(spaceId);
   const { isLoading, isRefreshing, loaded } = listOf(key);
-  if (isLoading || isRefreshing) return;
   const loads = worldLoads();
+  if (isLoading || isRefreshing || (mode === 'initial' && loads.asked.has(key))) return;
   if (!loaded) {
     patchList(key, { isLoading: true });
     await showCached(key);
@@ -113,11 +115,14 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   patchList(key, { ...AT_REST, [flag]: true, error: null });
   if (isRefresh) keepAhead(key, null);
   let before: string | null;
+  loads.asked.add(key);
   try {
     before = await takePage(null);
   } catch (error) {
     if (isLatest()) patchList(key, { ...AT_REST, error: textOf(error) });
     return;
+  } finally {
+    if (isLatest()) loads.asked.delete(key);
   }
   try {
     if (!isJoined) loads.unchecked.add(key);
