@@ -81,5 +81,6 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 24,
     backgroundColor: colors.fillSubtle,
   },
-  label: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  // The longest name is a little wider than the button.
+  label: { marginHorizontal: -8, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
 }));
