@@ -44,6 +44,9 @@ const ENDINGS: [StorageCategory, RegExp][] = [
 const OTHER_FILES = /^(song-cover-|edited-|contact-photo-|\d{10,}-)/;
 const OTHER_FOLDERS = ['video-posters', 'audio-artwork'];
 
+/** One after the other, thousands of files would take a browser a minute. */
+const CLEARED_AT_ONCE = 16;
+
 interface Found {
   name: string;
   size: number;
@@ -107,13 +110,16 @@ export async function getStorageUsage(): Promise<StorageUsage> {
 export async function clearStorage(categories: readonly StorageCategory[]): Promise<void> {
   await Promise.all([filesReady, storedFilesReady]);
   const doomed = new Set(categories);
+  const files = listAll().filter(({ category }) => doomed.has(category) && category !== 'avatars');
   const pause = startPacing();
   const cleared: string[] = [];
-  for (const { name, category } of listAll()) {
-    if (!doomed.has(category) || category === 'avatars') continue;
-    if (!(await clearFile(name))) continue;
+  const clear = async ({ name }: Found) => {
+    if (!(await clearFile(name))) return;
     await deleteFile(cachePath(name)).catch(() => {});
     cleared.push(name);
+  };
+  for (let begun = 0; begun < files.length; begun += CLEARED_AT_ONCE) {
+    await Promise.all(files.slice(begun, begun + CLEARED_AT_ONCE).map(clear));
     await pause();
   }
   tellCleared(cleared);

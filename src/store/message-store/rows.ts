@@ -80,6 +80,7 @@ export function toRowFromMessage(
 }
 
 export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: string | null): MessageRow {
+  const { forwardedFromSenderId = null, viaBotUserId } = keptOptions(record);
   return {
     ...PLAIN_ROW,
     key: pendingRowKey(record.localPendingId),
@@ -91,8 +92,9 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
     createdAt: record.createdAt,
     ...contentFields(record.draftText),
     replyToMessageId: record.replyToMessageId,
-    forwardedFromSenderId: keptOptions(record).forwardedFromSenderId ?? null,
+    forwardedFromSenderId,
     threadId: record.threadId,
+    viaBotUserId,
     pendingAttachments: record.attachments,
     attachmentTransferIds: record.attachmentTransferIds,
     sendStatus: record.sendStatus === 'sent' ? 'delivered' : record.sendStatus,

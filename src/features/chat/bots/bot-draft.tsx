@@ -10,7 +10,7 @@ import { useChatView } from '../contract';
 const BLINK_MS = 450;
 const LINE_HEIGHT = 21;
 /** The time will stand there once the message is finished. */
-const TIME_HEIGHT = 16;
+const TIME_HEIGHT = 14;
 
 /** Somebody else's message that is not there yet: a bot is at it. */
 export const isBeingWritten = (row: MessageRow) => !row.isOwn && row.sendStatus === 'writing';

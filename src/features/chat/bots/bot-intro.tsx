@@ -58,10 +58,12 @@ export function BotIntro() {
   const about = user && aboutOf(bot, user);
   if (!about) return null;
   return (
-    <View style={[styles.card, styles.intro]}>
-      <BotPicture user={user} size={96} />
-      <Text style={styles.title}>Что умеет этот бот?</Text>
-      <Text style={styles.about}>{about}</Text>
+    <View style={styles.intro}>
+      <View style={[styles.card, styles.smallCard]}>
+        <BotPicture user={user} size={96} />
+        <Text style={styles.title}>Что умеет этот бот?</Text>
+        <Text style={styles.about}>{about}</Text>
+      </View>
     </View>
   );
 }
@@ -84,7 +86,8 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   largeCard: { gap: 6, padding: 24 },
-  intro: { gap: 8, marginVertical: 8, padding: 16 },
+  intro: { paddingHorizontal: 12, paddingVertical: 8 },
+  smallCard: { gap: 8, padding: 16 },
   name: { marginTop: 8, color: colors.text, fontSize: 22, fontWeight: '700', textAlign: 'center' },
   meta: { color: colors.textSecondary, fontSize: 14 },
   title: { color: colors.text, fontSize: 16, fontWeight: '600', textAlign: 'center' },

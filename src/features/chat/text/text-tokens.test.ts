@@ -17,6 +17,8 @@ test.each([
   ['#новости2026 и #123', '<hashtag #новости2026> и #123'],
   ['a#b &#x', 'a#b &#x'],
   ['ключ ks_0123456789abcdefghij!', 'ключ <token ks_0123456789abcdefghij>!'],
+  ['/start или /help@echo_bot!', '<command /start> или <command /help@echo_bot>!'],
+  ['/usr/bin /a.txt да/нет x/anna@mail.ru', '/usr/bin /a.txt да/нет x/<email anna@mail.ru>'],
   ['', ''],
 ])('%j reads %j', (text, expected) => {
   expect(shown(text)).toBe(expected);

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+
+const invokeBot = vi.hoisted(() => vi.fn(async (_chat: string, _call: { botUserId: string }) => {}));
+const getPublicProfileByUsername = vi.hoisted(() =>
+  vi.fn(async (username: string) => ({ id: `id-${username}`, isBot: username !== 'anna' })),
+);
+const chat = vi.hoisted(() => ({ current: {} }));
+vi.mock('@/api/bot-platform-api', () => ({
+  invokeBot,
+  getBotInfo: async (id: string) => ({ guestEnabled: id !== 'id-closed' }),
+}));
+vi.mock('@/api/users-api', () => ({ getPublicProfileByUsername }));
+vi.mock('@/api/spaces-api', () => ({
+  getSpaceMembers: async () => [{ user: { id: 'space-bot', username: 'Helper', isBot: true } }],
+}));
+vi.mock('@/storage/conversations', () => ({
+  getLocalConversation: async () => chat.current,
+  listLocalConversationMembers: async () => [{ user: { username: 'Member_Bot' } }],
+}));
+
+const { invokeMentionedSpaceBots } = await import('./bot-services');
+
+const GROUP = { type: 'group', spaceId: 'team', isChannel: false };
+
+beforeEach(() => {
+  setActiveAccountScope(null);
+  setActiveAccountScope('igor');
+  vi.clearAllMocks();
+});
+
+test.each([
+  ['@helper и (@Word) и @word', GROUP, ['space-bot', 'id-word']],
+  [`почта@word, @ab, @${'x'.repeat(33)}`, GROUP, []],
+  ['@anna @closed @member_bot', GROUP, []],
+  ['@one @two @three @four @helper', GROUP, ['id-one', 'id-two', 'id-three', 'space-bot']],
+  ['@helper', { ...GROUP, isChannel: true }, []],
+  ['@echo @word', { type: 'direct', participantUsername: 'Echo' }, ['id-word']],
+])('%j calls the bots that it names', async (text, conversation, called) => {
+  chat.current = conversation;
+  await invokeMentionedSpaceBots('chat', 'message', text);
+  expect(invokeBot.mock.calls.map(([, { botUserId }]) => botUserId)).toEqual(called);
+});
+
+test('what a name is gets asked once, and a failure ends it in silence', async () => {
+  chat.current = GROUP;
+  invokeBot.mockRejectedValueOnce(new Error('no line'));
+  await invokeMentionedSpaceBots('chat', 'message', '@word @two');
+  expect(invokeBot).toHaveBeenCalledTimes(1);
+  await invokeMentionedSpaceBots('chat', 'message', '@WORD');
+  expect(getPublicProfileByUsername).toHaveBeenCalledTimes(1);
+});

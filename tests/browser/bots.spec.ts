@@ -1,0 +1,42 @@
+import { expect, type Page } from '@playwright/test';
+import { newPerson } from './control.ts';
+import { signIn } from './people.ts';
+import { test } from './test.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const input = (page: Page) => page.getByRole('textbox', { name: 'Крикните что-нибудь' });
+
+test('a bot is begun, pressed, asked by name and watched while it writes', async ({ page, baseURL }) => {
+  const igor = await newPerson(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
+  await page.getByText('Эхо (@echo_demo_bot)').click();
+  await button(page, 'Начать').click();
+  const log = page.getByRole('log');
+
+  await button(page, 'Ау!').click();
+  await button(page, 'Подсказка').click();
+  await expect(page.getByText('Нажатие дошло')).toBeVisible();
+  await button(page, 'Окно').click();
+  await expect(page.getByText('Окно закрывается кнопкой')).toBeVisible();
+  await button(page, 'ОК').click();
+
+  await input(page).click();
+  await page.keyboard.type('@echo_demo_bot эй');
+  await page.getByText('Громко').click();
+  await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
+  await expect(input(page)).toHaveText('');
+
+  // The finished message stays where it was written.
+  await button(page, '/draft').click();
+  const reply = log.locator('[data-index]').filter({ hasText: 'Однажды в горах' });
+  const written = await reply.elementHandle();
+  await expect(reply).toContainText('▍');
+  await expect(reply).not.toContainText('▍');
+  await expect(reply).toContainText('Так появились первые боты.');
+  expect(await written?.evaluate((cell) => cell.isConnected)).toBe(true);
+
+  await button(page, '/hide').click();
+  await expect(page.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();
+  await expect(button(page, 'Ау!')).toHaveCount(0);
+});
