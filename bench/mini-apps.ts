@@ -1,0 +1,54 @@
+/** Bots' pages over the app. */
+import type { Page } from 'playwright-core';
+import { type Bench, type Figure, times } from './steps.ts';
+
+const RUNS = 5;
+
+export async function miniApps(bench: Bench): Promise<Figure[]> {
+  const { page, url, world } = bench;
+  const bot = await world.server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
+  await page.goto(`${url}/profile/${bot.userId}`);
+  const open = async () => {
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    await page.getByRole('button', { name: 'Приложение' }).click();
+  };
+  await open();
+  await page.getByText('Условия использования мини-приложений').waitFor();
+  await page.getByRole('button', { name: 'Начать' }).last().click();
+  await firstWord(page);
+  const restored = await times(RUNS, () => restore(page));
+  const opened = await times(RUNS, async () => {
+    await page.getByRole('button', { name: 'Закрыть' }).click();
+    await page.locator('iframe').waitFor({ state: 'detached' });
+    await open();
+    const paintedAt = await firstWord(page);
+    return paintedAt - (await page.evaluate(() => window.meter.happened('click')));
+  });
+  await page.getByRole('button', { name: 'Закрыть' }).click();
+  return [
+    { name: 'the first word of a mini app', values: opened, unit: 'ms', target: 250 },
+    { name: 'a minimised one, back in view', values: restored, unit: 'ms', target: 34 },
+  ];
+}
+
+/** When it was painted, by the clock on the wall: the page has a process of its own. */
+async function firstWord(page: Page) {
+  const app = page.frameLocator('iframe').locator('body');
+  await app.getByText('Вас зовут').waitFor();
+  return app.evaluate(() => {
+    const [paint] = performance.getEntriesByName('first-contentful-paint');
+    return performance.timeOrigin + paint!.startTime;
+  });
+}
+
+async function restore(page: Page) {
+  await page.getByRole('button', { name: 'Свернуть' }).last().click();
+  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.forgetEvents());
+  const [took] = await Promise.all([
+    page.evaluate(() => window.meter.painted('iframe', '', 'click')),
+    page.getByRole('button', { name: 'Развернуть мини-приложение' }).click(),
+  ]);
+  return took;
+}
