@@ -1,0 +1,83 @@
+import { expect, type Page } from '@playwright/test';
+import { newPerson } from './control.ts';
+import { signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+/** Follows a link to a bot's app without loading the client anew. */
+const openApp = (page: Page, bot: string) =>
+  page.evaluate((address) => {
+    history.pushState({}, '', address);
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+  }, `/miniapp/${bot}`);
+
+/** A page that has loaded anew has lost it. */
+const noteOf = (page: Page, bot: string) => page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
+
+async function signInAnna(page: Page, baseURL: string | undefined) {
+  const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  await signIn(page, email, password);
+  await openApp(page, 'echo_demo_bot');
+  await page.getByRole('button', { name: 'Начать' }).click();
+  await noteOf(page, 'Эхо').fill('первая');
+}
+
+test('three mini apps stay as they were left, and come back from the bar', async ({ browser, baseURL }) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  await signInAnna(page, baseURL);
+  const { swipe } = await finger(page);
+  await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
+  const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
+  await expect(bar).toContainText('Эхо');
+  await swipe({ x: 195, y: 780 }, { x: 195, y: 600 });
+  await expect(bar).toHaveCount(0);
+  await expect(noteOf(page, 'Эхо')).toBeInViewport();
+
+  await openApp(page, 'yard_weather_bot');
+  await noteOf(page, 'Погода во дворе').fill('вторая');
+  await openApp(page, 'word_of_day_bot');
+  await noteOf(page, 'Слово дня').fill('третья');
+  await page
+    .getByRole('button', { name: 'Свернуть' })
+    .first()
+    .click({ position: { x: 195, y: 50 } });
+  const switcher = page.getByRole('button', { name: 'Открытые мини-приложения' });
+  await expect(switcher).toContainText('Слово дня и ещё 2');
+  for (const [bot, note] of [
+    ['Эхо', 'первая'],
+    ['Погода во дворе', 'вторая'],
+    ['Слово дня', 'третья'],
+  ] as const) {
+    await switcher.click();
+    await page.getByRole('button', { name: `Открыть ${bot}` }).click();
+    await expect(noteOf(page, bot)).toBeInViewport();
+    await expect(noteOf(page, bot)).toHaveValue(note);
+    await page.getByRole('dialog', { name: bot }).getByRole('button', { name: 'Свернуть' }).last().click();
+  }
+
+  await openApp(page, 'secretary_demo_bot');
+  await expect(page.locator('iframe[title="Секретарь"]')).toBeInViewport();
+  await expect(page.locator('iframe')).toHaveCount(3);
+  await expect(page.locator('iframe[title="Эхо"]')).toHaveCount(0);
+});
+
+test('a page lives on in every size of the window', async ({ browser, baseURL }) => {
+  const page = await browser.newPage(WIDE);
+  await signInAnna(page, baseURL);
+  const app = page.frameLocator('iframe');
+  const sheet = page.getByRole('dialog', { name: 'Эхо' });
+  await app.getByRole('button', { name: 'Во весь экран' }).click();
+  await expect(app.getByRole('log')).toContainText('"height":800');
+  await app.getByRole('button', { name: 'Обычный размер' }).click();
+  await app.getByRole('button', { name: 'Главная' }).click();
+  await expect(app.getByRole('log')).toContainText('"height":608');
+  await sheet.getByRole('button', { name: 'Главная кнопка' }).click();
+  await expect(app.getByRole('log')).toContainText('main_button_pressed');
+  await page.setViewportSize({ width: 390, height: 700 });
+  await expect(app.getByRole('log')).toContainText('"height":572');
+
+  await app.getByRole('button', { name: 'Назад' }).click();
+  await sheet.getByRole('button', { name: 'Назад' }).click();
+  await expect(app.getByRole('log')).toContainText('back_button_pressed');
+  await expect(noteOf(page, 'Эхо')).toHaveValue('первая');
+});

@@ -1,0 +1,90 @@
+import { expect } from '@playwright/test';
+import { newPerson } from './control.ts';
+import { signIn } from './people.ts';
+import { test } from './test.ts';
+
+/** What the pages of a desktop shell find of it. */
+interface ShellPage {
+  kestrupDesktop: object;
+  launched: unknown;
+  isClosed?: boolean;
+  serve(request: object): void;
+  answers: Record<string, (result: unknown) => void>;
+  toMainWindow(action: string, payload: unknown): Promise<unknown>;
+}
+
+test('in the desktop shell a mini app has a window, and the main one serves it', async ({
+  context,
+  baseURL,
+}) => {
+  const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const main = await context.newPage();
+  await main.addInitScript(() => {
+    const page = window as unknown as ShellPage;
+    page.answers = {};
+    page.kestrupDesktop = {
+      appVersion: '1.0.0',
+      onUpdateProgress: () => () => {},
+      isWindowHidden: () => false,
+      async openMiniAppWindow(session: unknown) {
+        page.launched = session;
+        return true;
+      },
+      onMiniAppDelegate(serve: ShellPage['serve']) {
+        page.serve = serve;
+      },
+      answerMiniAppDelegate: (callId: string, result: unknown) => page.answers[callId]!(result),
+    };
+  });
+  await signIn(main, email, password);
+  await main.goto('/miniapp/echo_demo_bot');
+  await main.getByRole('button', { name: 'Начать' }).click();
+  const launched = await main.waitForFunction(() => (window as unknown as ShellPage).launched);
+  const session = await launched.jsonValue();
+  await expect(main.locator('iframe')).toHaveCount(0);
+
+  const own = await context.newPage();
+  let calls = 0;
+  await own.exposeFunction('toMainWindow', (action: string, payload: unknown) =>
+    main.evaluate(
+      (request) => {
+        const page = window as unknown as ShellPage;
+        return new Promise((answer) => {
+          page.answers[request.callId] = answer;
+          page.serve(request);
+        });
+      },
+      { callId: String(calls++), action, payload, session },
+    ),
+  );
+  await own.addInitScript((given) => {
+    const page = window as unknown as ShellPage;
+    page.kestrupDesktop = {
+      appVersion: '1.0.0',
+      miniAppWindow: {
+        session: () => given,
+        close() {
+          page.isClosed = true;
+        },
+        delegate: (action: string, payload: unknown) => page.toMainWindow(action, payload),
+      },
+    };
+  }, session);
+  await own.goto('/');
+  const app = own.frameLocator('iframe');
+  await expect(app.getByText('Вас зовут Анна Белова')).toBeVisible();
+  await expect(own.getByRole('button', { name: 'Свернуть' })).toHaveCount(0);
+
+  await app.getByRole('button', { name: 'Выбрать людей' }).click();
+  await main.getByText('Кого позвать?').waitFor();
+  await main.getByRole('button', { name: 'Закрыть' }).last().click();
+  await expect(app.getByRole('log')).toContainText('"status":"cancelled"');
+  await app.getByRole('button', { name: 'Записать' }).click();
+  await expect(app.getByRole('log')).toContainText('"result":true');
+
+  await own.getByRole('button', { name: 'Меню' }).click();
+  await own.getByRole('menuitem', { name: 'Открыть чат с ботом' }).click();
+  await expect(main.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();
+  await own.getByRole('button', { name: 'Закрыть' }).click();
+  await own.waitForFunction(() => (window as unknown as ShellPage).isClosed);
+});

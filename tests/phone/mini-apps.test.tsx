@@ -1,0 +1,47 @@
+import { expect, jest, test } from '@jest/globals';
+import { render, screen, userEvent } from '@testing-library/react-native/pure';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { MiniAppLayers } from '@/features/bots/mini-apps/overlay/mini-app-layers';
+import type { MiniAppSession } from '@/model/types/bots';
+import { useMiniAppStore } from '@/store/mini-app-store';
+
+// A view of the phone's own.
+jest.mock('react-native-webview', () => ({ WebView: () => null }));
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+
+const sessionOf = (botName: string) =>
+  ({
+    sessionId: `session of ${botName}`,
+    url: 'https://apps.example.com/',
+    mode: 'expanded',
+    initData: '',
+    source: 'keyboard',
+    botUserId: botName,
+    botName,
+    launchScreen: null,
+    privacyPolicyUrl: null,
+  }) as MiniAppSession;
+
+test('mini apps wait in the bar and come back from it', async () => {
+  await render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <MiniAppLayers />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+  const { open } = useMiniAppStore.getState();
+  open(sessionOf('Погода'));
+  open(sessionOf('Эхо'));
+  const user = userEvent.setup();
+  await user.press((await screen.findAllByLabelText('Свернуть')).at(-1)!);
+  await user.press(await screen.findByText('Эхо и ещё 1'));
+  await user.press(await screen.findByLabelText('Открыть Погода'));
+  expect(useMiniAppStore.getState()).toMatchObject({ activeId: 'session of Погода', minimized: false });
+  expect(screen.queryByText('Эхо и ещё 1')).toBeNull();
+});
