@@ -1,9 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
 import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { attachmentPreviewText, type MessageAttachment } from '@/model/contents/attachments';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { TILE_GAP } from './beside-pictures';
 
 const ROW_TILES = 3;
@@ -39,25 +37,17 @@ export function CardPictures({ pictures, width }: { pictures: MessageAttachment[
   );
 }
 
-/** The card puts a paperclip before every such text. */
-const withoutSign = (preview: string) => preview.replace(/^\p{Extended_Pictographic}\uFE0F? /u, '');
-
 /** Files that are no pictures are only named. */
 export function CardFiles({ files }: { files: MessageAttachment[] }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   return (
-    <View style={styles.files}>
-      <Feather name="paperclip" size={15} color={colors.textSecondary} />
-      <Text style={styles.filesText} numberOfLines={1}>
-        {withoutSign(attachmentPreviewText(null, files))}
-      </Text>
-    </View>
+    <Text style={styles.files} numberOfLines={1}>
+      {attachmentPreviewText(null, files)}
+    </Text>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', gap: TILE_GAP },
-  files: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  filesText: { flexShrink: 1, color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
+  files: { color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
 }));

@@ -1,0 +1,45 @@
+import { expect, type Locator } from '@playwright/test';
+import { openAs } from './people.ts';
+import { test } from './test.ts';
+
+const button = (card: Locator, name: string) => card.getByRole('button', { name, exact: true });
+
+/** Of the lines of text in a card: those that run into a picture, and how far the widest below the pictures reaches. */
+const lines = (card: Locator) =>
+  card.evaluate((element) => {
+    const text = element.querySelector('[data-message]')!;
+    const pictures = [...text.querySelectorAll('[aria-label="Фото"]')].map((e) => e.getBoundingClientRect());
+    const column = { left: pictures[0]!.left, bottom: Math.max(...pictures.map(({ bottom }) => bottom)) };
+    const range = document.createRange();
+    range.selectNodeContents(text);
+    const letters = [...range.getClientRects()].filter(({ height }) => height > 0 && height < 30);
+    const below = letters.filter(({ top }) => top >= column.bottom);
+    return {
+      hidden: letters.filter(({ top, right }) => top < column.bottom && right > column.left + 1).length,
+      reachesUnder: below.some(({ right }) => right > column.left),
+    };
+  });
+
+test('a long text opens beside its pictures and goes on below them, and closes again', async ({
+  browser,
+}) => {
+  const marina = await openAs(browser, 'marina_v', { viewport: { width: 390, height: 844 } });
+  await marina.goto('/feed');
+  const card = marina.getByRole('article').filter({ hasText: 'Ржаной на закваске' }).first();
+  await marina.getByRole('article').first().hover();
+  await expect(async () => {
+    await marina.mouse.wheel(0, 700);
+    await expect(button(card, 'Развернуть')).toBeVisible({ timeout: 100 });
+  }).toPass();
+  const { height: closed } = (await card.boundingBox())!;
+  await expect(button(card, 'Фото')).toHaveCount(1);
+
+  await button(card, 'Развернуть').click();
+  await expect(button(card, 'Фото')).toHaveCount(3);
+  await expect(card.getByText('+2')).toHaveCount(0);
+  await expect.poll(() => lines(card)).toEqual({ hidden: 0, reachesUnder: true });
+
+  await button(card, 'Свернуть').click();
+  await expect(button(card, 'Фото')).toHaveCount(1);
+  await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);
+});
