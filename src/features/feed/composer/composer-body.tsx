@@ -8,6 +8,7 @@ import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-
 import type { SuggestionRow } from '@/features/chat/composer/suggestions/suggestion-row';
 import { matchMentions, mentionAtEnd } from '@/features/chat/composer/suggestions/typed';
 import { getDisplayName, getMentionToken } from '@/model/people';
+import { findTextChange } from '@/model/rich-text-editing';
 import type { FeedItem } from '@/model/types/feed';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
@@ -128,9 +129,12 @@ function useWritingField(
   const [isFocused, setFocused] = useState(false);
   const people = useMentionable(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
-  const write = (written: string) => {
+  const { write } = useWrittenStore.getState();
+  const type = (written: string) => {
+    const { newEnd } = findTextChange(text, written, selection.start);
+    setSelection({ start: newEnd, end: newEnd }); // not every change of the text is followed by a report of the caret
     setCaret(undefined);
-    useWrittenStore.getState().write(key, written);
+    write(key, written);
   };
   const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
   const found = query === null ? [] : matchMentions(query, people, contactsById);
@@ -142,14 +146,14 @@ function useWritingField(
         const begun = text.slice(0, selection.start).lastIndexOf('@');
         if (begun < 0) return;
         const before = `${text.slice(0, begun)}@${getMentionToken(user)} `;
-        write(before + text.slice(selection.start));
+        write(key, before + text.slice(selection.start));
         const behind = { start: before.length, end: before.length };
         setSelection(behind);
         setCaret(behind);
       },
     }),
   );
-  return { write, caret, select: setSelection, setFocused, suggestions };
+  return { type, caret, select: setSelection, setFocused, suggestions };
 }
 
 const PLACEHOLDERS: Record<FeedReplyRoute, string> = {
@@ -187,7 +191,7 @@ function WritingField({ input, field, text, target }: WritingFieldProps) {
       placeholderTextColor={colors.textSecondary}
       accessibilityLabel={placeholder}
       style={[styles.input, style, styles.inputHeight]}
-      onChangeText={field.write}
+      onChangeText={field.type}
       onSelectionChange={({ nativeEvent }) => field.select(nativeEvent.selection)}
       onContentSizeChange={onContentSizeChange}
       onFocus={() => field.setFocused(true)}

@@ -40,14 +40,11 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening brings the keyboard
   useEffect(() => {
-    if (!isShown) {
-      input.current?.blur();
-      Keyboard.dismiss();
-      return;
-    }
+    if (!isShown) return;
     const timer = setTimeout(() => input.current?.focus(), FOCUS_AFTER_MS);
     return () => clearTimeout(timer);
   }, [isShown, nonce]);
+  useEffect(() => (isShown ? () => Keyboard.dismiss() : undefined), [isShown]);
 
   return (
     <View style={styles.layer}>

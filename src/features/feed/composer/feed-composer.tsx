@@ -1,6 +1,6 @@
 import { usePathname } from 'expo-router';
 import { useEffect, useRef } from 'react';
-import type { TextInputInstance } from 'react-native';
+import { StyleSheet, type TextInputInstance, View } from 'react-native';
 import { ComposerBody } from './composer-body';
 import { ComposerSheet } from './composer-sheet';
 import { openComposers } from './recording';
@@ -24,5 +24,12 @@ function InlineComposer() {
     openComposers.change({ isInline: isShown });
     return () => openComposers.change({ isInline: false });
   }, [isShown]);
-  return <ComposerBody input={input} target={null} isShown={isShown} isInline onClose={() => {}} />;
+  return (
+    <View style={styles.inline}>
+      <ComposerBody input={input} target={null} isShown={isShown} isInline onClose={() => {}} />
+    </View>
+  );
 }
+
+/** Its edges stand above those of the cards. */
+const styles = StyleSheet.create({ inline: { paddingTop: 8, paddingHorizontal: 12 } });
