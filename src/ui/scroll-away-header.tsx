@@ -53,16 +53,27 @@ interface ScrollAwayHeaderAreaProps {
   header: ScrollAwayHeader;
   search: ReactNode;
   sticky?: ReactNode;
+  /** The colour of the band, where it is not that of a list. */
+  ground?: string;
   /** The list, or what stands in its place. */
   children: ReactNode;
 }
 
-export function ScrollAwayHeaderArea({ header, search, sticky, children }: ScrollAwayHeaderAreaProps) {
+export function ScrollAwayHeaderArea({
+  header,
+  search,
+  sticky,
+  ground,
+  children,
+}: ScrollAwayHeaderAreaProps) {
   const styles = useStyles();
   return (
     <View style={styles.area}>
       {children}
-      <Animated.View style={[styles.band, header.bandStyle]} onLayout={header.onBandLayout}>
+      <Animated.View
+        style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
+        onLayout={header.onBandLayout}
+      >
         <View onLayout={header.onSearchLayout}>{search}</View>
         {sticky}
       </Animated.View>

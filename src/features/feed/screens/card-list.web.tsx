@@ -98,7 +98,6 @@ export function CardList(props: CardListProps) {
 
   useLayoutEffect(() => {
     if (rise.current === 'asked' || rise.current === 'at once') beginRise();
-    else holdPlaces();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other cards may have other heights
   useLayoutEffect(() => lookSoon(), [items, part]);

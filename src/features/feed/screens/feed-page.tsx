@@ -121,22 +121,29 @@ function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean)
 
 /** What has come above since the reader went down. At the top new cards come into view instead. */
 function useArrivals(items: FeedItem[], isShown: boolean) {
-  const [reader] = useState(() => ({ reading: beginReading(), isAtTop: true }));
   const [missed, setMissed] = useState(0);
+  const [reader] = useState(() => {
+    let reading = beginReading();
+    let isAtTop = true;
+    const take = (next: typeof reading) => {
+      reading = next;
+      setMissed(next.missed);
+    };
+    return {
+      isArriving: (item: FeedItem) => isAtTop && isNewTo(reading, item),
+      leave: () => take(beginReading()),
+      read: (shown: FeedItem[]) => take(afterArrivals(reading, shown, isAtTop)),
+      see(offset: number) {
+        isAtTop = offset < NEAR_TOP;
+        if (isAtTop) take({ ...reading, missed: 0 });
+      },
+    };
+  });
   useEffect(() => {
-    reader.reading = isShown ? afterArrivals(reader.reading, items, reader.isAtTop) : beginReading();
-    setMissed(reader.reading.missed);
+    if (isShown) reader.read(items);
+    else reader.leave();
   }, [items, isShown, reader]);
-  return {
-    missed,
-    isArriving: (item: FeedItem) => isShown && reader.isAtTop && isNewTo(reader.reading, item),
-    see(offset: number) {
-      reader.isAtTop = offset < NEAR_TOP;
-      if (!reader.isAtTop || reader.reading.missed === 0) return;
-      reader.reading = { ...reader.reading, missed: 0 };
-      setMissed(0);
-    },
-  };
+  return { missed, ...reader };
 }
 
 interface EntryProps extends Pick<FeedCardProps, 'item' | 'onPickReaction' | 'wide'> {
@@ -168,7 +175,7 @@ function UpButton({ count, onPress }: { count: number; onPress(): void }) {
       accessibilityRole="button"
       accessibilityLabel="Наверх, к новым записям"
     >
-      <Feather name="arrow-up" size={22} color={colors.text} />
+      <Feather name="arrow-up" size={22} color={colors.accent} />
       <View style={styles.badge}>
         <Text style={styles.badgeText}>{count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}</Text>
       </View>
@@ -185,8 +192,8 @@ const useStyles = makeStyles((colors) => ({
     height: 46,
     alignItems: 'center',
     justifyContent: 'center',
-    borderWidth: 1,
-    borderColor: colors.border,
+    borderWidth: 1.5,
+    borderColor: colors.accent,
     borderRadius: 23,
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 4px 14px rgba(0,0,0,0.24)',

@@ -20,7 +20,8 @@ interface Progress {
 
 /** Loads older pages of the feed on show until the screen is full, and then as it is scrolled. */
 export function useEndless(spaceId: string | null) {
-  const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
+  const key = feedKey(spaceId);
+  const hasOlder = useFeedStore(({ lists }) => Boolean(lists[key]?.hasMore && lists[key].nextCursor));
   const [progress] = useState<Progress>(() => ({
     measures: null,
     pagesLeft: MOST_PAGES,
@@ -32,6 +33,7 @@ export function useEndless(spaceId: string | null) {
   const check = useEffectEvent(() => {
     progress.timer = undefined;
     const { measures, pagesLeft, asked } = progress;
+    const list = useFeedStore.getState().lists[key];
     if (!measures || !list?.hasMore || !list.nextCursor || list.isLoadingMore || list.isLoading) return;
     const { offset, height, contentHeight } = measures;
     if (height === 0 || contentHeight - offset - height > AHEAD * height) return;
@@ -52,15 +54,25 @@ export function useEndless(spaceId: string | null) {
     setPaused(false);
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed begins anew
-  useEffect(goOn, [spaceId]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes the list may leave room below it
-  useEffect(checkSoon, [list]);
-  useEffect(() => () => clearTimeout(progress.timer), [progress]);
+  const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed, or another choice of kinds
+  useEffect(goOn, [spaceId, hiddenKinds]);
+  // Whatever changes the list may leave room below it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed
+  useEffect(() => {
+    const stop = useFeedStore.subscribe(({ lists }, before) => {
+      if (lists[key] !== before.lists[key]) checkSoon();
+    });
+    return () => {
+      stop();
+      clearTimeout(progress.timer);
+      progress.timer = undefined;
+    };
+  }, [key]);
 
   return {
     /** Nothing of the feed can be seen yet, but there may be something further down. */
-    isSearching: Boolean(list?.hasMore && list.nextCursor && !hasPaused),
+    isSearching: hasOlder && !hasPaused,
     measure(measures: ListMeasures) {
       if (progress.measures && progress.measures.offset !== measures.offset) goOn();
       progress.measures = measures;
@@ -70,7 +82,7 @@ export function useEndless(spaceId: string | null) {
     refresh() {
       const { height = 0, contentHeight = 0 } = progress.measures ?? {};
       const isFull = contentHeight > height;
-      if (isFull || !list?.loaded || !list.hasMore || !list.nextCursor || list.error) {
+      if (isFull || !hasOlder || useFeedStore.getState().lists[key]?.error) {
         void useFeedStore.getState().load(spaceId, 'refresh');
         return;
       }

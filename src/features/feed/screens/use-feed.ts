@@ -2,7 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { feedKey } from '@/model/feed';
 import type { FeedItem } from '@/model/types/feed';
-import { ownReactionTo, useFeedStore } from '@/store/feed-store';
+import { type FeedData, ownReactionTo, useFeedStore } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useEndless } from './use-endless';
@@ -12,18 +12,23 @@ const FLASH_MS = 450;
 
 const NO_ITEMS: FeedItem[] = [];
 
+const isWanted = ({ hiddenKinds, mutedIds }: Pick<FeedData, 'hiddenKinds' | 'mutedIds'>) => {
+  const muted = new Set(mutedIds);
+  return ({ kind, conversationId }: FeedItem) => !hiddenKinds.includes(kind) && !muted.has(conversationId);
+};
+
 /** The entries of a feed that the user wants to see. */
 export function useVisibleItems(spaceId: string | null): FeedItem[] {
   const items = useFeedStore(({ lists }) => lists[feedKey(spaceId)]?.items) ?? NO_ITEMS;
   const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
   const mutedIds = useFeedStore((state) => state.mutedIds);
-  return useMemo(() => {
-    if (hiddenKinds.length === 0 && mutedIds.length === 0) return items;
-    const muted = new Set(mutedIds);
-    return items.filter(
-      ({ kind, conversationId }) => !hiddenKinds.includes(kind) && !muted.has(conversationId),
-    );
-  }, [items, hiddenKinds, mutedIds]);
+  return useMemo(
+    () =>
+      hiddenKinds.length === 0 && mutedIds.length === 0
+        ? items
+        : items.filter(isWanted({ hiddenKinds, mutedIds })),
+    [items, hiddenKinds, mutedIds],
+  );
 }
 
 /** After another choice of kinds the list is seen to begin anew. */
@@ -45,8 +50,14 @@ function useFlash(): boolean {
 export function useFeed(header: ScrollAwayHeader) {
   const focused = useIsFocused();
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
-  const list = useFeedStore(({ lists }) => lists[feedKey(activeSpaceId)]);
-  const isEmpty = useVisibleItems(activeSpaceId).length === 0;
+  const isUpdating = useFeedStore(({ lists }) => {
+    const list = lists[feedKey(activeSpaceId)];
+    return Boolean(list?.isSyncing || list?.isRefreshing);
+  });
+  const isUnknown = useFeedStore((state) => {
+    const list = state.lists[feedKey(activeSpaceId)];
+    return !list || (!list.loaded && list.isLoading && !list.items.some(isWanted(state)));
+  });
   const isWholeApp = useSpacesStore(({ spaces }) =>
     spaces.some(({ id, isLegacy }) => id === activeSpaceId && isLegacy),
   );
@@ -65,9 +76,9 @@ export function useFeed(header: ScrollAwayHeader) {
   return {
     focused,
     activeSpaceId,
-    isUpdating: Boolean(list?.isSyncing || list?.isRefreshing),
+    isUpdating,
     /** Outlines stand in place of the cards. */
-    isOutlined: isFlashing || (isEmpty && !list?.loaded && list?.isLoading !== false),
+    isOutlined: isFlashing || isUnknown,
     search: useFeedSearch(header, focused),
     endless: useEndless(activeSpaceId),
     /** Of the popup that chooses a reaction. */

@@ -6,6 +6,7 @@ import { useFeedStore } from '@/store/feed-store';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry, WIDE_FEED_PANEL_WIDTH } from '@/ui/wide-layout';
 import { reactToFeedItem } from '../actions/react';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
@@ -23,6 +24,7 @@ import { FeedSearchField } from './use-feed-search';
 /** The feed in a column in the middle of the window, beside it what to show, where there is room. */
 export function WideFeed() {
   const styles = useStyles();
+  const { colors } = useTheme();
   const { panel, columnLeft, columnWidth, panelLeft, rail, labels } = useWideFeedGeometry();
   const header = useScrollAwayHeader();
   const feed = useFeed(header);
@@ -53,6 +55,7 @@ export function WideFeed() {
         <View style={[styles.column, { left: columnLeft - rail, width: columnWidth }]}>
           <ScrollAwayHeaderArea
             header={header}
+            ground={colors.background}
             search={
               <>
                 <FeedSearchField search={search} placeholder="Поиск по ленте" />
