@@ -175,6 +175,6 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
 export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
   entries.find(isOf(sessionId)) ?? null;
 
-/** The room that the bar takes at the foot of the window. */
+/** The room that the bar takes at the foot of the window. The shell keeps it free below every screen. */
 export const useMiniAppBarOffset = (): number =>
   useMiniAppStore(({ activeId, minimized }) => (activeId && minimized ? MINI_APP_BAR_HEIGHT : 0));

@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import Animated, { useSharedValue } from 'react-native-reanimated';
 import { useAppLockStore } from '@/store/app-lock-store';
 import {
   MINI_APP_BAR_HEIGHT,
@@ -23,15 +22,11 @@ import { miniAppColors } from './colors';
 import { ContentGesture } from './content-gesture';
 import { FloatingControls, OverlayHeader } from './controls';
 import { MiniAppPage } from './mini-app-page';
-import { miniAppPull, NO_PULL } from './pull';
 import { type SheetGeometry, sheetGeometry } from './sheet-geometry';
-import { useKeyboardHeight } from './use-keyboard-height';
 import { useNavigationBar } from './use-navigation-bar';
 import { useSheetDrag } from './use-sheet-drag';
-
-/** Far below every window: a page out of view runs on there. */
-const AWAY = 10_000;
-const RISE = { duration: 160 };
+import { useSheetPlace } from './use-sheet-place';
+import { useStage } from './use-stage';
 
 export function MiniAppOverlay({ sessionId }: { sessionId: string }) {
   const entry = useMiniAppStore((state) => selectMiniAppEntry(state, sessionId));
@@ -53,12 +48,9 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const theme = useTheme();
   const colors = miniAppColors(entry, theme);
 
-  const insets = useSafeAreaInsets();
-  const { width, height: windowHeight } = useWindowDimensions();
-  const [layerHeight, setLayerHeight] = useState(0);
-  const height = Math.max(windowHeight, layerHeight);
-  const keyboard = useKeyboardHeight(!isHidden);
-  const sheet = sheetGeometry({ width, height, insets, keyboard, isWindow: isAlone }, ui);
+  const { stage, measure } = useStage(isHidden);
+  const { width, insets } = stage;
+  const sheet = sheetGeometry(stage, ui);
 
   const page = useRef<MiniAppWebViewHandle>(null);
   const isPageAtTop = useSharedValue(true);
@@ -79,10 +71,11 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   if (isHidden && isMenuOpen) setMenuOpen(false);
   const leave = () => (ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close(false));
   useBackPress(!isHidden, () => (isMenuOpen ? setMenuOpen(false) : leave()));
-  useNavigationBar(isActive && !isHidden, session.launchScreen?.navBarAlways ?? false);
+  useNavigationBar(!isHidden, session.launchScreen?.navBarAlways ?? false);
 
-  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, height);
-  const { layerStyle, sheetStyle } = usePlace(isActive, isHidden, sheet.height, insets.bottom, dragY);
+  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, stage.height);
+  const heightAboveBar = Math.max(0, stage.height - sheet.top - insets.bottom - MINI_APP_BAR_HEIGHT);
+  const { layerStyle, sheetStyle } = useSheetPlace({ isActive, isHidden, heightAboveBar, dragY });
   const minimize = () => useMiniAppStore.getState().minimize();
   const controls = {
     session,
@@ -107,7 +100,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         { paddingBottom: sheet.below, pointerEvents: isHidden ? 'none' : 'auto' },
         layerStyle,
       ]}
-      onLayout={({ nativeEvent }) => setLayerHeight(Math.round(nativeEvent.layout.height))}
+      onLayout={measure}
     >
       {isOverApp ? (
         <Pressable
@@ -170,42 +163,6 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
       />
     </Animated.View>
   );
-}
-
-/** Both styles follow fingers without the page being drawn anew. */
-function usePlace(
-  isActive: boolean,
-  isHidden: boolean,
-  sheetHeight: number,
-  bottom: number,
-  dragY: { get(): number },
-) {
-  /** What the bar does not show of the sheet that is pulled out of it. */
-  const hiddenHeight = Math.max(0, sheetHeight - MINI_APP_BAR_HEIGHT - bottom);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the sheet comes up once, at its height then
-  useEffect(() => {
-    if (isHidden) {
-      if (isActive) miniAppPull.set(NO_PULL); // the last bar may have gone in the middle of a pull
-    } else if (miniAppPull.get() !== NO_PULL) {
-      miniAppPull.set(
-        withTiming(hiddenHeight, RISE, (isFinished) => {
-          'worklet';
-          if (isFinished) miniAppPull.set(NO_PULL);
-        }),
-      );
-    }
-  }, [isHidden]);
-
-  const layerStyle = useAnimatedStyle(() => {
-    const isPulled = miniAppPull.get() !== NO_PULL;
-    return { transform: [{ translateY: isActive && (!isHidden || isPulled) ? 0 : AWAY }] };
-  });
-  const sheetStyle = useAnimatedStyle(() => {
-    const pull = miniAppPull.get();
-    const behindBar = pull === NO_PULL ? 0 : Math.max(0, hiddenHeight - pull);
-    return { transform: [{ translateY: dragY.get() + behindBar }] };
-  });
-  return { layerStyle, sheetStyle };
 }
 
 function shapeOf({ isPopup }: SheetGeometry, isFullscreen: boolean, isAlone: boolean) {

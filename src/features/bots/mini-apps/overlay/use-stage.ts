@@ -1,0 +1,20 @@
+import { useState } from 'react';
+import { type LayoutChangeEvent, useWindowDimensions } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isMiniAppWindow } from '../launch/desktop-windows';
+import type { Stage } from './sheet-geometry';
+import { useKeyboardHeight } from './use-keyboard-height';
+
+/** The room that a mini app can have. `measure` is for the layer that it stands in. */
+export function useStage(isHidden: boolean) {
+  const insets = useSafeAreaInsets();
+  const { width, height } = useWindowDimensions();
+  const [layerHeight, setLayerHeight] = useState(0);
+  const keyboard = useKeyboardHeight(!isHidden);
+  // Phones leave their own bars out of the window.
+  const wholeHeight = Math.max(height, layerHeight);
+  const stage: Stage = { width, height: wholeHeight, insets, keyboard, isWindow: isMiniAppWindow() };
+  const measure = ({ nativeEvent }: LayoutChangeEvent) =>
+    setLayerHeight(Math.round(nativeEvent.layout.height));
+  return { stage, measure };
+}
