@@ -14,7 +14,7 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { pressHashtag } from '../screens/hashtags';
-import { besidePictures, LINE_HEIGHT, type TextLine, TILE_SIZE } from './beside-pictures';
+import { besidePictures, LINE_HEIGHT, SIDE_IMAGE_SIZE, type TextLine } from './beside-pictures';
 import { MeasuredText } from './measured-text';
 import { SidePictures } from './side-pictures';
 import { useUnfolding } from './use-unfolding';
@@ -58,7 +58,7 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
   const mayClose = isLong(doc.text);
   const hasPictures = pictures.length > 0;
   const linesHeight = Math.ceil(CLOSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
-  const unfolding = useUnfolding(hasPictures ? Math.max(linesHeight, TILE_SIZE) : linesHeight);
+  const unfolding = useUnfolding(hasPictures ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
   const { isOpen, isWhole, toggle } = unfolding;
   const { lines, onLines } = useLines(doc, width);
   const beside = isWhole && hasPictures && lines ? besidePictures(lines, pictures.length) : null;
@@ -76,8 +76,8 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
       <Pressable
         accessible={false}
         tabIndex={-1}
-        disabled={!mayClose}
-        onPress={() => isMessageTextSelected() || toggle()}
+        style={!mayClose && styles.still}
+        onPress={() => mayClose && !isMessageTextSelected() && toggle()}
       >
         <Animated.View style={[styles.room, mayClose && unfolding.roomStyle]}>
           <View style={styles.whole}>
@@ -150,6 +150,7 @@ function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
 const useStyles = makeStyles((colors) => ({
   // Browsers scroll what is only hidden, when a link in it gets the focus.
   room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
+  still: { cursor: 'auto' },
   whole: { flexShrink: 0 },
   row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
   text: { flex: 1 },

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { attachmentPreviewText, type MessageAttachment } from '@/model/contents/attachments';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { TILE_GAP } from './beside-pictures';
+import { SIDE_GAP } from './beside-pictures';
 
 const ROW_TILES = 3;
 
@@ -20,7 +20,7 @@ export function CardPictures({ pictures, width }: { pictures: MessageAttachment[
   if (first && pictures.length === 1) {
     return <AttachmentImage attachment={first} maxWidth={width} gallery={gallery} />;
   }
-  const size = Math.floor((width - (ROW_TILES - 1) * TILE_GAP) / ROW_TILES);
+  const size = Math.floor((width - (ROW_TILES - 1) * SIDE_GAP) / ROW_TILES);
   const more = pictures.length - ROW_TILES;
   return (
     <View style={styles.row}>
@@ -48,6 +48,6 @@ export function CardFiles({ files }: { files: MessageAttachment[] }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', gap: TILE_GAP },
+  row: { flexDirection: 'row', gap: SIDE_GAP },
   files: { color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
 }));

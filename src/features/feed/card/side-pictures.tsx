@@ -3,7 +3,7 @@ import { Animated, Text, View } from 'react-native';
 import { AttachmentImage } from '@/features/media/image';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { type TextBesidePictures, TILE_SIZE, TILE_STEP } from './beside-pictures';
+import { SIDE_IMAGE_SIZE, type TextBesidePictures, TILE_STEP } from './beside-pictures';
 import { galleryOf } from './card-pictures';
 
 const TILE_MS = 180;
@@ -24,11 +24,11 @@ export function SidePictures({ pictures, opened, isOpen }: SidePicturesProps) {
   const total = opened?.tiles ?? 1;
   const last = isOpen ? total - 1 : 0;
   return (
-    <View style={[styles.column, { height: opened?.columnHeight ?? TILE_SIZE }]}>
+    <View style={[styles.column, { height: opened?.columnHeight ?? SIDE_IMAGE_SIZE }]}>
       {pictures.slice(0, total).map((picture, index) => {
         const tile = (
           <>
-            <AttachmentImage attachment={picture} size={TILE_SIZE} gallery={galleryOf(pictures)} />
+            <AttachmentImage attachment={picture} size={SIDE_IMAGE_SIZE} gallery={galleryOf(pictures)} />
             {index === last && pictures.length > last + 1 ? (
               <CornerFade label={`+${pictures.length - last - 1}`} />
             ) : null}
@@ -39,16 +39,16 @@ export function SidePictures({ pictures, opened, isOpen }: SidePicturesProps) {
             {tile}
           </View>
         ) : (
-          <FoldedTile key={picture.attachmentId} index={index} total={total} isOpen={isOpen}>
+          <SideTile key={picture.attachmentId} index={index} total={total} isOpen={isOpen}>
             {tile}
-          </FoldedTile>
+          </SideTile>
         );
       })}
     </View>
   );
 }
 
-interface FoldedTileProps {
+interface SideTileProps {
   index: number;
   total: number;
   isOpen: boolean;
@@ -56,7 +56,7 @@ interface FoldedTileProps {
 }
 
 /** Lies under the first tile, and moves to its own place from there: the upper ones first, and back last. */
-function FoldedTile({ index, total, isOpen, children }: FoldedTileProps) {
+function SideTile({ index, total, isOpen, children }: SideTileProps) {
   const styles = useStyles();
   const [progress] = useState(() => new Animated.Value(0));
   useEffect(() => {
@@ -94,7 +94,7 @@ function CornerFade({ label }: { label: string }) {
 }
 
 const useStyles = makeStyles(() => ({
-  column: { width: TILE_SIZE },
+  column: { width: SIDE_IMAGE_SIZE },
   first: { zIndex: 10 },
   tile: { position: 'absolute', left: 0 },
   fade: {

@@ -1,0 +1,60 @@
+import { afterEach, expect, test } from '@jest/globals';
+import { cleanup, fireEvent, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { FeedCard } from '@/features/feed/card/feed-card';
+import type { FeedItem } from '@/model/types/feed';
+import { openStored } from '@/platform/stored-files';
+
+const TEXT = 'Костёр разводят вдвоём: один говорит. '.repeat(10);
+const LINE = 20;
+
+const picture = (digit: number) => ({
+  attachmentId: `${digit}0000000-0000-4000-8000-000000000000`,
+  name: 'photo.jpg',
+  mime: 'image/jpeg',
+  keyB64: '',
+  size: 100,
+  plainSize: 50,
+});
+
+const ITEM: FeedItem = {
+  messageId: 'message',
+  conversationId: 'chat',
+  sequence: '1',
+  senderId: 'anna',
+  createdAt: '2026-12-23T12:00:00.000Z',
+  editedAt: null,
+  kind: 'contacts',
+  text: TEXT,
+  attachments: [1, 2, 3].map(picture),
+  poll: null,
+  botMarkup: null,
+  systemNoticePayload: null,
+  decodeStatus: 'decoded',
+  reactions: [],
+  discussionConversationId: null,
+  discussionCommentCount: null,
+  feedToContacts: true,
+  feedSpaceIds: [],
+};
+
+afterEach(cleanup); // pictures still move
+
+test('an opened text is cut where the phone says that the lines beside its pictures end', async () => {
+  for (const { attachmentId, name } of ITEM.attachments) {
+    const file = await openStored(`attachments/${attachmentId}-${name}`);
+    await file.write(0, Uint8Array.of(1));
+    await file.close();
+  }
+  const stay = () => {};
+  await render(<FeedCard item={ITEM} conversation={undefined} onReply={stay} onPickReaction={stay} />);
+  screen.getByText('+2');
+  await userEvent.setup().press(screen.getByText('Развернуть'));
+  const [, measured] = screen.getAllByText(TEXT.trim(), { includeHiddenElements: true });
+  const lines = (TEXT.match(new RegExp(`.{1,${LINE}}`, 'g')) ?? []).map((text) => ({ text, height: 21 }));
+  await fireEvent(measured!.parent!, 'textLayout', { nativeEvent: { lines } });
+
+  // Three pictures are as high as 13 lines.
+  await screen.findByText(TEXT.slice(0, 13 * LINE).trim());
+  screen.getByText(TEXT.slice(13 * LINE).trim());
+  expect(screen.queryByText('+2')).toBeNull();
+});
