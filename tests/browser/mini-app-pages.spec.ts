@@ -85,6 +85,15 @@ test('an app from elsewhere keeps its own notes and chooses no people', async ({
   await expect(app.getByText('users_request_opened')).toHaveCount(0);
   await press('Закрыть');
   await expect(page.locator('iframe')).toHaveCount(0);
+
+  // The same rights after a redirect, which is part of the launch.
+  await page.route('**/bot-platform/web-app/open', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, json: { ...(await response.json()), url: '/apps/demo/elsewhere' } });
+  });
+  await page.goto('/miniapp/echo_demo_bot');
+  await press('Имена');
+  await answered('"result":[]');
 });
 
 test('a launch that fails says so', async ({ browser, baseURL }) => {

@@ -1,9 +1,6 @@
 import type { SpeakingPage } from './context';
 
-/**
- * Tells the pages to which a launch has led, redirects included, from those behind their links. A launch ends when
- * its page speaks or is loaded.
- */
+/** Tells the pages to which a launch has led, redirects included, from those behind their links. */
 export function followLaunch(uri: string) {
   const origins = new Set([new URL(uri).origin]);
   let isOver = false;

@@ -47,8 +47,9 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       if (!isOfApp || typeof key !== 'string' || typeof b64 !== 'string') return;
       void captureMiniAppResource(botUserId, key, textOf(mime), b64);
     } else if (typeof eventType === 'string') {
-      launch.end();
-      onEvent(eventType, eventData, launch.pageOf(origin));
+      const page = launch.pageOf(origin);
+      if (page.isLaunched) launch.end(); // else a redirect may have been faster than the word of it
+      onEvent(eventType, eventData, page);
     }
   };
   const openCopy = async () => {

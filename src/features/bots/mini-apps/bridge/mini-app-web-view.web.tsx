@@ -3,6 +3,9 @@ import { readFields } from './event-fields';
 import { followLaunch } from './launched-pages';
 import type { MiniAppWebViewProps } from './mini-app-web-view-props';
 
+/** A frame may be loaded a moment before its page is heard for the first time. */
+const FIRST_WORD_MS = 3000;
+
 /** A bot's page. It can neither look into the app nor lead it away, and gets no camera or microphone. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botName, backgroundColor, onEvent, onLoadEnd } = props;
@@ -40,7 +43,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       sandbox="allow-scripts allow-same-origin allow-forms"
       referrerPolicy="no-referrer"
       onLoad={() => {
-        launch.end();
+        setTimeout(launch.end, FIRST_WORD_MS);
         onLoadEnd();
       }}
       style={{ flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}
