@@ -43,6 +43,10 @@ test('a post, its reactions, edits and end reach the other person without a relo
   const { anna, boris } = people;
   await publish(anna.client, 'Первый пост');
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
+  for (const { client } of [anna, boris]) {
+    const author = await client.run(({ feed }, id) => feed().users[id]?.id, anna.id);
+    expect(author).toBe(anna.id);
+  }
   await publish(anna.client, 'Второй');
   await waitForTexts(boris.client, ['Второй', 'Первый пост']);
 

@@ -76,7 +76,10 @@ export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
   };
 }
 
-export function belongsInFeed(message: MessageEnvelope, source: FeedSource): boolean {
+export function belongsInFeed(
+  message: Pick<MessageEnvelope, 'deletedAt' | 'senderId' | 'contentKind' | 'feedAt'>,
+  source: FeedSource,
+): boolean {
   if (message.deletedAt) return false;
   if (source.feedOwnerId || source.type === 'SYSTEM') return true;
   if (source.type === 'DIRECT') return source.botUserId !== null && message.senderId === source.botUserId;

@@ -66,10 +66,14 @@ async function learnNewest(): Promise<void> {
 const knownSource = (conversationId: string): FeedSource | undefined =>
   feedState.getState().conversations[conversationId];
 
-async function sourceOf(message: MessageEnvelope): Promise<FeedSource | undefined> {
-  const { conversationId, feedSpaceIds } = message;
-  const known = knownSource(conversationId);
-  if (known) return known;
+/** Whether the source is known, and who writes there. */
+function isNamed(conversationId: string): boolean {
+  const source = knownSource(conversationId);
+  return source !== undefined && (!source.feedOwnerId || source.feedOwnerId in feedState.getState().users);
+}
+
+async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promise<FeedSource | undefined> {
+  if (isNamed(conversationId)) return knownSource(conversationId);
   const chat = useConversationListStore
     .getState()
     .conversations.find((listed) => listed.conversationId === conversationId);
@@ -78,11 +82,11 @@ async function sourceOf(message: MessageEnvelope): Promise<FeedSource | undefine
     if (belongsInFeed(message, source)) await learn([source], source.botUserId ? [participantOf(chat)] : []);
     return source;
   }
-  if (!feedSpaceIds) return undefined; // no post
+  if (!message.feedSpaceIds) return undefined; // no post
   await learnNewest();
   // The answer on its way may have been older than the post.
-  if (!knownSource(conversationId)) await learnNewest();
-  if (!knownSource(conversationId)) renewSoon(); // too many at once
+  if (!isNamed(conversationId)) await learnNewest();
+  if (!isNamed(conversationId)) renewSoon(); // too many at once
   return knownSource(conversationId);
 }
 
