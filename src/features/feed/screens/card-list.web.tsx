@@ -21,11 +21,17 @@ const SCROLLER = {
 const CONTENT = { display: 'flex', flexDirection: 'column', flexGrow: 1, flexShrink: 0 } as const;
 const CELL = { display: 'flex', flexDirection: 'column', flexShrink: 0, overflow: 'clip' } as const;
 
+const ROOM = { flexShrink: 0 } as const;
+
 const topOf = (element: Element) => element.getBoundingClientRect().top;
+
+/** Somebody who has not scrolled for so long reads. */
+const REST_MS = 150;
 
 /**
  * Only the cards around the view are drawn, one below the other, with room in place of the others. Whatever changes
- * above the card that is being read, the list is scrolled by as much.
+ * above the card that is being read, the room above takes it up: a list that is scrolled by its reader must not be
+ * scrolled by us as well.
  */
 export function CardList(props: CardListProps) {
   'use no memo'; // heights are measured and kept outside of the state
@@ -33,34 +39,59 @@ export function CardList(props: CardListProps) {
   const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset, onMeasure, ref } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
+  const roomAbove = useRef<HTMLDivElement>(null);
   const [part, setPart] = useState<DrawnPart>(() => firstPart(items.length));
   const [heights] = useState(() => new Map<string, number>());
-  /** Where the cards that are being read stood in the content. */
-  const places = useRef<{ key: string; place: number }[]>([]);
+  const room = useRef(0);
+  /** Where the cards stand that are being read. None at the top: new ones push the others down there. */
+  const places = useRef<{ key: string; top: number }[]>([]);
   /** The list goes up by itself: first the top is drawn. */
   const rise = useRef<'asked' | 'at once' | 'under way' | null>(null);
   const frame = useRef(0);
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const cells = () => [...(content.current?.querySelectorAll<HTMLElement>(':scope > [data-card]') ?? [])];
-  const placeOf = (cell: Element) => topOf(cell) - topOf(content.current!);
+  const setRoom = (height: number) => {
+    room.current = height;
+    roomAbove.current!.style.height = `${height}px`;
+  };
 
-  const notePlaces = () => {
+  const notePlaces = useEffectEvent(() => {
     const element = scroller.current!;
     const readingLine = topOf(element) + header.height;
-    const isHeld = element.scrollTop >= NEAR_TOP && !rise.current;
+    const isHeld = !rise.current && (part.from !== null || element.scrollTop >= NEAR_TOP);
     places.current = isHeld
       ? cells()
           .filter((cell) => cell.getBoundingClientRect().bottom > readingLine)
-          .map((cell) => ({ key: cell.dataset.card!, place: placeOf(cell) }))
+          .map((cell) => ({ key: cell.dataset.card!, top: topOf(cell) }))
       : [];
-  };
+  });
   const holdPlaces = useEffectEvent(() => {
     const drawn = new Map(cells().map((cell) => [cell.dataset.card, cell]));
     const held = places.current.find(({ key }) => drawn.has(key));
-    const moved = held ? placeOf(drawn.get(held.key)!) - held.place : 0;
-    if (Math.abs(moved) >= 1) scroller.current!.scrollTop += moved;
+    if (!held) {
+      // The reader has jumped, or stands at the top.
+      if (places.current.length > 0 || part.from === null) setRoom(part.above);
+      return;
+    }
+    const moved = topOf(drawn.get(held.key)!) - held.top;
+    if (Math.abs(moved) < 0.1) return;
+    const missing = Math.max(0, moved - room.current);
+    setRoom(Math.max(0, room.current - moved));
+    if (missing > 0) scroller.current!.scrollTop += missing;
+  });
+  /** At rest the room becomes what the cards in it will need. */
+  const settle = useEffectEvent(() => {
+    const change = Math.round(part.above - room.current);
+    if (change === 0 || rise.current) return;
+    setRoom(room.current + change);
+    scroller.current!.scrollTop += change;
     notePlaces();
   });
+  const settleSoon = () => {
+    clearTimeout(resting.current);
+    resting.current = setTimeout(() => settle(), REST_MS);
+  };
 
   /** Draws what has come into view at once, and what may come next a card a frame. */
   const look = useEffectEvent(() => {
@@ -69,11 +100,10 @@ export function CardList(props: CardListProps) {
     const drawn = cells();
     for (const cell of drawn) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = drawn[0];
-    const viewTop = topOf(element);
     const wanted = aroundView(part, {
       keys: items.map(({ messageId }) => messageId),
       heights,
-      firstTop: first ? topOf(first) - viewTop : header.height,
+      firstTop: first ? topOf(first) - topOf(element) : header.height,
       viewHeight: element.clientHeight,
       isAtTop: element.scrollTop < NEAR_TOP,
     });
@@ -91,16 +121,23 @@ export function CardList(props: CardListProps) {
     const element = scroller.current!;
     const isSmooth = rise.current === 'asked';
     rise.current = isSmooth && element.scrollTop > 0 ? 'under way' : null;
+    places.current = [];
+    setRoom(0);
     // The way is short, through cards that are drawn.
     element.scrollTop = isSmooth ? Math.min(element.scrollTop, element.clientHeight / 2) : 0;
     if (isSmooth) element.scrollTo({ top: 0, behavior: 'smooth' });
   };
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other cards are drawn
   useLayoutEffect(() => {
     if (rise.current === 'asked' || rise.current === 'at once') beginRise();
-  });
+    else holdPlaces();
+  }, [part]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other cards may have other heights
-  useLayoutEffect(() => lookSoon(), [items, part]);
+  useLayoutEffect(() => {
+    lookSoon();
+    settleSoon();
+  }, [items, part]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useLayoutEffect(() => {
     scroller.current!.scrollTop = startOffset;
@@ -114,6 +151,7 @@ export function CardList(props: CardListProps) {
     return () => {
       observer.disconnect();
       cancelAnimationFrame(frame.current);
+      clearTimeout(resting.current);
     };
   }, []);
 
@@ -123,6 +161,7 @@ export function CardList(props: CardListProps) {
     if (isScrolled) header.reset(offset);
     notePlaces();
     look();
+    settleSoon();
   };
   const letGo = () => {
     rise.current = null;
@@ -153,11 +192,11 @@ export function CardList(props: CardListProps) {
       <div ref={content} style={{ ...CONTENT, paddingTop: header.height + FIRST_CARD_GAP }}>
         {top}
         {items.length === 0 ? empty : null}
-        <div style={{ flexShrink: 0, height: part.above }} />
+        <div ref={roomAbove} style={ROOM} />
         {items.slice(start, start + part.count).map((item) => (
           <Cell key={item.messageId} item={item} renderCard={renderCard} />
         ))}
-        <div style={{ flexShrink: 0, height: items.length > start + part.count ? part.below : 0 }} />
+        <div style={{ ...ROOM, height: items.length > start + part.count ? part.below : 0 }} />
         {bottom}
       </div>
     </div>
