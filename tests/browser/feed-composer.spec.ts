@@ -1,0 +1,71 @@
+import { expect, type Page } from '@playwright/test';
+import { isBuilt } from '../../src/core/not-built.ts';
+import { act } from './control.ts';
+import { newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+test.skip(!isBuilt('feed'), 'The tab of the feed is still hidden');
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'Что нового?' });
+const sendButton = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true });
+
+async function openFeed(page: Page, { email, password }: { email: string; password: string }) {
+  await signIn(page, email, password);
+  await page.getByRole('tab', { name: 'Лента' }).click();
+}
+
+async function attach(page: Page, what: string, files: { name: string; mimeType: string; buffer: Buffer }[]) {
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: what }).click();
+  await (await chooser).setFiles(files);
+}
+
+test('a post whose upload broke off waits above the feed, and goes out once after a reload', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
+  const [writer, reader] = await Promise.all([browser.newPage(), browser.newPage()]);
+  await Promise.all([openFeed(writer, marina), openFeed(reader, igor)]);
+
+  await writer.route(/\/attachments/, (route) => route.abort());
+  await writer.getByRole('button', { name: 'Новая запись в ленту' }).click();
+  await field(writer).fill('План на субботу');
+  await attach(writer, 'Файл', [{ name: 'план.txt', mimeType: 'text/plain', buffer: Buffer.from('Лес') }]);
+  await expect(writer.getByText('план.txt')).toBeVisible();
+  await sendButton(writer).click();
+  await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
+  await writer.reload();
+  await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
+  await writer.unroute(/\/attachments/);
+  await writer.getByRole('button', { name: 'Повторить' }).click();
+
+  for (const page of [writer, reader]) await expect(page.getByText('План на субботу')).toHaveCount(1);
+  await expect(writer.getByText(/Ждёт отправки/)).toHaveCount(0);
+  await expect(reader.getByText('план.txt')).toBeVisible();
+});
+
+test('what is being written stays while the window changes its width', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await browser.newPage({ viewport: { width: 1500, height: 900 } });
+  await openFeed(page, igor);
+  await field(page).fill('Куда поедем?');
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  await page.getByRole('button', { name: 'Опрос' }).click();
+  await page.getByPlaceholder('Текст вопроса').fill('Лес или озеро?');
+  await page.setViewportSize({ width: 600, height: 900 });
+  for (const [index, answer] of ['Лес', 'Озеро'].entries()) {
+    await page.getByPlaceholder(/Ответ/).nth(index).fill(answer);
+  }
+  await page.getByRole('button', { name: 'Создать' }).click();
+
+  await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
+  await expect(field(page)).toHaveValue('Куда поедем?');
+  await expect(page.getByText('Лес или озеро?')).toBeVisible();
+  await sendButton(page).click();
+  await expect(page.getByText('Куда поедем?')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Новая запись в ленту' })).toBeVisible();
+  await expect(page.getByText('Озеро', { exact: true })).toBeVisible();
+});
