@@ -82,5 +82,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.fillSubtle,
   },
   // The longest name is a little wider than the button.
-  label: { marginHorizontal: -8, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  label: { maxWidth: 84, marginHorizontal: -8, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
 }));
