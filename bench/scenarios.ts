@@ -1,5 +1,6 @@
 import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
 import { TestClient } from '../tests/helpers/client.ts';
+import { streamedReply } from './bots.ts';
 import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
 import { album, photo, song, upload } from './files.ts';
@@ -357,6 +358,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'hide-space': hideSpace,
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
+  'streamed-reply': streamedReply,
   'shared-media': sharedMedia, // it leaves photos at the end of the long chat
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

@@ -1,6 +1,5 @@
 import { pressInlineButton } from '@/api/bot-platform-api';
 import { accountWatch } from '@/core/this-account';
-import { confirmAndShareToFeed } from '@/features/bots/mini-apps/bridge/client-actions';
 import { openForward } from '@/features/chat-list/sharing/open-forward';
 import type { InlineButton } from '@/model/contents/bot-markup';
 import type { BotCallbackAnswer } from '@/model/types/bots';
@@ -26,7 +25,11 @@ export async function handleInlineButtonPress(
   if (!messageId) return;
   switch (button.kind) {
     case 'feed_share': {
-      const outcome = await confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []);
+      // The feed comes with scripts of its own.
+      const outcome = await import('@/features/bots/mini-apps/bridge/client-actions').then(
+        (actions) => actions.confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []),
+        () => 'failed',
+      );
       if (outcome === 'published') toast('Опубликовано в ленте');
       if (outcome === 'failed') toast('Не удалось опубликовать — попробуйте ещё раз');
       return;
