@@ -1,0 +1,25 @@
+import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { screen, signIn, startApp, stopApp, user } from './app';
+
+beforeAll(async () => {
+  await startApp();
+  await signIn('timur_a@example.com', 'demo-pass-1');
+  await user.type(await screen.findByPlaceholderText('Поиск чатов'), 'echo_demo_bot');
+  await user.press(await screen.findByText('Эхо (@echo_demo_bot)'));
+});
+afterAll(stopApp);
+
+test('a bot is begun, answered by its keyboard and told of a press', async () => {
+  await user.press(await screen.findByText('Начать'));
+  await user.press(await screen.findByText('Ау!'));
+  await user.press(await screen.findByLabelText('Подсказка'));
+  await screen.findByText('Нажатие дошло');
+});
+
+test('its menu takes the place of the keyboard, and sends a command', async () => {
+  await user.press(screen.getByLabelText('Меню бота'));
+  expect(screen.getByLabelText('Кнопки бота')).toBeTruthy();
+  await user.press(await screen.findByText('Убрать клавиатуру'));
+  await screen.findByText(/^Клавиатура убрана/);
+  expect(screen.queryByLabelText('Кнопки бота')).toBeNull();
+});
