@@ -34,13 +34,20 @@ export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
   return { ref, focusSoon, query, setQuery, isOpen, setFocus, clear };
 }
 
-export function FeedSearchField({ search, placeholder }: { search: FeedSearch; placeholder: string }) {
+interface FeedSearchFieldProps {
+  search: FeedSearch;
+  placeholder: string;
+  raised?: boolean;
+}
+
+export function FeedSearchField({ search, placeholder, raised }: FeedSearchFieldProps) {
   return (
     <ListSearchField
       ref={search.ref}
       value={search.query}
       onChangeText={search.setQuery}
       placeholder={placeholder}
+      raised={raised}
       onFocus={() => search.setFocus(true)}
       onBlur={() => search.setFocus(search.query.trim() !== '')}
       trailing={search.isOpen ? <ClearSearchButton onPress={search.clear} label="Закрыть поиск" /> : null}

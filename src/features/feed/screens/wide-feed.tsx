@@ -58,7 +58,7 @@ export function WideFeed() {
             ground={colors.background}
             search={
               <>
-                <FeedSearchField search={search} placeholder="Поиск по ленте" />
+                <FeedSearchField search={search} placeholder="Поиск по ленте" raised />
                 {panel ? <FeedComposer inline /> : null}
               </>
             }

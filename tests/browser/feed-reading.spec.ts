@@ -1,0 +1,57 @@
+import { expect } from '@playwright/test';
+import { act, newPerson, say } from './control.ts';
+import { signIn } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+test('new posts are counted and move nothing, and a finger leads through the feeds', async ({ browser }) => {
+  const { baseURL } = test.info().project.use;
+  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  await act(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
+  await act(baseURL, reader.username, 'POST', '/spaces', {});
+  const feed = await act<{ conversationId: string }>(baseURL, writer.username, 'POST', '/feed/my', {});
+  const post = (from: number, to: number) =>
+    say(
+      baseURL,
+      writer.username,
+      feed.conversationId,
+      Array.from({ length: to - from + 1 }, (_, index) => `Запись ${from + index}.`),
+    );
+  await post(1, 14);
+
+  const page = await browser.newPage({
+    hasTouch: true,
+    isMobile: true,
+    viewport: { width: 390, height: 844 },
+  });
+  await signIn(page, reader.email, reader.password);
+  await page.goto('/feed');
+  const card = (number: number) => page.getByRole('article').filter({ hasText: `Запись ${number}.` });
+  const touch = await finger(page);
+  await expect(card(14)).toBeInViewport();
+  await expect(async () => {
+    await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
+    await expect(card(8)).toBeInViewport({ timeout: 300 });
+  }).toPass();
+  await page.waitForTimeout(500); // the list runs out
+  const before = await card(8).boundingBox();
+
+  await post(15, 17);
+  const up = page.getByRole('button', { name: 'Наверх, к новым записям' });
+  await expect(up).toContainText('3');
+  expect(await card(8).boundingBox()).toEqual(before);
+  await up.tap();
+  await expect(card(17)).toBeInViewport({ ratio: 1 });
+  await expect(up).toHaveCount(0);
+
+  // Twice, because a row that has moved must still feel the finger.
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
+  for (let round = 0; round < 2; round++) {
+    await touch.swipe({ x: 330, y: 500 }, { x: 100, y: 504 });
+    await expect(tab('Все')).toHaveAttribute('aria-selected', 'false');
+    await expect(card(17)).not.toBeInViewport();
+    await touch.swipe({ x: 60, y: 500 }, { x: 300, y: 504 });
+    await expect(tab('Все')).toHaveAttribute('aria-selected', 'true');
+    await expect(card(17)).toBeInViewport({ ratio: 1 });
+  }
+});
