@@ -4,9 +4,11 @@ import { streamedReply } from './bots.ts';
 import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
 import { album, photo, song, upload } from './files.ts';
+import { miniApps } from './mini-apps.ts';
 import { signIn } from './page.ts';
 import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
+import { appearance, storage } from './settings.ts';
 import { hideSpace } from './spaces.ts';
 import {
   type Bench,
@@ -359,6 +361,9 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
   'streamed-reply': streamedReply,
+  appearance,
+  storage,
+  'mini-apps': miniApps,
   'shared-media': sharedMedia, // it leaves photos at the end of the long chat
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };
