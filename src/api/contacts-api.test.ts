@@ -1,0 +1,19 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import { clearPhoneBook, removeContact, removeImportedContacts } from './contacts-api';
+
+afterEach(() => {
+  setDecoyMode(false);
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['a contact', () => removeContact('anna')],
+  ['imported contacts', removeImportedContacts],
+  ['the phone book', clearPhoneBook],
+])('whoever opens the made-up chats cannot delete %s', async (_what, remove) => {
+  const send = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('{}'));
+  setDecoyMode(true);
+  await expect(remove()).rejects.toThrow('Network request failed');
+  expect(send).not.toHaveBeenCalled();
+});
