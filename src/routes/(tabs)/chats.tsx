@@ -1,10 +1,15 @@
+import { isBuilt } from '@/core/not-built';
 import { ChatListScreen } from '@/features/chat-list/chat-list-screen';
 import { useFetchedAhead } from '@/shell/use-fetched-ahead';
 
 const fetchChatScreen = () => import('../chats/[chatId]');
+const fetchFeed = async () => isBuilt('feed') && import('./feed');
+/** First what is pressed first. */
+const CHATS_ARE_THERE_MS = 800;
 
 export default function ChatsRoute() {
   // Fetched with the first click, it would show its waiting state for a third of a second.
   useFetchedAhead(fetchChatScreen);
+  useFetchedAhead(fetchFeed, CHATS_ARE_THERE_MS);
   return <ChatListScreen />;
 }

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useNavigation } from 'expo-router';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useDeferredValue, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { perWorld } from '@/core/account-store';
 import { FoldingRow } from '@/features/chat/timeline/folding-row';
@@ -40,7 +40,9 @@ export function FeedPage(props: FeedPageProps) {
   const { spaceId, isShown, header, endless, onPickReaction, wide } = props;
   const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
   const visible = useVisibleItems(spaceId);
-  const items = isShown ? visible : visible.slice(0, CARDS_AT_REST);
+  // The feed in view is drawn first, its neighbours right after.
+  const cardsAtRest = useDeferredValue(CARDS_AT_REST, 0);
+  const items = isShown ? visible : visible.slice(0, cardsAtRest);
   const cards = useRef<CardListHandle>(null);
   const arrivals = useArrivals(visible, isShown);
 
