@@ -54,7 +54,10 @@ export function CardList(props: CardListProps) {
       onScrollEndDrag={rest}
       onMomentumScrollEnd={rest}
       onEndReachedThreshold={2}
-      onEndReached={() => measure({})}
+      onEndReached={({ distanceFromEnd }) => {
+        const { height, contentHeight } = measures.current;
+        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // it may still run
+      }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {
         if (!isPlaced.current && contentHeight > measures.current.height) {

@@ -35,7 +35,7 @@ export function PhoneFeed() {
     width: window.width,
     focused: feed.focused && !search.isOpen,
   });
-  useNeighbours(carousel.pages.map(({ id }) => id));
+  useNeighbours(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.shown));
   const [menuOpen, setMenuOpen] = useState(false);
 
   return (
