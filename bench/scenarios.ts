@@ -3,6 +3,7 @@ import { TestClient } from '../tests/helpers/client.ts';
 import { streamedReply } from './bots.ts';
 import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
+import { feed } from './feed.ts';
 import { album, photo, song, upload } from './files.ts';
 import { miniApps } from './mini-apps.ts';
 import { signIn } from './page.ts';
@@ -361,6 +362,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
   'streamed-reply': streamedReply,
+  feed,
   appearance,
   storage,
   'mini-apps': miniApps,
