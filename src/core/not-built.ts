@@ -3,7 +3,6 @@
  * for it. With the last name this file goes.
  */
 export type NotBuilt =
-  | 'feed'
   | 'bots' // assistants and mini apps, too
   | 'calls';
 

@@ -121,10 +121,7 @@ function MainTabs() {
         listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
       />
       <Tabs.Screen name="contacts" options={{ title: 'Контакты' }} />
-      <Tabs.Screen
-        name="feed"
-        options={{ title: 'Лента', hidden: !isBuilt('feed'), sceneStyle: scene(windowWidth) }}
-      />
+      <Tabs.Screen name="feed" options={{ title: 'Лента', sceneStyle: scene(windowWidth) }} />
       <Tabs.Screen name="calls" options={{ title: 'Звонки', hidden: !isBuilt('calls') }} />
       <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />
     </Tabs>

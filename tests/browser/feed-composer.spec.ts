@@ -1,10 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { isBuilt } from '../../src/core/not-built.ts';
 import { act } from './control.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
-
-test.skip(!isBuilt('feed'), 'The tab of the feed is still hidden');
 
 const field = (page: Page) => page.getByRole('textbox', { name: 'Что нового?' });
 const sendButton = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true });

@@ -1,9 +1,8 @@
-import { isBuilt } from '@/core/not-built';
 import { ChatListScreen } from '@/features/chat-list/chat-list-screen';
 import { useFetchedAhead } from '@/shell/use-fetched-ahead';
 
 const fetchChatScreen = () => import('../chats/[chatId]');
-const fetchFeed = async () => isBuilt('feed') && import('./feed');
+const fetchFeed = () => import('./feed');
 /** First what is pressed first. */
 const CHATS_ARE_THERE_MS = 800;
 
