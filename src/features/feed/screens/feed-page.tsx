@@ -44,7 +44,7 @@ export function FeedPage(props: FeedPageProps) {
   const cardsAtRest = useDeferredValue(CARDS_AT_REST, 0);
   const items = isShown ? visible : visible.slice(0, cardsAtRest);
   const cards = useRef<CardListHandle>(null);
-  const arrivals = useArrivals(visible, isShown);
+  const arrivals = useArrivals(visible, isShown && !wide);
 
   const place = usePlace(spaceId);
   const [startOffset] = useState(() => (isShown && !wide ? place.get() : 0));
@@ -92,7 +92,7 @@ export function FeedPage(props: FeedPageProps) {
           )
         }
       />
-      {arrivals.missed > 0 && !wide ? <UpButton count={arrivals.missed} onPress={() => rise(true)} /> : null}
+      {arrivals.missed > 0 ? <UpButton count={arrivals.missed} onPress={() => rise(true)} /> : null}
     </View>
   );
 }
@@ -121,8 +121,8 @@ function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean)
   }, [navigation, isShown, isWide]);
 }
 
-/** What has come above since the reader went down. At the top new cards come into view instead. */
-function useArrivals(items: FeedItem[], isShown: boolean) {
+/** What has come above since the reader went down. At the top new cards unfold instead. Wide windows do neither. */
+function useArrivals(items: FeedItem[], isOn: boolean) {
   const [missed, setMissed] = useState(0);
   const [reader] = useState(() => {
     let reading = beginReading();
@@ -142,9 +142,9 @@ function useArrivals(items: FeedItem[], isShown: boolean) {
     };
   });
   useEffect(() => {
-    if (isShown) reader.read(items);
+    if (isOn) reader.read(items);
     else reader.leave();
-  }, [items, isShown, reader]);
+  }, [items, isOn, reader]);
   return { missed, ...reader };
 }
 
