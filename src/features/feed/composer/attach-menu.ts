@@ -2,7 +2,7 @@ import { Keyboard } from 'react-native';
 import { pickFileOfAnyKind, pickImageOrVideo } from '@/features/media/picking/sources';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
-import { openComposers } from './recording';
+import { openComposers, openWindow } from './recording';
 import { useWrittenStore } from './written';
 
 /** What can go along with a post. */
@@ -19,7 +19,7 @@ export function openAttachMenu() {
     }
   };
   const openPoll = () => {
-    openComposers.openWindow('poll');
+    openWindow('poll');
     comeBack();
   };
   Keyboard.dismiss();

@@ -22,7 +22,7 @@ import { usePostReaders } from './audience';
 import { IconButton, RecordingRow, SendButton } from './control-buttons';
 import { useMentionable } from './mentions';
 import { PostAttachments } from './post-attachments';
-import { recordVideoNote, recordVoice, voice } from './recording';
+import { openWindow, recordVoice, voice } from './recording';
 import { sendWritten } from './sends';
 import { hasContent, useWrittenStore, writtenFor } from './written';
 
@@ -70,7 +70,11 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
                 />
               ) : (
                 <>
-                  <IconButton icon="camera" label="Записать видеосообщение" onPress={recordVideoNote} />
+                  <IconButton
+                    icon="camera"
+                    label="Записать видеосообщение"
+                    onPress={() => openWindow('video-note')}
+                  />
                   <IconButton
                     icon="mic"
                     label="Записать голосовое сообщение"
@@ -129,12 +133,12 @@ function useWritingField(
   const [isFocused, setFocused] = useState(false);
   const people = useMentionable(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
-  const { write } = useWrittenStore.getState();
+  const write = (written: string) => useWrittenStore.getState().write(key, written);
   const type = (written: string) => {
     const { newEnd } = findTextChange(text, written, selection.start);
     setSelection({ start: newEnd, end: newEnd }); // not every change of the text is followed by a report of the caret
     setCaret(undefined);
-    write(key, written);
+    write(written);
   };
   const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
   const found = query === null ? [] : matchMentions(query, people, contactsById);
@@ -146,7 +150,7 @@ function useWritingField(
         const begun = text.slice(0, selection.start).lastIndexOf('@');
         if (begun < 0) return;
         const before = `${text.slice(0, begun)}@${getMentionToken(user)} `;
-        write(key, before + text.slice(selection.start));
+        write(before + text.slice(selection.start));
         const behind = { start: before.length, end: before.length };
         setSelection(behind);
         setCaret(behind);

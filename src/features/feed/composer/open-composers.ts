@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 
 /** Windows over everything, for the post that is being written. */
-type ComposerWindow = 'poll' | 'video-note';
+export type ComposerWindow = 'poll' | 'video-note';
 
 interface Composers {
   isOnFeed: boolean;

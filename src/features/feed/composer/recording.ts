@@ -4,7 +4,7 @@ import { createVoiceRecording } from '@/features/media/recording/voice-recording
 import type { FeedAudience } from '@/model/types/messages';
 import { useFeedStore } from '@/store/feed-store';
 import { presentAudience } from './audience';
-import { createOpenComposers } from './open-composers';
+import { type ComposerWindow, createOpenComposers } from './open-composers';
 import { publishVoice } from './sends';
 
 /** Of a voice that is being sent: whom it was meant for when that was decided. */
@@ -18,7 +18,8 @@ export const openComposers = createOpenComposers({
   dropRecording: voice.cancelRecording,
 });
 
-const worldRecording = perWorld(
+/** What is begun here ends with the account and its world. */
+const beginInWorld = perWorld(
   () => ({}),
   () => {
     voice.cancelRecording();
@@ -27,7 +28,7 @@ const worldRecording = perWorld(
 );
 
 export async function recordVoice(): Promise<void> {
-  worldRecording();
+  beginInWorld();
   openComposers.beginRecording();
   const comeBack = openComposers.goInFront(); // the system may ask for permission
   Keyboard.dismiss();
@@ -35,10 +36,10 @@ export async function recordVoice(): Promise<void> {
   comeBack();
 }
 
-export function recordVideoNote() {
-  worldRecording();
+export function openWindow(window: ComposerWindow) {
+  beginInWorld();
   Keyboard.dismiss();
-  openComposers.openWindow('video-note');
+  openComposers.openWindow(window);
 }
 
 export function sendVoice() {

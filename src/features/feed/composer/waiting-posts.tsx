@@ -18,6 +18,9 @@ const MOST_LINES = 4;
 /** Most posts are gone by then: until then there is nothing to decide. */
 const PATIENCE_MS = 3000;
 
+const retry = (post: WaitingPost) => void useFeedStore.getState().retryPost(post);
+const discard = (post: WaitingPost) => void useFeedStore.getState().discardPost(post);
+
 /** Above the newest entries: posts of the user that were not sent yet, with ways to try again and to give them up. */
 export function WaitingPosts() {
   const posts = useFeedStore((state) => state.waitingPosts);
@@ -31,7 +34,6 @@ function WaitingCard({ post }: { post: WaitingPost }) {
   const text = poll ? `📊 ${poll.question}` : stripMarkup(renderText ?? '');
   const isFailed = post.row.sendStatus === 'failed';
   const isStuck = useIsStuck(post) || isFailed;
-  const { retryPost, discardPost } = useFeedStore.getState();
   return (
     <View style={frame.card}>
       <StatusLine post={post} isFailed={isFailed} isStuck={isStuck} />
@@ -43,8 +45,8 @@ function WaitingCard({ post }: { post: WaitingPost }) {
       <WaitingFiles post={post} />
       {isStuck ? (
         <View style={styles.buttons}>
-          <TextButton label="Удалить" color="danger" onPress={() => void discardPost(post)} />
-          <TextButton label="Повторить" color="accent" onPress={() => void retryPost(post)} />
+          <TextButton label="Удалить" color="danger" onPress={() => discard(post)} />
+          <TextButton label="Повторить" color="accent" onPress={() => retry(post)} />
         </View>
       ) : null}
     </View>
@@ -79,8 +81,6 @@ function StatusLine({ post, isFailed, isStuck }: { post: WaitingPost; isFailed: 
 function WaitingFiles({ post }: { post: WaitingPost }) {
   const styles = useStyles();
   const { pendingAttachments: files, attachmentTransferIds: transferIds } = post.row;
-  const { retryPost, discardPost } = useFeedStore.getState();
-  const discard = () => void discardPost(post);
   if (files.length === 0) return null;
   if (!files.every(({ kind }) => kind === 'image')) {
     return <Text style={styles.text}>{attachmentPreviewText(null, files)}</Text>;
@@ -95,12 +95,12 @@ function WaitingFiles({ post }: { post: WaitingPost }) {
             tileWidth={TILE}
             tileHeight={TILE}
             hideProgress
-            onRetry={() => void retryPost(post)}
-            onCancel={discard}
+            onRetry={() => retry(post)}
+            onCancel={() => discard(post)}
           />
         </View>
       ))}
-      <GroupUploadOverlay transferIds={transferIds} onCancel={discard} />
+      <GroupUploadOverlay transferIds={transferIds} onCancel={() => discard(post)} />
     </View>
   );
 }
