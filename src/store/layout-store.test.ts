@@ -11,7 +11,7 @@ test('the pane shows one thing at a time, and the folder over the list stays out
 
   pane.setListFolder('archived');
   pane.openPage('privacy');
-  pane.select('chat', 'message', true);
+  pane.select('chat', 'message', { startInSearch: true });
   expect(shown()).toEqual({ ...empty, chatId: 'chat', targetMessageId: 'message', startInSearch: true });
   pane.openJoinPreview({ chatId: 'group' });
   expect(shown()).toEqual({ ...empty, joinPreview: { chatId: 'group' } });

@@ -30,12 +30,18 @@ interface WidePaneState {
   /** Rises with every choice: the same message may be gone to again. */
   choices: number;
   startInSearch: boolean;
+  /** Closing the chat leads back to the feed. */
+  fromFeed: boolean;
   joinPreview: JoinPreview | null;
   page: WidePageId | null;
   /** Lies over the chat list, so it does not depend on what the pane shows. */
   listFolder: ListFolder | null;
 
-  select(chatId: string, targetMessageId?: string | null, startInSearch?: boolean): void;
+  select(
+    chatId: string,
+    targetMessageId?: string | null,
+    way?: { startInSearch?: boolean; fromFeed?: boolean },
+  ): void;
   openJoinPreview(preview: JoinPreview): void;
   openPage(page: WidePageId): void;
   closePage(): void;
@@ -47,6 +53,7 @@ const EMPTY_PANE = {
   chatId: null,
   targetMessageId: null,
   startInSearch: false,
+  fromFeed: false,
   joinPreview: null,
   page: null,
 };
@@ -57,11 +64,8 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set) => ({
   choices: 0,
   listFolder: null,
 
-  select: (chatId, targetMessageId = null, startInSearch = false) =>
-    set(({ choices }) => ({
-      ...EMPTY_PANE,
-      ...{ chatId, targetMessageId, startInSearch, choices: choices + 1 },
-    })),
+  select: (chatId, targetMessageId = null, way = {}) =>
+    set(({ choices }) => ({ ...EMPTY_PANE, ...way, chatId, targetMessageId, choices: choices + 1 })),
   openJoinPreview: (joinPreview) => set({ ...EMPTY_PANE, joinPreview }),
   openPage: (page) => set({ ...EMPTY_PANE, page }),
   closePage: () => set({ page: null }),

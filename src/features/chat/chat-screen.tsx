@@ -20,14 +20,15 @@ export function ChatScreen() {
   return wide ? <HandOver {...params} /> : <SlidingChat {...params} />;
 }
 
-function HandOver({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
+function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) {
   const router = useRouter();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
   useEffect(() => {
-    useWidePaneStore.getState().select(chatId, messageId ?? null, search === '1');
+    const way = { startInSearch: search === '1', fromFeed: from === 'feed' };
+    useWidePaneStore.getState().select(chatId, messageId ?? null, way);
     if (router.canGoBack()) router.dismissTo('/chats');
     else router.replace('/chats');
-  }, [chatId, messageId, jumpAt, search, router]);
+  }, [chatId, messageId, jumpAt, search, from, router]);
   return <View />;
 }
 

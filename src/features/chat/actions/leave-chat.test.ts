@@ -9,6 +9,7 @@ const router = vi.hoisted(() => ({
   canGoBack: vi.fn(),
   back: vi.fn(() => 'back'),
   dismissTo: vi.fn((path: string) => `to ${path}`),
+  navigate: vi.fn(),
   replace: vi.fn((path: string) => `replaced by ${path}`),
 }));
 vi.mock('expo-router', () => ({ router }));
@@ -51,4 +52,11 @@ test('in the pane comments lead back to their post, every other chat closes', ()
   expect(useWidePaneStore.getState()).toMatchObject({ chatId: 'channel', targetMessageId: 'post' });
   leaveChat(viewOf(person, true), { fromPush: false, fromFeed: false });
   expect(useWidePaneStore.getState().chatId).toBeNull();
+});
+
+test('in the pane what was opened from the feed leads back there', () => {
+  useWidePaneStore.getState().select('chat', null, { fromFeed: true });
+  leaveChat(viewOf(person, true), { fromPush: false, fromFeed: false });
+  expect(useWidePaneStore.getState()).toMatchObject({ chatId: null, fromFeed: false });
+  expect(router.navigate).toHaveBeenCalledExactlyOnceWith('/feed');
 });

@@ -28,6 +28,10 @@ export function leaveChat(view: ChatView, origin: ChatOrigin) {
   if (view.embedded) {
     const parent = parentPlace(view.store.getState());
     const pane = useWidePaneStore.getState();
+    if (pane.fromFeed) {
+      pane.clear();
+      return router.navigate('/feed');
+    }
     return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
   }
   if (fromPush) useSpacesStore.getState().setActiveSpace(detail?.spaceId ?? LEGACY_SPACE_ID);
