@@ -1,41 +1,183 @@
-import { standsInFor } from '@/core/not-built';
+import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { isDecoyMode } from '@/core/this-account';
+import { base64ToBytes } from '@/crypto/encoding';
 import type { MiniAppCachedSession } from '@/model/types/bots';
+import { readBytes, readText } from '@/platform/files';
+import {
+  bytesOf,
+  copyPath,
+  deleteAllCopies,
+  deleteCopy,
+  listCopies,
+  type MiniAppCachedResource,
+  readCopy,
+  saveCopy,
+  writeBody,
+} from './mini-app-copies/copy-files';
+import { MINI_APP_CACHE_LIMIT_BYTES, withoutParameters } from './mini-app-copies/downloads';
+import { composeOfflinePage, type StoredBody } from './mini-app-copies/offline-page';
+import { captureScript } from './mini-app-copies/page-scripts';
+import { refreshCopy } from './mini-app-copies/refresh';
 
-/** Copies of mini apps that open without a connection. */
-standsInFor('bots');
+/*
+ * Copies of mini apps that open without a connection. They hold signed launch data, so they end with the account.
+ * Nothing here fails: without a copy the page just needs a connection.
+ */
 
-export const getMiniAppCacheSize = (): number => 0;
+const log = createDevLogger('mini-app-cache');
 
-export async function clearMiniAppCache(): Promise<void> {}
+const MINI_APP_CACHE_MAX_IDLE_DAYS = 30;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MINI_APP_CAPTURE_MAX_BYTES = 2 * 1024 * 1024;
+const MAX_CAPTURE_LENGTH = 4 * 1024 * 1024;
+const MAX_PARKED_CAPTURES = 30;
+/** A page that asks for something under ever new addresses would fill the device with small files. */
+const MAX_RESOURCES = 1000;
 
-export async function purgeStaleMiniAppCaches(_now: number): Promise<void> {}
+type Capture = [key: string, mime: string, base64: string];
 
-export const getCachedMiniAppSession = async (_botUserId: string): Promise<MiniAppCachedSession | null> =>
-  null;
+/** Replaced when all copies go: what is at work then leaves nothing behind. */
+let memory = newMemory();
+function newMemory() {
+  return {
+    /** What pages have fetched before they were stored themselves; null where that is not allowed. */
+    parked: new Map<string, Capture[] | null>(),
+  };
+}
 
-export async function rememberMiniAppOpened(
-  _botUserId: string,
-  _session: MiniAppCachedSession | null,
-): Promise<void> {}
+const queue = createKeyedQueue();
+
+/** One piece of work after the other on each copy. */
+function inTurn(botUserId: string, work: () => Promise<void>): Promise<void> {
+  const begun = memory;
+  return queue(sanitizeAccountScope(botUserId), async () => {
+    if (begun !== memory) return;
+    await work().catch((error) => log('work on a copy failed', { error: String(error) }));
+    if (begun !== memory) await deleteCopy(botUserId);
+  }).catch(() => {}); // the next cleaning finds it
+}
+
+export function getMiniAppCacheSize(): number {
+  try {
+    return listCopies().reduce((sum, name) => sum + (readCopy(name)?.totalBytes ?? 0), 0);
+  } catch {
+    return 0;
+  }
+}
+
+export async function clearMiniAppCache(): Promise<void> {
+  memory = newMemory();
+  await deleteAllCopies().catch((error) => log('copies stay', { error: String(error) }));
+}
+
+/** Also those of whoever was signed in before. */
+export async function purgeStaleMiniAppCaches(now = Date.now()): Promise<void> {
+  const purge = (name: string) =>
+    inTurn(name, async () => {
+      const lastOpenedAt = readCopy(name)?.lastOpenedAt ?? Number.NEGATIVE_INFINITY;
+      if (now - lastOpenedAt > MINI_APP_CACHE_MAX_IDLE_DAYS * DAY_MS) await deleteCopy(name);
+    });
+  try {
+    await Promise.all(listCopies().map(purge));
+  } catch (error) {
+    log('copies cannot be listed', { error: String(error) });
+  }
+}
+
+export async function getCachedMiniAppSession(botUserId: string): Promise<MiniAppCachedSession | null> {
+  const copy = isDecoyMode() ? null : readCopy(botUserId);
+  return (copy?.html && copy.session) ?? null;
+}
+
+export const rememberMiniAppOpened = (
+  botUserId: string,
+  session: MiniAppCachedSession | null,
+): Promise<void> =>
+  inTurn(botUserId, async () => {
+    const copy = readCopy(botUserId);
+    if (!copy) return;
+    await saveCopy({ ...copy, lastOpenedAt: Date.now(), session: session ?? copy.session });
+  });
 
 export async function refreshMiniAppCache(
-  _botUserId: string,
-  _url: string,
-  _session: MiniAppCachedSession,
-): Promise<void> {}
+  botUserId: string,
+  url: string,
+  session: MiniAppCachedSession,
+): Promise<void> {
+  const { parked } = memory;
+  let mayStore = true;
+  await inTurn(botUserId, async () => {
+    mayStore = await refreshCopy(botUserId, url, session);
+  });
+  const captures = parked.get(botUserId) ?? [];
+  if (mayStore) parked.delete(botUserId);
+  else parked.set(botUserId, null);
+  if (parked !== memory.parked) return;
+  for (const capture of captures) await captureMiniAppResource(botUserId, ...capture);
+}
 
-export async function forgetMiniAppCache(_botUserId: string): Promise<void> {}
+export function forgetMiniAppCache(botUserId: string): Promise<void> {
+  memory.parked.set(botUserId, null);
+  return inTurn(botUserId, () => deleteCopy(botUserId));
+}
 
 /** Runs in the page, and hands over what it fetches: {kpCache: "put", key, mime, b64}. */
-export const MINI_APP_CAPTURE_SCRIPT = '';
+export const MINI_APP_CAPTURE_SCRIPT = captureScript(MINI_APP_CAPTURE_MAX_BYTES);
 
 export async function captureMiniAppResource(
-  _botUserId: string,
-  _key: string,
-  _mime: string,
-  _base64: string,
-): Promise<void> {}
+  botUserId: string,
+  key: string,
+  mime: string,
+  base64: string,
+): Promise<void> {
+  if (!key.startsWith('/') || base64.length >= MAX_CAPTURE_LENGTH) return;
+  await inTurn(botUserId, async () => {
+    const copy = readCopy(botUserId);
+    if (copy?.tooBig) return;
+    if (!copy?.html) return park(botUserId, [key, mime, base64]);
+    const { [key]: former, ...others } = copy.resources;
+    const bytes = base64ToBytes(base64);
+    if (bytes.length > MINI_APP_CAPTURE_MAX_BYTES || Object.keys(others).length >= MAX_RESOURCES) return;
+    if (bytesOf(copy) - (former?.size ?? 0) + bytes.length > MINI_APP_CACHE_LIMIT_BYTES) return;
+    const resource: MiniAppCachedResource = {
+      ...(await writeBody(botUserId, bytes)),
+      mime: withoutParameters(mime),
+      checkedAt: Date.now(),
+      maxAgeMs: 0,
+    };
+    await saveCopy({ ...copy, resources: { ...others, [key]: resource } });
+  });
+}
 
-export const buildOfflinePage = async (
-  _botUserId: string,
-): Promise<{ html: string; baseUrl: string } | null> => null;
+function park(botUserId: string, capture: Capture) {
+  const { parked } = memory;
+  const captures = parked.get(botUserId);
+  if (captures !== null) parked.set(botUserId, [...(captures ?? []), capture].slice(-MAX_PARKED_CAPTURES));
+}
+
+export async function buildOfflinePage(botUserId: string): Promise<{ html: string; baseUrl: string } | null> {
+  const copy = readCopy(botUserId);
+  if (!copy?.html) return null;
+  try {
+    const page = await readText(copyPath(botUserId, copy.html.file));
+    if (page === null) return null;
+    const stored = new Map<string, StoredBody>();
+    for (const [key, { file, mime }] of Object.entries(copy.resources)) {
+      const bytes = await readBytes(copyPath(botUserId, file));
+      if (bytes) stored.set(key, { mime, bytes });
+    }
+    return { html: composeOfflinePage(page, copy.url, stored), baseUrl: copy.url };
+  } catch (error) {
+    log('the copy cannot be read', { error: String(error) });
+    return null;
+  }
+}
+
+let hasOwner = getActiveAccountScope() !== null;
+onAccountScopeChange((scope) => {
+  // At a start the copies are those of whoever is still signed in.
+  if (hasOwner) void clearMiniAppCache();
+  hasOwner = scope !== null;
+});

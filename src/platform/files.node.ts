@@ -43,6 +43,10 @@ export async function deleteFile(path: string): Promise<void> {
   files.delete(path);
 }
 
+export async function deleteFolder(path: string): Promise<void> {
+  for (const name of listFolder(path)) files.delete(`${path}/${name}`);
+}
+
 export function fileExists(path: string): boolean {
   return files.has(path);
 }

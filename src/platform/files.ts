@@ -52,6 +52,12 @@ export async function deleteFile(path: string): Promise<void> {
   if (file.exists) file.delete();
 }
 
+/** With all that lies in it. */
+export async function deleteFolder(path: string): Promise<void> {
+  const folder = new Directory(path);
+  if (folder.exists) folder.delete();
+}
+
 export function fileExists(path: string): boolean {
   return new File(path).exists;
 }

@@ -58,6 +58,11 @@ export async function deleteFile(path: string): Promise<void> {
   sizes.delete(path);
 }
 
+/** With all that lies in it. */
+export async function deleteFolder(path: string): Promise<void> {
+  await Promise.all(listFolder(path).map((name) => deleteFile(`${path}/${name}`)));
+}
+
 export function fileExists(path: string): boolean {
   return sizes.has(path);
 }

@@ -1,3 +1,4 @@
+import { insertFirst, scriptElement } from '@/messaging/mini-app-copies/markup';
 import { NATIVE_BRIDGE_SCRIPT } from './page-scripts';
 
 /** The page finds its launch parameters in its address, also when that is the one of a copy. */
@@ -11,9 +12,5 @@ function restoreFragmentScript(uri: string): string {
 
 /** A phone may run what is injected too late for the scripts that stand in the page. */
 export function withBridge(html: string, uri: string): string {
-  const script = `${NATIVE_BRIDGE_SCRIPT}\n${restoreFragmentScript(uri)}`.replace(/<\/(script)/gi, '<\\/$1');
-  const element = `<script>${script}</script>`;
-  const head = /<head(?:\s[^>]*)?>/i.exec(html);
-  const place = head ? head.index + head[0].length : 0;
-  return html.slice(0, place) + element + html.slice(place);
+  return insertFirst(html, scriptElement(`${NATIVE_BRIDGE_SCRIPT}\n${restoreFragmentScript(uri)}`));
 }

@@ -1,0 +1,168 @@
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
+import type { MiniAppCachedSession } from '@/model/types/bots';
+import { documentPath, listFolder } from '@/platform/files';
+import {
+  buildOfflinePage,
+  captureMiniAppResource,
+  clearMiniAppCache,
+  forgetMiniAppCache,
+  getCachedMiniAppSession,
+  getMiniAppCacheSize,
+  purgeStaleMiniAppCaches,
+  refreshMiniAppCache,
+} from './mini-app-cache';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MEGABYTE = 1024 * 1024;
+const session = { url: 'https://a.example/', botName: 'Бот' } as MiniAppCachedSession;
+
+interface Answer {
+  body: string | Uint8Array;
+  headers?: Record<string, string>;
+}
+let site: Record<string, Answer>;
+/** In order, each with the headers it was asked for with. */
+let asked: [path: string, headers: IncomingHttpHeaders][];
+let beforeAnswer = () => {};
+const paths = () => asked.map(([path]) => path);
+
+const server = createServer(({ url = '', headers }, response) => {
+  asked.push([url, headers]);
+  beforeAnswer();
+  const answer = site[url];
+  const etag = answer?.headers?.etag;
+  const status = !answer ? 404 : etag && headers['if-none-match'] === etag ? 304 : 200;
+  response.writeHead(status, answer?.headers).end(status === 200 ? answer?.body : undefined);
+});
+let origin: string;
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => server.close());
+
+const refresh = (path = '/') => refreshMiniAppCache('bot', `${origin}${path}#launch`, session);
+const capture = (key: string, size: number) =>
+  captureMiniAppResource('bot', key, 'application/json; charset=utf-8', 'A'.repeat((size / 3) * 4));
+const files = () => listFolder(documentPath('mini-app-cache'));
+
+beforeEach(async () => {
+  setActiveAccountScope('anna');
+  await clearMiniAppCache();
+  asked = [];
+  beforeAnswer = () => {};
+  site = { '/': { body: '<p>page</p>', headers: { 'cache-control': 'max-age=0' } } };
+});
+afterEach(() => {
+  setDecoyMode(false);
+  setActiveAccountScope(null);
+  vi.useRealTimers();
+});
+
+test('what the page and its style sheets name is fetched once, and later only if it may have changed', async () => {
+  site = {
+    '/': {
+      body: `<link href='/a.css' rel=stylesheet><link rel="stylesheet" href="/a.css"><link rel="icon" href="i.png">
+        <!-- <img src="/old.png"> --><script src="/b.js?x=1&amp;y=2"></script><script>'<img src="/text.png">'</script>
+        <img alt="" src="https://elsewhere.example/c.png"><img src="data:image/png;base64,">`,
+      headers: { etag: '"1"', 'cache-control': 'max-age=0' },
+    },
+    '/a.css': {
+      body: '@import url("css/b.css"); a { b: url(d.png) }',
+      headers: { 'content-type': 'text/css' },
+    },
+    '/css/b.css': { body: 'a { b: url(../d.png) }', headers: { 'content-type': 'text/css' } },
+    '/b.js?x=1&y=2': { body: '1', headers: { 'cache-control': 'no-store' } },
+    '/d.png': { body: '1', headers: { 'cache-control': 'max-age=60' } },
+    '/i.png': { body: '1', headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } },
+  };
+  await refresh();
+  expect(paths()).toEqual(['/', '/a.css', '/i.png', '/b.js?x=1&y=2', '/css/b.css', '/d.png']);
+  expect(files()).toHaveLength(6);
+  const size = getMiniAppCacheSize();
+
+  asked = [];
+  await refresh();
+  expect(paths()).toEqual(['/', '/i.png', '/b.js?x=1&y=2']);
+  expect(asked[0]![1]).toMatchObject({ 'if-none-match': '"1"' });
+  expect(asked[1]![1]).toHaveProperty('if-modified-since');
+  expect([files().length, getMiniAppCacheSize()]).toEqual([6, size]);
+});
+
+test('a page that may not be stored leaves nothing, another address takes the place of the first', async () => {
+  site['/2'] = { body: 'second' };
+  await refresh();
+  await refresh('/2');
+  expect((await buildOfflinePage('bot'))?.html).toContain('second');
+  expect(files()).toHaveLength(2);
+  site['/2'] = { body: 'second', headers: { 'cache-control': 'private, no-store' } };
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS });
+  await refresh('/2');
+  await capture('/data', 3);
+  expect(files()).toEqual([]);
+});
+
+test('a copy that is too big is left alone for a day', async () => {
+  const images = ['/1', '/2', '/3'];
+  site['/']!.body = images.map((path) => `<img src="${path}">`).join('');
+  for (const path of images) site[path] = { body: new Uint8Array(4 * MEGABYTE) };
+  await refresh();
+  expect(await getCachedMiniAppSession('bot')).toBeNull();
+  expect([files().length, getMiniAppCacheSize()]).toEqual([1, 0]);
+
+  site['/']!.body = 'small';
+  await refresh();
+  expect(await getCachedMiniAppSession('bot')).toBeNull();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS });
+  await refresh();
+  expect(await getCachedMiniAppSession('bot')).toEqual(session);
+});
+
+test('what the page fetches is kept within limits, also from before it was stored itself', async () => {
+  await capture('/early.json', 3);
+  await refresh();
+  const page = '<p>page</p>'.length;
+  expect(getMiniAppCacheSize()).toBe(page + 3);
+  await capture('/early.json', 6);
+  await capture('no-path', 3);
+  await capture('/large.json', 3 * MEGABYTE);
+  expect(getMiniAppCacheSize()).toBe(page + 6);
+  const most = Math.floor((2 * MEGABYTE) / 3) * 3;
+  for (const key of ['/1', '/2', '/3', '/4', '/5', '/6']) await capture(key, most);
+  expect(getMiniAppCacheSize()).toBe(page + 6 + 4 * most);
+  expect(files()).toHaveLength(7);
+});
+
+test('copies go when nobody has opened them for 30 days', async () => {
+  await refresh();
+  await purgeStaleMiniAppCaches(Date.now() + 29 * DAY_MS);
+  expect(getMiniAppCacheSize()).toBeGreaterThan(0);
+  await purgeStaleMiniAppCaches(Date.now() + 31 * DAY_MS);
+  expect(files()).toEqual([]);
+});
+
+test.each([
+  ['the account ends', () => setActiveAccountScope('boris')],
+  ['the user clears them', () => clearMiniAppCache()],
+  ['the bot forbids them', () => forgetMiniAppCache('bot')],
+])('nothing is left when %s, not even of a copy that is being made', async (_name, end) => {
+  await refresh();
+  site['/']!.body = '<img src="/1">';
+  beforeAnswer = end;
+  await refresh();
+  await vi.waitFor(() => expect(files()).toEqual([]));
+});
+
+test('behind the decoy PIN there is no copy and no request', async () => {
+  await refresh();
+  asked = [];
+  setDecoyMode(true);
+  await refresh();
+  expect([await getCachedMiniAppSession('bot'), paths()]).toEqual([null, []]);
+  setDecoyMode(false);
+  expect(await getCachedMiniAppSession('bot')).toEqual(session);
+});

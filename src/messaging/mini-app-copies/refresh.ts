@@ -1,0 +1,110 @@
+import { accountGuard } from '@/core/this-account';
+import type { MiniAppCachedSession } from '@/model/types/bots';
+import { readText } from '@/platform/files';
+import {
+  bytesOf,
+  copyPath,
+  deleteCopy,
+  type MiniAppCachedResource,
+  type MiniAppCacheMeta,
+  newCopy,
+  readCopy,
+  saveCopy,
+  writeBody,
+} from './copy-files';
+import { download, isFresh, MINI_APP_CACHE_LIMIT_BYTES, TooBigError } from './downloads';
+import { attributeOf, keyOf, ownAddress, replaceCssLinks, replaceElements } from './markup';
+
+const TOO_BIG_RETRY_MS = 24 * 60 * 60 * 1000;
+const LINKED = /^(stylesheet|icon|shortcut icon|apple-touch-icon)$/i;
+
+/** Brings the page and all that it names up to date. False: the page may not be stored. */
+export async function refreshCopy(
+  botUserId: string,
+  url: string,
+  session: MiniAppCachedSession,
+): Promise<boolean> {
+  const address = new URL(url);
+  address.hash = '';
+  const page = address.href;
+  const former = readCopy(botUserId);
+  if (former && former.url !== page) await deleteCopy(botUserId);
+  const copy = former?.url === page ? former : newCopy(botUserId, page);
+  if (copy.tooBig && Date.now() - copy.updatedAt < TOO_BIG_RETRY_MS) return true;
+  Object.assign(copy, { lastOpenedAt: Date.now(), session, tooBig: undefined });
+
+  const renew = renewerFor(botUserId);
+  try {
+    const html = await renew(page, copy.html);
+    if (html === 'no-store') {
+      await deleteCopy(botUserId);
+      return false;
+    }
+    if (html) {
+      copy.html = { ...html, mime: 'text/html' };
+      await renewResources(copy, copy.html, renew);
+      copy.updatedAt = Date.now();
+    }
+    if (copy.html) await saveCopy(copy);
+  } catch (error) {
+    if (!(error instanceof TooBigError)) throw error;
+    await deleteCopy(botUserId);
+    await saveCopy({ ...newCopy(botUserId, page), tooBig: true });
+  }
+  return true;
+}
+
+async function renewResources(
+  copy: MiniAppCacheMeta,
+  html: MiniAppCachedResource,
+  renew: ReturnType<typeof renewerFor>,
+) {
+  const { botUserId, resources } = copy;
+  const addresses = pageLinks(await readBody(botUserId, html), copy.url);
+  // Style sheets add to them on the way.
+  for (const [key, { href }] of addresses) {
+    const renewed = await renew(href, resources[key]);
+    if (renewed === 'no-store') delete resources[key];
+    else if (renewed) resources[key] = renewed;
+    if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
+    const stored = resources[key];
+    if (!stored?.mime.includes('css')) continue;
+    replaceCssLinks(await readBody(botUserId, stored), (link, source) => {
+      note(addresses, ownAddress(link, href));
+      return source;
+    });
+  }
+}
+
+const readBody = async (botUserId: string, { file }: MiniAppCachedResource) =>
+  (await readText(copyPath(botUserId, file))) ?? '';
+
+/** Answers the newest body of an address; null when there is none and none came. */
+function renewerFor(botUserId: string) {
+  const guard = accountGuard();
+  return async (url: string, known?: MiniAppCachedResource) => {
+    if (known && isFresh(known)) return known;
+    guard();
+    const answer = await download(url, known);
+    guard();
+    if (answer === 'same') return known ? { ...known, checkedAt: Date.now() } : null;
+    if (!answer) return null;
+    const { bytes, mayStore, ...described } = answer;
+    return mayStore ? { ...described, ...(await writeBody(botUserId, bytes)) } : 'no-store';
+  };
+}
+
+function note(addresses: Map<string, URL>, address: URL | null) {
+  if (address && !addresses.has(keyOf(address))) addresses.set(keyOf(address), address);
+}
+
+function pageLinks(text: string, page: string): Map<string, URL> {
+  const addresses = new Map<string, URL>();
+  replaceElements(text, (element) => {
+    const { name, source } = element;
+    const isNeeded = name !== 'link' || LINKED.test(attributeOf(element, 'rel'));
+    if (isNeeded) note(addresses, ownAddress(attributeOf(element, name === 'link' ? 'href' : 'src'), page));
+    return source;
+  });
+  return addresses;
+}

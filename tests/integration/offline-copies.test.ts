@@ -1,0 +1,57 @@
+import { type Browser, chromium } from '@playwright/test';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { withBridge } from '@/features/bots/mini-apps/bridge/offline-page';
+import {
+  buildOfflinePage,
+  captureMiniAppResource,
+  MINI_APP_CAPTURE_SCRIPT,
+  refreshMiniAppCache,
+} from '@/messaging/mini-app-cache';
+import type { MiniAppCachedSession } from '@/model/types/bots';
+import { BROWSER } from '../browser/address';
+import { startServer } from '../helpers/server';
+
+let browser: Browser;
+beforeAll(async () => {
+  setActiveAccountScope('anna');
+  browser = await chromium.launch({ executablePath: BROWSER, args: ['--no-sandbox'] });
+});
+afterAll(() => browser.close());
+
+const launch = `#kpWebAppData=${encodeURIComponent('user={"first_name":"Анна"}')}`;
+
+test('a mini app opens from its copy, with what it had fetched, when its server cannot be reached', async () => {
+  const server = await startServer();
+  const uri = `${server.url}/apps/demo/?bot=weather${launch}`;
+  const page = await browser.newPage();
+  const captured: string[] = [];
+  // As a phone's view hands on what the page says.
+  await page.exposeFunction('hear', async (data: string) => {
+    const { kpCache, key, mime, b64 } = JSON.parse(data);
+    if (kpCache !== 'put') return;
+    await captureMiniAppResource('bot', key, mime, b64);
+    captured.push(key);
+  });
+  await page.addInitScript(`window.ReactNativeWebView = { postMessage: (data) => window.hear(data) };`);
+  const press = async () => {
+    await page.getByRole('button', { name: 'Данные страницы' }).click();
+    await expect.poll(() => page.getByRole('log').innerText()).toContain('"утро":"06:40"');
+  };
+
+  await page.addInitScript(MINI_APP_CAPTURE_SCRIPT);
+  await page.goto(uri);
+  await press();
+  await expect.poll(() => captured).toEqual(['/apps/demo/tides.json']);
+  await refreshMiniAppCache('bot', uri, {} as MiniAppCachedSession);
+  await server.close();
+
+  const copy = (await buildOfflinePage('bot'))!;
+  await page.route(copy.baseUrl, (route) =>
+    route.fulfill({ contentType: 'text/html', body: withBridge(copy.html, uri) }),
+  );
+  await page.goto(copy.baseUrl);
+  expect(await page.getByText('Вас зовут Анна').isVisible()).toBe(true);
+  expect(await page.locator('body').evaluate((body) => getComputedStyle(body).maxWidth)).toBe('704px');
+  await press();
+});
