@@ -157,7 +157,7 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJo
   const { colors } = useTheme();
   switch (entry.kind) {
     case 'header':
-      return <SectionHeader {...entry} onToggle={onToggle} />;
+      return <SectionHeader entry={entry} onToggle={onToggle} />;
     case 'chat':
       return (
         <ChatListItem
@@ -179,7 +179,7 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJo
         />
       );
     case 'person':
-      return <PersonRow {...entry} onOpenPerson={onOpenPerson} />;
+      return <PersonRow entry={entry} onOpenPerson={onOpenPerson} />;
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':
@@ -188,13 +188,11 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJo
 }
 
 interface PersonRowProps {
-  user: UserSummary;
-  spaceId?: string | null;
-  subtitle?: string;
+  entry: Extract<SearchEntry, { kind: 'person' }>;
   onOpenPerson: SearchResultsProps['onOpenPerson'];
 }
 
-function PersonRow({ user, spaceId, subtitle, onOpenPerson }: PersonRowProps) {
+function PersonRow({ entry: { user, spaceId, subtitle }, onOpenPerson }: PersonRowProps) {
   const alias = useContactsStore((state) => state.contactsById[user.id]?.displayAlias);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   return (
@@ -211,13 +209,11 @@ function PersonRow({ user, spaceId, subtitle, onOpenPerson }: PersonRowProps) {
 }
 
 interface SectionHeaderProps {
-  label: string;
-  section?: SectionId;
-  isExpanded?: boolean;
+  entry: Extract<SearchEntry, { kind: 'header' }>;
   onToggle(section: SectionId): void;
 }
 
-function SectionHeader({ label, section, isExpanded, onToggle }: SectionHeaderProps) {
+function SectionHeader({ entry: { label, section, isExpanded }, onToggle }: SectionHeaderProps) {
   const styles = useStyles();
   return (
     <View style={styles.header}>
