@@ -10,8 +10,11 @@ import { useTheme } from './theme/use-theme';
 
 export interface ActionMenuItem {
   icon: GlyphName;
-  /** Also tells the rows of a menu apart. */
   label: string;
+  /** Tells the rows of a menu apart where their labels may be the same, or change. */
+  id?: string;
+  /** A switch: while it is on, its icon has the colour of the theme. */
+  isOn?: boolean;
   /** The menu stays open: who wants it closed closes it here. */
   onPress: () => void;
   destructive?: boolean;
@@ -60,7 +63,7 @@ export function ActionMenu(props: ActionMenuProps) {
             </View>
           ) : null}
           {items.map((item) => (
-            <MenuRow key={item.label} {...item} />
+            <MenuRow key={item.id ?? item.label} {...item} />
           ))}
           {footer ? <Text style={styles.footer}>{footer}</Text> : null}
         </View>
@@ -79,7 +82,7 @@ function placement({ bottomOffset, topOffset, rightOffset }: ActionMenuProps): V
   };
 }
 
-function MenuRow({ icon, label, onPress, destructive }: ActionMenuItem) {
+function MenuRow({ icon, label, onPress, destructive, isOn }: ActionMenuItem) {
   const styles = useStyles();
   const { colors } = useTheme();
   const color = destructive ? colors.danger : colors.text;
@@ -89,7 +92,7 @@ function MenuRow({ icon, label, onPress, destructive }: ActionMenuItem) {
       onPress={onPress}
       accessibilityRole="menuitem"
     >
-      <Feather name={icon} size={20} color={color} />
+      <Feather name={icon} size={20} color={isOn ? colors.accent : color} />
       <Text style={[styles.label, { color }]}>{label}</Text>
     </Pressable>
   );

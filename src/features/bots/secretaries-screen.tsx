@@ -1,5 +1,9 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useWidePageRedirect } from '@/ui/wide-layout';
+import { SecretariesPage } from './assistants/secretaries-page';
 
 export function SecretariesScreen() {
-  return <UnbuiltScreen area="bots" title="Секретари" />;
+  const decoyMode = useAppLockStore((state) => state.decoyMode);
+  // An open choice may not outlive the change to the made-up chats.
+  return useWidePageRedirect('secretaries') ? null : <SecretariesPage key={String(decoyMode)} />;
 }

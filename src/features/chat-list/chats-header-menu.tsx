@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
 import { isDecoyMode } from '@/core/this-account';
+import { useAssistantSwitch } from '@/features/bots/assistants/assistant-switch';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
@@ -15,6 +16,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const router = useRouter();
   const { top } = useSafeAreaInsets();
   const [isCreatingSpace, setCreatingSpace] = useState(false);
+  const assistantSwitch = useAssistantSwitch(onClose);
   const openSaved = async () => {
     onClose();
     try {
@@ -40,6 +42,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
         { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
         { icon: 'layers', label: 'Создать пространство', onPress: () => setCreatingSpace(true) },
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
+        assistantSwitch,
       ]}
       onClose={onClose}
       topOffset={top + BELOW_BUTTON}

@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
 import { getDisplayName } from '@/model/people';
@@ -99,7 +98,6 @@ const SETTINGS: SettingsEntry[] = [
     color: '#1FA7A0',
     title: 'Ассистенты',
     subtitle: 'Бот-ассистент отвечает в чатах за Вас',
-    isShown: isBuilt('bots'),
   },
   PARENTAL,
   {

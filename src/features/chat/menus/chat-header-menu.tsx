@@ -1,3 +1,5 @@
+import { isAssistantEligible } from '@/features/bots/assistants/assistant-chats';
+import { useChatAssistantLabel } from '@/features/bots/assistants/chat-assistant-menu';
 import { confirmDeleteDirect, toggleContact } from '@/features/chat-list/chat-actions';
 import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { openReportSheet } from '@/features/people/report-store';
@@ -17,14 +19,19 @@ interface ChatHeaderMenuProps {
   topOffset: number;
   onNotifications(): void;
   onAutoDelete(): void;
+  onAssistant(): void;
   onClose(): void;
 }
 
 /** What can be done with the whole chat. */
 export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
-  const { detail, topOffset, onNotifications, onAutoDelete, onClose } = props;
+  const { detail, topOffset, onNotifications, onAutoDelete, onAssistant, onClose } = props;
   const view = useChatView();
   const ofPerson = usePersonItems(view, detail);
+  const assistantLabel = useChatAssistantLabel({
+    conversationId: detail.id,
+    spaceId: detail.spaceId ?? null,
+  });
   const closeFirst = ({ onPress, ...item }: ActionMenuItem): ActionMenuItem => ({
     ...item,
     onPress: () => {
@@ -42,6 +49,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
       onPress: onNotifications,
     },
     maySetAutoDelete(detail) && { icon: 'watch', label: 'Автоудаление', onPress: onAutoDelete },
+    mayHaveAssistant(detail) && { icon: 'cpu', id: 'assistant', label: assistantLabel, onPress: onAssistant },
     ...(ofPerson ?? groupItems(view, detail)).map(closeFirst),
   ];
   return (
@@ -58,6 +66,10 @@ const leads = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole =
 
 const maySetAutoDelete = (detail: ConversationDetail) =>
   detail.type === 'direct' || (!detail.isChannel && !detail.isDiscussionThread && leads(detail));
+
+const mayHaveAssistant = ({ type, isChannel, isDiscussionThread, participant }: ConversationDetail) =>
+  !isDiscussionThread &&
+  isAssistantEligible({ type, isChannel: isChannel ?? false, participantIsBot: participant?.isBot });
 
 /** Null outside chats with one person. */
 function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] | null {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ChatAssistantMenu } from '@/features/bots/assistants/chat-assistant-menu';
 import { isScheduleEnabled } from '@/features/notifications/notification-schedule';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -10,9 +11,9 @@ import { AutoDeleteMenu } from './auto-delete-menu';
 import { ChatHeaderMenu } from './chat-header-menu';
 import { applyMute, applyNotificationSchedule } from './silence';
 
-type Part = 'actions' | 'notifications' | 'auto-delete';
+type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 
-/** The menu of the open chat and the two that it leads to. Lies over the chat as its sheet. */
+/** The menu of the open chat and those that it leads to. Lies over the chat as its sheet. */
 export function ChatMenu({ startAt }: { startAt: Part }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
@@ -30,6 +31,7 @@ export function ChatMenu({ startAt }: { startAt: Part }) {
           topOffset={topOffset}
           onNotifications={() => setPart('notifications')}
           onAutoDelete={() => setPart('auto-delete')}
+          onAssistant={() => setPart('assistant')}
           onClose={close}
         />
       ) : null}
@@ -56,6 +58,12 @@ export function ChatMenu({ startAt }: { startAt: Part }) {
               detail: state.detail && { ...state.detail, autoDeleteSeconds },
             }))
           }
+        />
+      ) : null}
+      {part === 'assistant' ? (
+        <ChatAssistantMenu
+          chat={{ conversationId: view.chatId, spaceId: detail.spaceId ?? null }}
+          onClose={close}
         />
       ) : null}
     </View>

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { FlatList } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ListNotice } from '@/features/chat-list/list-notice';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { ListSearchField } from '@/ui/list-search-field';
+import { PickerSheet } from '@/ui/picker-sheet';
+import { SettingsRow } from '@/ui/settings-row';
+import { chatTitle, isAssistantEligible } from './assistant-chats';
+
+interface ChatPickerProps {
+  visible: boolean;
+  /** Ids of chats that are not offered. */
+  exclude: readonly string[];
+  onClose(): void;
+  onPick(chat: LocalConversationRecord): void;
+}
+
+export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
+  return (
+    <PickerSheet visible={visible} title="Выберите чат" onClose={onClose}>
+      <Chats {...list} />
+    </PickerSheet>
+  );
+}
+
+function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
+  const { bottom } = useSafeAreaInsets();
+  const chats = useConversationListStore((state) => state.conversations);
+  const [query, setQuery] = useState('');
+  const wanted = query.trim().toLowerCase();
+  const shown = chats.filter(
+    (chat) =>
+      isAssistantEligible(chat) &&
+      !exclude.includes(chat.conversationId) &&
+      chatTitle(chat).toLowerCase().includes(wanted),
+  );
+  return (
+    <>
+      <ListSearchField value={query} onChangeText={setQuery} placeholder="Поиск" raised />
+      <FlatList
+        style={{ flex: 1 }}
+        contentContainerStyle={{ paddingBottom: bottom + 12 }}
+        data={shown}
+        keyExtractor={({ conversationId }) => conversationId}
+        keyboardShouldPersistTaps="handled"
+        ListEmptyComponent={<ListNotice>{wanted ? 'Ничего не найдено' : 'Нет подходящих чатов'}</ListNotice>}
+        renderItem={({ item }) => (
+          <SettingsRow
+            icon={item.type === 'group' ? 'users' : 'user'}
+            iconBackground={null}
+            title={chatTitle(item)}
+            onPress={() => onPick(item)}
+          />
+        )}
+      />
+    </>
+  );
+}

@@ -1,0 +1,60 @@
+import { router } from 'expo-router';
+import { useEffect, useMemo } from 'react';
+import { signInWatch } from '@/core/account-scope';
+import type { LocalConversationRecord } from '@/storage/types';
+import { appAlert } from '@/store/alert-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSecretariesStore } from '@/store/secretaries-store';
+
+type Chat = LocalConversationRecord;
+
+/** Whether a bot can answer there in the user's name. */
+export function isAssistantEligible(
+  chat: Pick<Chat, 'type' | 'isChannel'> & Partial<Pick<Chat, 'isSaved' | 'participantIsBot'>>,
+): boolean {
+  if (chat.isSaved) return false;
+  return chat.type === 'direct' ? !chat.participantIsBot : chat.type === 'group' && !chat.isChannel;
+}
+
+export const chatTitle = (
+  chat: Pick<Chat, 'decryptedTitle' | 'participantDisplayName' | 'title' | 'participantUsername'>,
+): string =>
+  chat.decryptedTitle || chat.participantDisplayName || chat.title || chat.participantUsername || 'Чат';
+
+/** Names the bots that the user talks to. */
+export function useBotLabel(): (botUserId: string) => string {
+  const chats = useConversationListStore((state) => state.conversations);
+  return useMemo(() => {
+    const labels = new Map<string, string>();
+    for (const { participantId, participantIsBot, participantDisplayName, participantUsername } of chats) {
+      if (!participantId || !participantIsBot) continue;
+      labels.set(participantId, participantDisplayName || `@${participantUsername || 'бот'}`);
+    }
+    return (botUserId) => labels.get(botUserId) ?? 'Бот';
+  }, [chats]);
+}
+
+export const openSecretaries = () => router.push('/profile/secretaries');
+
+/** Where the rules are shown beside other things. Without them nothing is said of assistants. */
+export function useSecretariesLoaded(): boolean {
+  const loaded = useSecretariesStore((state) => state.loaded);
+  useEffect(() => {
+    if (!loaded)
+      useSecretariesStore
+        .getState()
+        .load()
+        .catch(() => {});
+  }, [loaded]);
+  return loaded;
+}
+
+/** The store takes back by itself what the server refuses. */
+export async function saveOrTell(change: Promise<void>, title: string, text: string) {
+  const isSameSignIn = signInWatch();
+  try {
+    await change;
+  } catch {
+    if (isSameSignIn()) appAlert(title, text);
+  }
+}

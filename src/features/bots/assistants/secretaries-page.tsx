@@ -1,0 +1,209 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Text } from 'react-native';
+import { SwitchRow } from '@/features/settings/switch-row';
+import { isOfScope, type SecretaryScope } from '@/model/secretaries';
+import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
+import { useConnectionStore } from '@/store/connection-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSecretariesStore } from '@/store/secretaries-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { Card } from '@/ui/cards';
+import { SettingsPage, SettingsSection } from '@/ui/settings-page';
+import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { ChatPicker } from './assistant-chat-picker';
+import { chatTitle, saveOrTell, useBotLabel } from './assistant-chats';
+
+/** Whose assistant is being chosen. */
+interface SecretaryChoice {
+  scope: SecretaryScope;
+  title: string;
+  /** The scope has a rule of its own that can go. */
+  allowInherit: boolean;
+}
+
+const save = (change: Promise<void>) =>
+  void saveOrTell(change, 'Не удалось сохранить', 'Проверьте соединение и попробуйте снова.');
+
+/** Which bots answer in the user's name: in general, in each space, and in single chats. */
+export function SecretariesPage() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const loaded = useSecretariesStore((state) => state.loaded);
+  const rules = useSecretariesStore((state) => state.rules);
+  const hasFailed = useLoadFailure();
+  const [choice, setChoice] = useState<SecretaryChoice | null>(null);
+  const [isPicking, setPicking] = useState(false);
+  return (
+    <SettingsPage
+      title="Ассистенты"
+      above={
+        <>
+          <ChatPicker
+            visible={isPicking}
+            exclude={rules.flatMap(({ conversationId }) => conversationId ?? [])}
+            onClose={() => setPicking(false)}
+            onPick={(chat) => {
+              const scope: SecretaryScope = { kind: 'chat', conversationId: chat.conversationId };
+              setPicking(false);
+              setChoice({ scope, title: chatTitle(chat), allowInherit: false });
+            }}
+          />
+          {choice ? <ChoiceMenu {...choice} onClose={() => setChoice(null)} /> : null}
+        </>
+      }
+    >
+      {hasFailed ? <Text style={styles.error}>Не удалось загрузить настройки</Text> : null}
+      {loaded ? (
+        <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
+      ) : (
+        <ActivityIndicator color={colors.accent} />
+      )}
+    </SettingsPage>
+  );
+}
+
+/** Asks for the rules when the page opens, and again when the line has come back. */
+function useLoadFailure(): boolean {
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const [hasFailed, setFailed] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another state of the line is worth another try
+  useEffect(() => {
+    let isCurrent = true;
+    const end = (failed: boolean) => () => isCurrent && setFailed(failed);
+    useSecretariesStore.getState().load().then(end(false), end(true));
+    return () => {
+      isCurrent = false;
+    };
+  }, [isOnline]);
+  return hasFailed;
+}
+
+interface SectionsProps {
+  onChoose(choice: SecretaryChoice): void;
+  onAddChat(): void;
+}
+
+function Sections({ onChoose, onAddChat }: SectionsProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { paused, rules, botUserIds } = useSecretariesStore();
+  const { spaces, spaceNames } = useSpacesStore();
+  const chats = useConversationListStore((state) => state.conversations);
+  const labelOf = useBotLabel();
+  const hasBots = botUserIds.length > 0;
+
+  const row = (choice: SecretaryChoice, withoutRule: string, title = choice.title) => {
+    const rule = rules.find((one) => isOfScope(one, choice.scope));
+    const value = !rule ? withoutRule : rule.botUserId ? labelOf(rule.botUserId) : 'Выключен';
+    return (
+      <SettingsRow
+        key={JSON.stringify(choice.scope)}
+        chevron
+        title={title}
+        subtitle={value}
+        // What was chosen for a chat can be taken back without any bot.
+        disabled={!hasBots && choice.scope.kind !== 'chat'}
+        onPress={() => onChoose(choice)}
+      />
+    );
+  };
+  return (
+    <>
+      <SettingsSection hint="Бот-ассистент читает новые сообщения в выбранных чатах и отвечает в них от Вашего имени. Выключатель останавливает всех ассистентов сразу, настройки сохраняются.">
+        <SwitchRow
+          title="Ассистент включён"
+          value={!paused}
+          onChange={(isOn) => save(useSecretariesStore.getState().setPaused(!isOn))}
+        />
+      </SettingsSection>
+      {hasBots ? null : (
+        <Card>
+          <Text style={styles.noBots}>
+            Пока нет ботов-ассистентов. Откройте чат с ботом, у которого включён «Режим ассистента», и нажмите
+            «Начать» — он появится здесь.
+          </Text>
+        </Card>
+      )}
+      <SettingsSection label="Общий ассистент" hint="Отвечает везде, где не настроен другой ассистент.">
+        {row(
+          { scope: { kind: 'default' }, title: 'Общий ассистент', allowInherit: false },
+          'Не выбран',
+          'Для всех остальных чатов',
+        )}
+      </SettingsSection>
+      {spaces.length > 0 ? (
+        <SettingsSection label="Пространства">
+          {spaces.map((space) => {
+            const title = spaceTitle(space, spaceNames[space.id]);
+            return row(
+              { scope: { kind: 'space', spaceId: space.id }, title, allowInherit: true },
+              'Как общий',
+            );
+          })}
+        </SettingsSection>
+      ) : null}
+      <SettingsSection
+        label="Отдельные чаты"
+        hint="Свой ассистент или «Выключить здесь» для конкретного чата. Это же можно сделать в меню «⋮» самого чата."
+      >
+        {rules.flatMap(({ conversationId }) => {
+          if (!conversationId) return [];
+          const chat = chats.find((one) => one.conversationId === conversationId);
+          const title = chat ? chatTitle(chat) : 'Чат';
+          return row({ scope: { kind: 'chat', conversationId }, title, allowInherit: true }, '');
+        })}
+        <SettingsRow
+          icon="plus"
+          iconBackground={null}
+          iconColor={colors.accent}
+          title="Добавить чат"
+          titleColor={colors.accent}
+          onPress={onAddChat}
+        />
+      </SettingsSection>
+    </>
+  );
+}
+
+const spaceTitle = ({ id, isLegacy }: Space, name: string | undefined) =>
+  id === LEGACY_SPACE_ID || isLegacy ? 'Глобальное' : name || 'Пространство';
+
+function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & { onClose(): void }) {
+  const botUserIds = useSecretariesStore((state) => state.botUserIds);
+  const labelOf = useBotLabel();
+  const choose = (botUserId: string | null | undefined) => () => {
+    onClose();
+    save(useSecretariesStore.getState().setRule(scope, botUserId));
+  };
+  const inherit: ActionMenuItem = {
+    icon: 'corner-up-left',
+    label: scope.kind === 'space' ? 'Как общий ассистент' : 'Как в пространстве',
+    onPress: choose(undefined),
+  };
+  return (
+    <ActionMenu
+      title={title}
+      items={[
+        ...botUserIds.map(
+          (id): ActionMenuItem => ({ icon: 'cpu', id, label: labelOf(id), onPress: choose(id) }),
+        ),
+        ...(allowInherit ? [inherit] : []),
+        {
+          icon: 'slash',
+          label: scope.kind === 'default' ? 'Не выбран' : 'Выключить здесь',
+          destructive: true,
+          onPress: choose(null),
+        },
+      ]}
+      onClose={onClose}
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  noBots: { padding: 16, color: colors.text, fontSize: 15, lineHeight: 21 },
+}));

@@ -1,0 +1,46 @@
+import { expect, type Page } from '@playwright/test';
+import { say } from './control.ts';
+import { chatRow, newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click();
+
+test('an assistant answers one chat in the name of the user, and is silent while it is paused', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.getByPlaceholder('Поиск чатов').fill('secretary_demo_bot');
+  await page.getByText('Секретарь (@secretary_demo_bot)').click();
+  await button(page, 'Начать').click();
+  await expect(page.getByText('Я отвечаю вместо вас')).toBeVisible();
+
+  await page.goto('/chats');
+  await chatRow(page, marina.displayName).click();
+  const switchAll = async (label: string) => {
+    await page.goto('/chats');
+    await button(page, 'Меню').click();
+    await choose(page, label);
+    await chatRow(page, marina.displayName).click();
+  };
+  await button(page, 'Меню чата').click();
+  await choose(page, 'Ассистент: выключен');
+  await choose(page, 'Секретарь');
+  const log = page.getByRole('log');
+  const answers = log.getByText('Хороший вопрос!');
+  await button(page, 'Меню чата').click();
+  await expect(page.getByRole('menuitem', { name: 'Ассистент: Секретарь' })).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await say(baseURL, marina.username, igor.username, ['Ты где?']);
+  await expect(answers).toHaveCount(1);
+  await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
+  await switchAll('Выключить ассистента');
+  await say(baseURL, marina.username, igor.username, ['Ау?']);
+  await expect(log.getByText('Ау?')).toBeVisible();
+  await switchAll('Включить ассистента');
+  await say(baseURL, marina.username, igor.username, ['Ты тут?']);
+  await expect(answers).toHaveCount(2);
+});
