@@ -30,6 +30,7 @@ import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
+import { BotAppButton } from './bot-app-button';
 import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
 import { CountBadge } from './count-badge';
 import { sendDroppedFiles } from './sharing/dropped-files';
@@ -136,10 +137,18 @@ function Row(props: ChatListItemProps) {
             <Preview {...props} />
           </View>
           {props.searchHit ? null : <Badges chat={chat} />}
+          {chat.participantIsBot && !props.searchHit ? <AppButton chat={chat} /> : null}
         </View>
       </View>
     </Pressable>
   );
+}
+
+function AppButton({ chat }: { chat: LocalConversationRecord }) {
+  const bot = participantOf(chat);
+  return bot ? (
+    <BotAppButton botUserId={bot.id} chatId={chat.conversationId} botAvatarUri={resolveAvatarUri(bot)} />
+  ) : null;
 }
 
 const useAlias = (userId: string | null) =>

@@ -134,17 +134,28 @@ test('channels: the own ones first, then the open ones by their size', () => {
   ]);
 });
 
-test('a bot that is talked to in two spaces is listed once, with the chat of the space in view', () => {
+test('bots: the own ones first, each once, and those with a page of their own apart', () => {
   const bot = { participantIsBot: true };
-  const entries = botEntries({
+  const sought = {
     ...NOTHING,
     query: '',
     conversations: [
       direct('1', 'b', { ...bot, lastMessageAt: '2' }),
       direct('2', 'b', { ...bot, spaceId: 's' }),
+      direct('3', 'карта', bot),
     ],
-    suggestedBots: [user('b'), user('c')],
+    suggestedBots: [user('b'), user('c'), user('игра'), user('известный')],
     activeSpaceId: 's',
-  });
-  expect(read(entries)).toEqual(['# Ваши боты', 'chat:2', '# Вам может быть интересно', 'bot:c']);
+    botCards: {
+      карта: { info: { menuButton: { type: 'web_app', text: 'Карта' } } },
+      игра: { info: { mainApp: {}, userCount: 2 } },
+      известный: { info: { userCount: 21 } },
+    },
+  };
+  const bots = botEntries('bots', sought);
+  const titles = ['# Ваши боты', '# Вам может быть интересно'];
+  expect(read(bots)).toEqual([titles[0], 'chat:2', titles[1], 'bot:известный', 'bot:c']);
+  expect(bots[3]).toMatchObject({ subtitle: '21 пользователь' });
+  const apps = ['# Ваши приложения', 'chat:3', titles[1], 'bot:игра'];
+  expect(read(botEntries('apps', sought))).toEqual(apps);
 });

@@ -1,4 +1,6 @@
+import { formatBotUsers } from '@/features/chat/header/header-texts';
 import { formatSubscriberCount } from '@/features/groups/count-texts';
+import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -13,6 +15,8 @@ export type SectionId =
   | 'space-members'
   | 'my-channels'
   | 'public-channels'
+  | 'my-apps'
+  | 'other-apps'
   | 'my-bots'
   | 'other-bots';
 
@@ -163,14 +167,13 @@ export function channelEntries({
   ];
 }
 
-interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory' | 'expanded'> {
+interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory'> {
   suggestedBots: UserSummary[];
   activeSpaceId: string;
 }
 
-/** The bots the user talks to, then others. */
-export function botEntries(sought: BotsSought): SearchEntry[] {
-  const { query, conversations, directory, expanded, suggestedBots, activeSpaceId } = sought;
+/** The chats with bots that match, and the bots that the user does not talk to yet. */
+export function matchingBots({ query, conversations, directory, suggestedBots, activeSpaceId }: BotsSought) {
   const wanted = query.toLowerCase();
   const own = new Map<string, LocalConversationRecord>();
   for (const chat of newestFirst(conversations)) {
@@ -186,20 +189,44 @@ export function botEntries(sought: BotsSought): SearchEntry[] {
   const others = (query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots).filter(
     ({ id }) => !known.has(id),
   );
-  const isLoading = query !== '' && directory.status === 'loading' && others.length === 0;
+  return { own, others };
+}
+
+interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
+  /** What bots tell of themselves, by their ids. It comes after the bots. */
+  botCards: Readonly<Record<string, { info: BotInfo }>>;
+}
+
+/** The bots the user talks to, then others: either those with a page of their own, or those without. */
+export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
+  const { query, directory, expanded, botCards } = sought;
+  const { own, others } = matchingBots(sought);
+  const isWanted = (id: string) => {
+    const info = botCards[id]?.info;
+    return (tab === 'apps') === Boolean(info?.mainApp || info?.menuButton?.type === 'web_app');
+  };
+  const usersOf = (id: string) => botCards[id]?.info.userCount;
+  const subtitle = (id: string) => {
+    const count = usersOf(id);
+    return count === undefined ? 'бот' : formatBotUsers(count);
+  };
+  const offered = others
+    .filter(({ id }) => isWanted(id))
+    .sort((a, b) => (usersOf(b.id) ?? 0) - (usersOf(a.id) ?? 0));
+  const isLoading = query !== '' && directory.status === 'loading' && offered.length === 0;
   return [
     ...section(
-      'my-bots',
-      'Ваши боты',
-      [...own.values()].map((chat) => chatEntry(chat, 'бот')),
+      tab === 'apps' ? 'my-apps' : 'my-bots',
+      tab === 'apps' ? 'Ваши приложения' : 'Ваши боты',
+      [...own].filter(([id]) => isWanted(id)).map(([id, chat]) => chatEntry(chat, subtitle(id))),
       expanded,
     ),
     ...section(
-      'other-bots',
+      tab === 'apps' ? 'other-apps' : 'other-bots',
       query ? 'Глобальный поиск' : 'Вам может быть интересно',
       isLoading
         ? [{ kind: 'loading', key: 'loading' }]
-        : others.map((user) => ({ ...personEntry('bot', user), subtitle: 'бот' })),
+        : offered.map((user) => ({ ...personEntry('bot', user), subtitle: subtitle(user.id) })),
       expanded,
     ),
   ];

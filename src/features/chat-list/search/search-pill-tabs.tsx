@@ -4,6 +4,7 @@ import { PillTab } from '@/ui/pill-tabs';
 export const SEARCH_TABS = [
   { id: 'chats', label: 'Чаты' },
   { id: 'channels', label: 'Каналы' },
+  { id: 'apps', label: 'Приложения' },
   { id: 'bots', label: 'Боты' },
 ] as const;
 export type SearchTab = (typeof SEARCH_TABS)[number]['id'];

@@ -2,8 +2,10 @@ import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { normalizeSearchQuery } from '@/features/people/search-query';
+import { resolveAvatarUri } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
+import { useBotInfos, useBotStore } from '@/store/bot-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -13,6 +15,7 @@ import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { BotAppButton } from '../bot-app-button';
 import { ChatListItem } from '../chat-row';
 import { ListNotice } from '../list-notice';
 import { matchMessageTexts } from './message-matches';
@@ -21,6 +24,7 @@ import { useOpenGroups } from './open-groups';
 import {
   botEntries,
   channelEntries,
+  matchingBots,
   type SearchEntry,
   type SectionId,
   searchEntries,
@@ -84,7 +88,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const openGroups = useOpenGroups();
   const texts = useMessageTexts(wanted !== '');
   const directory = useDirectorySearch(query, onRevealed);
-  const suggested = useSuggestedBots(tab === 'bots');
+  const suggested = useSuggestedBots(showsBots(tab));
   const matches = useMemo(() => {
     if (!searchesMessages(wanted)) return [];
     // Chats that are hidden or archived are not found, and must not use up the limit.
@@ -92,7 +96,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
     const shown = texts.filter(({ conversationId }) => listed.has(conversationId));
     return matchMessageTexts(shown, wanted, MESSAGE_LIMIT);
   }, [texts, wanted, conversations]);
-  return {
+  const sources = {
     query: wanted,
     conversations,
     descriptionById,
@@ -105,6 +109,16 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
     suggestedBots: suggested.bots,
     loadMoreBots: suggested.loadMore,
   };
+  return { ...sources, botCards: useBotCards(showsBots(tab) ? sources : null) };
+}
+
+const showsBots = (tab: SearchTab) => tab === 'apps' || tab === 'bots';
+
+/** Asks the bots that are found what they are. */
+function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {
+  const found = sources && matchingBots(sources);
+  useBotInfos(found ? [...found.own.keys(), ...found.others.map(({ id }) => id)] : []);
+  return useBotStore(({ byKey }) => byKey);
 }
 
 type Sources = ReturnType<typeof useSources>;
@@ -112,13 +126,14 @@ type Sources = ReturnType<typeof useSources>;
 function entriesOf(tab: SearchTab, sources: Sources, expanded: ReadonlySet<SectionId>): SearchEntry[] {
   const known = { ...sources, expanded };
   if (tab === 'channels') return channelEntries(known);
-  if (tab === 'bots') return botEntries(known);
+  if (tab === 'apps' || tab === 'bots') return botEntries(tab, known);
   return sources.query ? searchEntries(known) : suggestionEntries(known);
 }
 
 const EMPTY_TEXTS: Record<SearchTab, string> = {
   chats: 'Пока нет контактов',
   channels: 'Публичных каналов пока нет',
+  apps: 'Приложений пока нет',
   bots: 'Введите имя бота',
 };
 
@@ -139,7 +154,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode={props.query.trim() ? 'on-drag' : 'none'}
       onEndReachedThreshold={0.5}
-      onEndReached={props.tab === 'bots' && !sources.query ? sources.loadMoreBots : undefined}
+      onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
         <ListNotice>{sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}</ListNotice>
       }
@@ -201,6 +216,9 @@ function PersonRow({ entry: { user, spaceId, subtitle }, onOpenPerson }: PersonR
       contactAlias={alias}
       showHandle
       subtitle={subtitle}
+      trailing={
+        user.isBot ? <BotAppButton botUserId={user.id} botAvatarUri={resolveAvatarUri(user)} /> : undefined
+      }
       avatarSize={AVATAR_SIZE}
       spaceId={spaceId === undefined ? activeSpaceId : spaceId}
       onPress={() => onOpenPerson(user, spaceId)}
