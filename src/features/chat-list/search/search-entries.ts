@@ -25,7 +25,15 @@ export type SearchEntry =
   | { kind: 'chat'; key: string; chat: LocalConversationRecord; subtitle: string | null }
   | { kind: 'message'; key: string; chat: LocalConversationRecord; match: MessageTextMatch }
   /** `spaceId` is where the chat with the person is; without it the active space. */
-  | { kind: 'person'; key: string; user: UserSummary; spaceId?: string | null; subtitle?: string }
+  | {
+      kind: 'person';
+      key: string;
+      user: UserSummary;
+      spaceId?: string | null;
+      subtitle?: string;
+      /** A bot whose page opens from the row. */
+      hasApp?: boolean;
+    }
   /** One the user does not belong to yet. */
   | { kind: 'group'; key: string; group: OpenGroup }
   | { kind: 'loading'; key: string };
@@ -226,7 +234,11 @@ export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry
       query ? 'Глобальный поиск' : 'Вам может быть интересно',
       isLoading
         ? [{ kind: 'loading', key: 'loading' }]
-        : offered.map((user) => ({ ...personEntry('bot', user), subtitle: subtitle(user.id) })),
+        : offered.map((user) => ({
+            ...personEntry('bot', user),
+            subtitle: subtitle(user.id),
+            hasApp: tab === 'apps',
+          })),
       expanded,
     ),
   ];

@@ -207,7 +207,7 @@ interface PersonRowProps {
   onOpenPerson: SearchResultsProps['onOpenPerson'];
 }
 
-function PersonRow({ entry: { user, spaceId, subtitle }, onOpenPerson }: PersonRowProps) {
+function PersonRow({ entry: { user, spaceId, subtitle, hasApp }, onOpenPerson }: PersonRowProps) {
   const alias = useContactsStore((state) => state.contactsById[user.id]?.displayAlias);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   return (
@@ -217,7 +217,7 @@ function PersonRow({ entry: { user, spaceId, subtitle }, onOpenPerson }: PersonR
       showHandle
       subtitle={subtitle}
       trailing={
-        user.isBot ? <BotAppButton botUserId={user.id} botAvatarUri={resolveAvatarUri(user)} /> : undefined
+        hasApp ? <BotAppButton botUserId={user.id} botAvatarUri={resolveAvatarUri(user)} /> : undefined
       }
       avatarSize={AVATAR_SIZE}
       spaceId={spaceId === undefined ? activeSpaceId : spaceId}
