@@ -73,6 +73,10 @@ export interface ChatViewState {
   highlight: { messageId: string; tick: number } | null;
   /** Stands in a topic that has just been opened for it, and is gone to as soon as the topic shows. */
   topicTarget: string | null;
+  /** Of a chat with a bot, the thread that alone is on show. Null shows all. */
+  openBotThread: string | null;
+  /** Whether the panel with the threads lies over the chat. */
+  botThreadsOpen: boolean;
   /** The newest message is in view, as measured last. Null before anything was measured. */
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */

@@ -12,6 +12,10 @@ export interface GroupTopic {
   createdAt: string;
 }
 
+/** What topics of groups and threads of bots have in common. */
+export type ChatThread = Pick<GroupTopic, 'id' | 'title' | 'createdAt'> &
+  Partial<Pick<GroupTopic, 'iconEmoji'>>;
+
 /** The same as the server has it. */
 export interface WireTopic {
   id: string;

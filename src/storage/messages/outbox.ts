@@ -143,6 +143,16 @@ export async function updatePendingOutgoingStatus(
   tellRow(localPendingId);
 }
 
+/** The thread was made for the message while that waited. */
+export async function storePendingThread(localPendingId: string, threadId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('UPDATE pending_outgoing_messages SET threadId = ? WHERE localPendingId = ?', [
+    threadId,
+    localPendingId,
+  ]);
+  tellRow(localPendingId);
+}
+
 /** The finished text of a message with files; from now on it is sent like any other. */
 export async function storeFinishedContent(localPendingId: string, contentText: string): Promise<void> {
   const db = await getLocalDb();

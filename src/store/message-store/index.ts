@@ -6,6 +6,7 @@ import { deleteMessageAction, deleteMessagesAction } from './deletions';
 import { disableMessageDiscussion, markDiscussionRead, openMessageDiscussion } from './discussions';
 import { editMessage } from './edits';
 import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
+import { handleIncomingDeleted } from './incoming-changes';
 import { openConversation, preloadConversation } from './open';
 import { flushPendingOutgoing } from './outbox';
 import { refreshConversationPreview } from './previews';
@@ -57,6 +58,7 @@ const verbs = {
   editMessage,
   deleteMessageAction,
   deleteMessagesAction,
+  handleIncomingDeleted,
   setReaction,
   clearReaction,
 

@@ -2,9 +2,11 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
-import { listAllUnsentPendingOutgoing, readNextDeparture } from '@/storage/messages';
+import { pendingRowKey } from '@/model/row-keys';
+import { listAllUnsentPendingOutgoing, readNextDeparture, storePendingThread } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { deliver } from './deliver';
+import { updateRow } from './timelines';
 
 /**
  * What was written waits here until the server has it, and leaves in the order of writing. The decoy PIN hides the chats
@@ -27,12 +29,14 @@ const accountWork = perAccount(() => ({
   retryRefused: new Set<string>(),
   /** Messages of this run of the app that were not tried yet, and whom to tell when they were. */
   untried: new Map<string, () => void>(),
+  /** By message, the end of the wait for a thread that is being made for it. A restart ends it, too. */
+  threadsInMaking: new Map<string, Promise<void>>(),
   isFlushing: false,
 }));
 
 /** Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. */
 async function sendWaiting(conversationId: string): Promise<void> {
-  const { retryRefused, untried } = accountWork();
+  const { retryRefused, untried, threadsInMaking } = accountWork();
   const tried: string[] = [];
   for (;;) {
     // Asked together with what leaves: each wait counts until it has left.
@@ -41,6 +45,11 @@ async function sendWaiting(conversationId: string): Promise<void> {
     const departure = await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] });
     if (!departure) return;
     const { localPendingId, retryCount: failures } = departure.message;
+    const threadInMaking = threadsInMaking.get(localPendingId);
+    if (threadInMaking) {
+      await threadInMaking;
+      continue;
+    }
     tried.push(localPendingId);
     retryRefused.delete(localPendingId);
     const tellTried = untried.get(localPendingId);
@@ -76,6 +85,24 @@ export function sendPending(conversationId: string): Promise<void> {
   };
   sender.done = work();
   return sender.done;
+}
+
+/** The message leaves for the thread as soon as that is made, or without one. Others wait behind it. */
+export function holdForThread(conversationId: string, localPendingId: string, made: Promise<string | null>) {
+  const { threadsInMaking } = accountWork();
+  const join = async () => {
+    try {
+      const threadId = await made;
+      if (!threadId) return;
+      await storePendingThread(localPendingId, threadId);
+      updateRow(conversationId, pendingRowKey(localPendingId), { threadId });
+    } catch (error) {
+      log('message left without its thread', { localPendingId, error });
+    } finally {
+      threadsInMaking.delete(localPendingId);
+    }
+  };
+  threadsInMaking.set(localPendingId, join());
 }
 
 /** Ends when the message has been tried once, or has to wait for an older one. */

@@ -12,7 +12,7 @@ import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult } from './attachments';
 import { deleteMessageAction } from './deletions';
 import type { KeptOptions } from './kept-options';
-import { sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
+import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
 import { placeRow, toRowFromPending } from './rows';
 import { messageState } from './state';
 import { returnToLiveTail } from './stored-tail';
@@ -23,6 +23,8 @@ export interface MessageSendOptions extends SendOptions {
   clientMessageId?: string;
   /** Answer as soon as the device keeps the message, not after the first try to deliver it. */
   isKeptEnough?: boolean;
+  /** A thread that is still being made for the message; null if nothing comes of it. */
+  threadInMaking?: Promise<string | null>;
 }
 
 let lastCreation = 0;
@@ -49,7 +51,7 @@ export async function sendMessage(
     return null;
   }
   const createdAt = creationTime();
-  const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, ...kept } = options;
+  const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, threadInMaking, ...kept } = options;
   const localPendingId = localPendingIdOf(clientMessageId);
   const record: PendingOutgoingMessage = {
     localPendingId,
@@ -71,6 +73,7 @@ export async function sendMessage(
     contentText: null,
   };
   const stored = upsertPendingOutgoing(record);
+  if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   // What leaves is read from the device, right behind this write: what is not stored is not sent.
   const firstTry = attachments.length > 0 ? null : sendFirstTime(conversationId, localPendingId);
   const row = toRowFromPending(record, ownUserId());
@@ -100,7 +103,7 @@ function showUnsent(conversationId: string, row: MessageRow): void {
       const shown = rows.find((other) => other.clientMessageId === row.clientMessageId);
       if (!shown) return { rows: placeRow(rows, row) };
       return shown.sendStatus === 'writing'
-        ? { rows: rows.map((other) => (other === shown ? row : other)) }
+        ? { rows: rows.map((other) => (other === shown ? { ...row, threadId: shown.threadId } : other)) }
         : null;
     },
     { create: true },

@@ -6,6 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
+import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState, useChatView } from '../contract';
 import { useReturnToTopics } from '../threads/use-topics';
 import { ChatTitle } from './chat-title';
@@ -18,8 +19,27 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <BackButton origin={origin} />
       <ChatTitle />
+      <ThreadsButton />
       <MenuButton />
     </View>
+  );
+}
+
+/** For bots that want their threads beside the chat. */
+function ThreadsButton() {
+  const { colors } = useTheme();
+  const { store } = useChatView();
+  const bot = useBotOfChat();
+  if (!bot?.threadsEnabled || !bot.threadsSidebarMode) return null;
+  return (
+    <Pressable
+      {...hitArea(10)}
+      accessibilityRole="button"
+      accessibilityLabel="Темы"
+      onPress={() => store.setState({ botThreadsOpen: true })}
+    >
+      <Feather name="sidebar" size={21} color={colors.text} />
+    </Pressable>
   );
 }
 

@@ -5,7 +5,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { fetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../contract';
 
 const ChatMenu = fetchedLater(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
 
@@ -16,6 +16,12 @@ function menuOf(detail: ConversationDetail | null): 'actions' | 'notifications' 
   return detail.type === 'group' || detail.participant ? 'actions' : null;
 }
 
+export function openChatMenu({ store }: ChatView) {
+  const menu = menuOf(store.getState().detail);
+  Keyboard.dismiss();
+  if (menu) store.setState({ sheet: <ChatMenu startAt={menu} /> });
+}
+
 export function MenuButton() {
   const { colors } = useTheme();
   const view = useChatView();
@@ -24,10 +30,6 @@ export function MenuButton() {
   useEffect(() => void ChatMenu.fetch(), []);
   if (!menu) return null;
 
-  const open = () => {
-    Keyboard.dismiss();
-    view.store.setState({ sheet: <ChatMenu startAt={menu} /> });
-  };
   const isBell = menu === 'notifications';
   const bellLabel = muted ? 'Включить уведомления' : 'Отключить уведомления';
   return (
@@ -35,7 +37,7 @@ export function MenuButton() {
       {...hitArea(10)}
       accessibilityRole="button"
       accessibilityLabel={isBell ? bellLabel : 'Меню чата'}
-      onPress={open}
+      onPress={() => openChatMenu(view)}
     >
       {isBell ? (
         <Feather

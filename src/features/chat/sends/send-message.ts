@@ -5,6 +5,7 @@ import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
+import { placeAmongBotThreads } from '../threads/bot-threads';
 import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
 import { announcementOf } from './slash-commands';
@@ -54,7 +55,9 @@ export interface NewMessage {
 /** Every new message of the chat takes this way. */
 export async function sendInCurrentThread(view: ChatView, message: NewMessage) {
   const { text, replyToMessageId, attachments, viaBotUserId } = message;
-  const options = { threadId: threadOfNewMessage(view), viaBotUserId };
+  const threadId = threadOfNewMessage(view);
+  const place = threadId ? { threadId } : placeAmongBotThreads(view, message);
+  const options = { ...place, viaBotUserId };
   await useMessageStore
     .getState()
     .sendMessage(view.context(), text, replyToMessageId, null, attachments, options);

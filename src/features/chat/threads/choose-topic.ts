@@ -2,25 +2,42 @@ import type { MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS, type TopicSelection, topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
+import { openBotThreadOf } from './bot-threads';
 import { hasTopics, isOneTopic } from './topic-view';
+
+/** A thread, or with null the messages of all. */
+export function chooseBotThread(view: ChatView, openBotThread: string | null) {
+  view.store.setState({ openBotThread });
+  showNewest(view);
+}
 
 export function chooseTopic(view: ChatView, topic: TopicSelection) {
   const { chatId } = view;
   const { unified, setUnified, select } = useGroupTopicsStore.getState();
   if (unified[chatId] && topic !== ALL_TOPICS) setUnified(chatId, false);
   select(chatId, topic);
+  showNewest(view);
+}
+
+function showNewest(view: ChatView) {
   const { byConversation, returnToLiveTail } = useMessageStore.getState();
   // What was looked up in one topic says nothing about where another is read.
-  if (byConversation[chatId]?.hasMoreNewer) void returnToLiveTail(view.context());
+  if (byConversation[view.chatId]?.hasMoreNewer) void returnToLiveTail(view.context());
 }
 
 /** Opens the topic in which a message stands, if another one hides it. False where it is in view. */
 export async function openTopicOf(
-  { chatId, store }: ChatView,
+  view: ChatView,
   { threadId, messageId }: MessageRow,
   shown: TopicSelection,
 ): Promise<boolean> {
   if (!isOneTopic(shown)) return false;
+  const { chatId, store } = view;
+  if (openBotThreadOf(view)) {
+    if (threadId === shown) return false;
+    store.setState({ openBotThread: threadId ?? null, topicTarget: messageId });
+    return true;
+  }
   const { byChat, load, select } = useGroupTopicsStore.getState();
   if (!byChat[chatId]) await load(chatId);
   const topicId = topicKeyOf(threadId, useGroupTopicsStore.getState().byChat[chatId]);
@@ -30,10 +47,12 @@ export async function openTopicOf(
   return true;
 }
 
-/** To which topic a new message belongs: the one on show, else none. */
-export function threadOfNewMessage({ chatId, store }: ChatView): string | null {
+/** To which topic or thread of a bot a new message belongs: the one on show, else none. */
+export function threadOfNewMessage(view: ChatView): string | null {
+  const { chatId, store } = view;
   const { byChat, selection, unified } = useGroupTopicsStore.getState();
-  if (!hasTopics(store.getState().detail) || unified[chatId]) return null;
+  if (!hasTopics(store.getState().detail)) return openBotThreadOf(view);
+  if (unified[chatId]) return null;
   return byChat[chatId]?.find(({ id }) => id === selection[chatId])?.id ?? null;
 }
 

@@ -1,13 +1,13 @@
 import type { ByThread, ThreadLastMessage } from '@/features/groups/topics/topic-order';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
-import type { GroupTopic } from '@/model/types/groups';
+import type { ChatThread } from '@/model/types/groups';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks } from '@/store/thread-read-store';
 
 const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
-export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly GroupTopic[]): string =>
+export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
   topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
@@ -20,7 +20,7 @@ export interface ThreadFigures {
 /** How lively each thread is, and how much of it was not seen yet. Of the rows that are loaded. */
 export function threadFigures(
   rows: readonly MessageRow[],
-  topics: readonly GroupTopic[],
+  topics: readonly ChatThread[],
   marks: ThreadReadMarks | undefined,
 ): ThreadFigures {
   const lastActivity: Record<string, number> = {};
@@ -50,7 +50,7 @@ export function readBase(
 
 export function lastMessages(
   rows: readonly MessageRow[],
-  topics: readonly GroupTopic[],
+  topics: readonly ChatThread[],
   nameOf: (senderId: string) => string | undefined,
 ): ByThread<ThreadLastMessage> {
   const last: Record<string, ThreadLastMessage> = {};
@@ -66,4 +66,16 @@ export function lastMessages(
     };
   }
   return last;
+}
+
+/** By thread, what can be searched in it, newest first. */
+export function textsByThread(rows: readonly MessageRow[]): ByThread<readonly string[]> {
+  const texts: Record<string, string[]> = {};
+  for (const { threadId, renderText, systemNoticeType, isDeleted } of rows) {
+    const text = stripMarkup(renderText)?.trim();
+    if (!threadId || !text || systemNoticeType || isDeleted) continue;
+    texts[threadId] ??= [];
+    texts[threadId].push(text);
+  }
+  return texts;
 }

@@ -2,17 +2,24 @@ import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import { GENERAL } from '@/features/groups/topics/topic-order';
+import type { ChatThread } from '@/model/types/groups';
+import { useBotThreadsStore } from '@/store/bot-threads-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
-import { chooseTopic } from './choose-topic';
+import { botOf } from '../bots/use-chat-bots';
+import { useChatState, useChatView } from '../contract';
+import { chooseBotThread, chooseTopic } from './choose-topic';
 
-const useTopic = (topicId: string | null) => {
+const useIsBotChat = () => useChatState(({ detail }) => botOf(detail) !== null);
+
+function useTopic(topicId: string | null): ChatThread | null {
   const { chatId } = useChatView();
-  return useGroupTopicsStore((state) => state.byChat[chatId]?.find(({ id }) => id === topicId) ?? null);
-};
+  const topic = useGroupTopicsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
+  const thread = useBotThreadsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
+  return topic ?? thread ?? null;
+}
 
 /** Where the messages of another topic begin. It leads there. */
 export function TopicChip({ topicId }: { topicId: string | null }) {
@@ -20,11 +27,13 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
   const { colors } = useTheme();
   const view = useChatView();
   const topic = useTopic(topicId);
+  const isBotChat = useIsBotChat();
+  if (isBotChat && !topic) return null; // a bot's main stream has no name
   return (
     <Pressable
       style={pressFade(styles.chip)}
       accessibilityRole="link"
-      onPress={() => chooseTopic(view, topicId)}
+      onPress={() => (isBotChat ? chooseBotThread : chooseTopic)(view, topicId)}
     >
       <TopicIcon topic={topic} size={14} />
       <Text style={styles.text} numberOfLines={1}>

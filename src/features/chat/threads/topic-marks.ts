@@ -1,11 +1,11 @@
 import { isSameCalendarDay } from '@/model/people';
-import type { GroupTopic } from '@/model/types/groups';
+import type { ChatThread } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 
 /** What tells the topics apart where the messages of all stand among each other. */
 export interface TopicMarks {
-  /** The topic that begins with this message, null for the general thread. */
+  /** The topic that begins with this message, null for the general thread or a bot's main stream. */
   begins?: string | null;
   /** Topics that were made before this message, and after the one above it. */
   created: readonly string[];
@@ -22,7 +22,8 @@ export const isSameMarks = (a: TopicMarks, b: TopicMarks): boolean =>
 /** Of the rows that have any. They come newest first. */
 export function topicMarks(
   rows: MessageRow[],
-  topics: readonly GroupTopic[],
+  topics: readonly ChatThread[],
+  isBotChat = false,
 ): ReadonlyMap<MessageRow, TopicMarks> {
   const marks = new Map<MessageRow, TopicMarks>();
   const mark = (row: MessageRow, add: Partial<TopicMarks>) =>
@@ -32,12 +33,13 @@ export function topicMarks(
     if (row.systemNoticeType) return;
     const older = rows[index + 1];
     const topicId = topicKeyOf(row.threadId, topics);
-    const goesOn =
-      older &&
-      !older.systemNoticeType &&
-      topicKeyOf(older.threadId, topics) === topicId &&
-      isSameCalendarDay(older.createdAt, row.createdAt);
-    if (!goesOn) mark(row, { begins: topicId });
+    const isAfterNotice = Boolean(older?.systemNoticeType);
+    const isOther = topicKeyOf(older?.threadId, topics) !== topicId;
+    // A bot's main stream begins the chat without a word.
+    const begins = isBotChat
+      ? isOther && !isAfterNotice
+      : !older || isAfterNotice || isOther || !isSameCalendarDay(older.createdAt, row.createdAt);
+    if (begins) mark(row, { begins: topicId });
   });
 
   const [newest] = rows;

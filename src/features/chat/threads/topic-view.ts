@@ -1,5 +1,5 @@
 import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
-import type { GroupTopic } from '@/model/types/groups';
+import type { ChatThread, GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS, TOPIC_LIST, type TopicSelection, topicKeyOf } from '@/store/group-topics-store';
 
@@ -9,6 +9,16 @@ export const hasTopics = (detail: ConversationDetail | null): boolean =>
   !detail.isChannel &&
   !detail.isDiscussionThread &&
   !detail.isSaved;
+
+/** How a timeline is divided: into the topics of a group, or the threads of a bot. */
+export interface ShownThreads {
+  isOn: boolean;
+  topics: readonly ChatThread[];
+  view: TopicSelection;
+  /** Only one of them is on show, or the general thread. */
+  isByTopic: boolean;
+  isBotChat: boolean;
+}
 
 interface TopicChoice {
   layout: TopicsLayout;
@@ -36,5 +46,5 @@ export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view 
 export const rowsOfTopic = (
   rows: MessageRow[],
   topicId: string | null,
-  topics: readonly GroupTopic[],
+  topics: readonly ChatThread[],
 ): MessageRow[] => rows.filter((row) => topicKeyOf(row.threadId, topics) === topicId);

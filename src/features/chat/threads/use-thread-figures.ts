@@ -4,13 +4,12 @@ import { useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { useChatView } from '../contract';
 import { readBase, threadFigures } from './thread-figures';
-import { isOneTopic } from './topic-view';
-import type { Topics } from './use-topics';
+import { isOneTopic, type ShownThreads } from './topic-view';
 
 const NO_ROWS: MessageRow[] = [];
 
 /** What waits in each topic. */
-export function useThreadFigures({ topics }: Pick<Topics, 'topics'>) {
+export function useThreadFigures({ topics }: Pick<ShownThreads, 'topics'>) {
   const { chatId } = useChatView();
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
   const rows = timeline?.rows ?? NO_ROWS;
@@ -25,7 +24,7 @@ export function useThreadFigures({ topics }: Pick<Topics, 'topics'>) {
 }
 
 /** Stands beside the messages, and notes how far each topic is read. Draws nothing. */
-export function TopicReading({ topics: { topics, view } }: { topics: Topics }) {
+export function TopicReading({ topics: { topics, view } }: { topics: ShownThreads }) {
   const { chatId } = useChatView();
   const { marks, lastActivity } = useThreadFigures({ topics });
   useEffect(() => {

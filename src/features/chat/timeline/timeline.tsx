@@ -16,9 +16,8 @@ import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { topicMarks } from '../threads/topic-marks';
-import { rowsOfTopic } from '../threads/topic-view';
+import { rowsOfTopic, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from '../threads/use-page-by-page';
-import type { Topics } from '../threads/use-topics';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { EmptyTopicJumps } from './empty-topic-jumps';
@@ -43,7 +42,7 @@ import { shownRows } from './visible-rows';
 const EDGE_PX = 60;
 
 interface TimelineProps {
-  topics: Topics;
+  topics: ShownThreads;
   /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
@@ -104,11 +103,11 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: Topics) =>
+const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads) =>
   isByTopic ? rowsOfTopic(rows, view, topics) : rows;
 
 /** Each topic is left at a place of its own. */
-const placeOf = (chatId: string, { isByTopic, view }: Topics) =>
+const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
 const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
@@ -150,14 +149,10 @@ function MessageTimeline(props: MessageTimelineProps) {
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
-  const marks = topics.isOn && topics.view === ALL_TOPICS ? topicMarks(drawnRows, topics.topics) : undefined;
-  const entries = buildTimelineEntries(
-    [...useDraftRows(rows, isDetached), ...drawnRows],
-    unreadAnchorKey,
-    !timeline.hasMoreOlder,
-    motions,
-    marks,
-  );
+  const shown = [...rowsInTopic(useDraftRows(rows, isDetached), topics), ...drawnRows];
+  const hasMarks = topics.isOn && topics.view === ALL_TOPICS;
+  const marks = hasMarks ? topicMarks(shown, topics.topics, topics.isBotChat) : undefined;
+  const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
   const detail = useChatState((state) => state.detail);
   const allRows = shownRows(timeline.rows, detail);
   const reading = useReading(

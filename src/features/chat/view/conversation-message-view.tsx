@@ -22,6 +22,8 @@ import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
 import { SearchResults } from '../search/search-results';
 import { pasteFiles } from '../sends/staging';
+import { BotThreadNavigation } from '../threads/bot-thread-navigation';
+import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
 import { TopicList, TopicTabs } from '../threads/topic-navigation';
 import { TopicReading } from '../threads/use-thread-figures';
@@ -164,6 +166,8 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const hasDetail = useChatState((state) => state.detail !== null);
   const showsResults = useChatState(({ search }) => Boolean(search?.asList));
   const topics = useTopics();
+  const botThreads = useShownBotThreads();
+  const shown = botThreads ?? topics;
   useTopicsLoading();
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
 
@@ -186,15 +190,16 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   }
   return (
     <>
-      {topics.isOn ? <TopicReading topics={topics} /> : null}
+      {shown.isOn ? <TopicReading topics={shown} /> : null}
       <PinnedBanner />
       {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
+      {botThreads ? <BotThreadNavigation shown={botThreads} /> : null}
       {showsResults ? (
         <SearchResults />
       ) : (
         <Timeline
-          key={topics.view}
-          topics={topics}
+          key={shown.view}
+          topics={shown}
           target={target}
           jumpAt={jumpAt}
           onPositioned={onPositioned}

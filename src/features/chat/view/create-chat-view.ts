@@ -39,6 +39,8 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     selectedIds: null,
     highlight: null,
     topicTarget: null,
+    openBotThread: null,
+    botThreadsOpen: false,
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,

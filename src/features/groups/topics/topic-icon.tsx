@@ -1,12 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
-import type { GroupTopic } from '@/model/types/groups';
+import type { ChatThread } from '@/model/types/groups';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface TopicIconProps {
   /** Without one, the icon of the general thread. */
-  topic?: Pick<GroupTopic, 'id' | 'title' | 'iconEmoji'> | null;
+  topic?: Pick<ChatThread, 'id' | 'title' | 'iconEmoji'> | null;
   size?: number;
   /** Of the general thread's icon. */
   color?: string;

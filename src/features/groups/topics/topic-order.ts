@@ -1,4 +1,4 @@
-import type { GroupTopic } from '@/model/types/groups';
+import type { ChatThread, GroupTopic } from '@/model/types/groups';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 
 export const GENERAL = 'General';
@@ -17,8 +17,11 @@ export interface ThreadLastMessage {
 const timeOf = (time: string) => Date.parse(time) || 0;
 
 /** The liveliest first. */
-export const byActivity = (topics: readonly GroupTopic[], lastActivity: ByThread<number>): GroupTopic[] => {
-  const activity = (topic: GroupTopic) => lastActivity[topic.id] ?? timeOf(topic.createdAt);
+export const byActivity = <Topic extends ChatThread>(
+  topics: readonly Topic[],
+  lastActivity: ByThread<number>,
+): Topic[] => {
+  const activity = (topic: Topic) => lastActivity[topic.id] ?? timeOf(topic.createdAt);
   return [...topics].sort((a, b) => activity(b) - activity(a));
 };
 

@@ -1,0 +1,84 @@
+import { View } from 'react-native';
+import Animated, { FadeIn, LinearTransition } from 'react-native-reanimated';
+import { type ByThread, byActivity } from '@/features/groups/topics/topic-order';
+import type { BotThread } from '@/model/types/bots';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+import { PillTab, type PillTabProps, PillTabsScroller } from '@/ui/pill-tabs';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useMeasured } from './press-place';
+import { BOT_THREAD_BAR_HEIGHT, type ThreadViewProps } from './thread-views';
+
+const MENU_GAP = 4;
+const MOVE_MS = 280;
+
+interface BotThreadBarProps extends ThreadViewProps {
+  lastActivity: ByThread<number>;
+}
+
+/** The threads of a bot as tabs over the top of its messages. */
+export function BotThreadBar(props: BotThreadBarProps) {
+  const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread } = props;
+  const styles = useStyles();
+  const { scheme } = useTheme();
+  if (threads.length === 0) return null;
+  const activeFill = scheme === 'dark' ? 'rgba(255,255,255,0.14)' : 'rgba(0,0,0,0.08)';
+  return (
+    <View style={styles.bar}>
+      <View style={styles.strip}>
+        <PillTab
+          label="Все"
+          reserveBadge
+          activeFill={activeFill}
+          active={selectedThreadId === null}
+          badge={unread[MAIN_THREAD_KEY]}
+          onPress={() => onSelect(null)}
+        />
+        <PillTabsScroller style={styles.scroller} contentContainerStyle={styles.pills}>
+          {byActivity(threads, lastActivity).map((thread) => (
+            <ThreadPill
+              key={thread.id}
+              thread={thread}
+              activeFill={activeFill}
+              active={selectedThreadId === thread.id}
+              badge={unread[thread.id]}
+              onPress={() => onSelect(thread.id)}
+              onThreadLongPress={onThreadLongPress}
+            />
+          ))}
+        </PillTabsScroller>
+      </View>
+    </View>
+  );
+}
+
+type ThreadPillProps = PillTabProps & Pick<ThreadViewProps, 'onThreadLongPress'> & { thread: BotThread };
+
+function ThreadPill({ thread, onThreadLongPress, ...tab }: ThreadPillProps) {
+  const { ref, measure } = useMeasured();
+  const openMenu = () =>
+    measure(({ x, y, height }) => onThreadLongPress(thread, { x, y: y + height + MENU_GAP }));
+  return (
+    <Animated.View entering={FadeIn.duration(MOVE_MS)} layout={LinearTransition.duration(MOVE_MS)}>
+      <View ref={ref} collapsable={false}>
+        <PillTab {...tab} reserveBadge label={thread.title} onLongPress={openMenu} />
+      </View>
+    </Animated.View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bar: { height: BOT_THREAD_BAR_HEIGHT, justifyContent: 'center', paddingHorizontal: 10 },
+  strip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 2,
+    height: 34,
+    paddingHorizontal: 4,
+    borderRadius: 17,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 1px 4px rgba(0,0,0,0.16)',
+  },
+  scroller: { flex: 1, borderRadius: 13 },
+  pills: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+}));

@@ -1,0 +1,259 @@
+import Feather from '@expo/vector-icons/Feather';
+import { type ReactNode, useState } from 'react';
+import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { badgeCount } from '@/features/chat-list/chat-texts';
+import { TopicIcon } from '@/features/groups/topics/topic-icon';
+import type { ByThread } from '@/features/groups/topics/topic-order';
+import { formatClockTime } from '@/model/people';
+import { hitArea } from '@/ui/hit-area';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { rightClick } from '@/ui/pointer';
+import { pressFade, pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { type LastMessage, type PanelRow, panelRows } from './panel-rows';
+import { useMeasured } from './press-place';
+import type { ThreadViewProps } from './thread-views';
+
+const MOST_WIDTH = 380;
+/** From the left and the bottom edge of its row. */
+const MENU_INSET = { x: 16, y: 8 };
+
+interface BotThreadsPanelProps extends ThreadViewProps {
+  visible: boolean;
+  onClose(): void;
+  botName: string;
+  onNewTopic?(): void;
+  lastMessages: ByThread<LastMessage>;
+  /** By thread, the texts in which one can search, newest first. */
+  threadTexts: ByThread<readonly string[]>;
+  onOpenMenu?(): void;
+  /** Drawn above the panel. */
+  overlay: ReactNode;
+}
+
+/** The threads of a bot with their last messages, at the right edge of the window. */
+export function BotThreadsPanel(props: BotThreadsPanelProps) {
+  const { visible, onClose, onNewTopic, unread, selectedThreadId, overlay } = props;
+  const styles = useStyles();
+  const { width } = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const [search, setSearch] = useState('');
+  const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
+  const closeWith = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      visible={visible}
+      onRequestClose={onClose}
+    >
+      <Pressable style={styles.backdrop} accessible={false} tabIndex={-1} onPress={onClose} />
+      <View
+        style={[
+          styles.panel,
+          { width: Math.min(MOST_WIDTH, 0.86 * width), paddingTop: top + 8, paddingBottom: bottom },
+        ]}
+        accessibilityViewIsModal
+      >
+        <PanelHeader {...props} />
+        <ListSearchField
+          value={search}
+          onChangeText={setSearch}
+          placeholder="Поиск по темам и сообщениям"
+          trailing={search ? <ClearSearchButton onPress={() => setSearch('')} /> : null}
+        />
+        <FlatList
+          style={styles.list}
+          contentContainerStyle={styles.rows}
+          keyboardShouldPersistTaps="handled"
+          data={panelRows(props.threads, props.lastMessages, props.threadTexts, search)}
+          keyExtractor={({ thread }) => thread?.id ?? ''}
+          ListEmptyComponent={<Text style={styles.nothing}>Ничего не нашли</Text>}
+          renderItem={({ item }) => (
+            <ThreadRow
+              row={item}
+              unread={item.thread ? (unread[item.thread.id] ?? 0) : all}
+              isChosen={selectedThreadId === (item.thread?.id ?? null)}
+              onPress={closeWith(() => props.onSelect(item.thread?.id ?? null))}
+              onThreadLongPress={props.onThreadLongPress}
+            />
+          )}
+        />
+        {onNewTopic ? (
+          <Pressable
+            style={pressFade([styles.create, { bottom: bottom + 20 }])}
+            accessibilityRole="button"
+            onPress={closeWith(onNewTopic)}
+          >
+            <Feather name="edit-2" size={16} color="#FFFFFF" />
+            <Text style={styles.createText}>Новая тема</Text>
+          </Pressable>
+        ) : null}
+      </View>
+      {overlay}
+    </Modal>
+  );
+}
+
+function PanelHeader({ botName, onOpenMenu, onClose }: BotThreadsPanelProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const openMenu = () => {
+    onClose();
+    onOpenMenu?.();
+  };
+  return (
+    <View style={styles.header}>
+      <View style={styles.texts}>
+        <Text style={styles.name} numberOfLines={1} accessibilityRole="header">
+          {botName}
+        </Text>
+        <Text style={styles.preview}>Темы</Text>
+      </View>
+      {onOpenMenu ? (
+        <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel="Меню" onPress={openMenu}>
+          <Feather name="more-vertical" size={22} color={colors.text} />
+        </Pressable>
+      ) : null}
+      <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel="Закрыть" onPress={onClose}>
+        <Feather name="x" size={22} color={colors.text} />
+      </Pressable>
+    </View>
+  );
+}
+
+interface ThreadRowProps extends Pick<ThreadViewProps, 'onThreadLongPress'> {
+  row: PanelRow;
+  unread: number;
+  isChosen: boolean;
+  onPress(): void;
+}
+
+function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: ThreadRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { ref, measure } = useMeasured();
+  const { thread, last, snippet } = row;
+  const openMenu = thread
+    ? () =>
+        measure(({ x, y, height }) =>
+          onThreadLongPress(thread, { x: x + MENU_INSET.x, y: y + height - MENU_INSET.y }),
+        )
+    : undefined;
+  return (
+    <View ref={ref} collapsable={false} style={styles.place}>
+      <Pressable
+        style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
+        accessibilityRole="button"
+        onPress={onPress}
+        onLongPress={openMenu}
+        {...rightClick(openMenu)}
+      >
+        {thread ? (
+          <TopicIcon topic={thread} size={26} />
+        ) : (
+          <Feather name="message-square" size={24} color={colors.accent} />
+        )}
+        <View style={styles.texts}>
+          <View style={styles.line}>
+            <Text style={styles.title} numberOfLines={1}>
+              {thread?.title ?? 'Все сообщения'}
+            </Text>
+            {last ? (
+              <Text style={styles.time}>{formatClockTime(new Date(last.at).toISOString())}</Text>
+            ) : null}
+          </View>
+          <View style={styles.line}>
+            <Text style={[styles.preview, styles.grows]} numberOfLines={1}>
+              {snippet ?? last?.text ?? 'Нет сообщений'}
+            </Text>
+            {unread > 0 ? (
+              <View style={styles.badge}>
+                <Text style={styles.badgeText}>{badgeCount(unread)}</Text>
+              </View>
+            ) : null}
+          </View>
+        </View>
+      </Pressable>
+      {openMenu ? (
+        <Pressable
+          {...hitArea(8)}
+          style={pressFade(styles.more)}
+          accessibilityRole="button"
+          accessibilityLabel="Действия с темой"
+          onPress={openMenu}
+        >
+          <Feather name="more-horizontal" size={18} color={colors.textSecondary} />
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  backdrop: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+    cursor: 'auto',
+  },
+  panel: { position: 'absolute', top: 0, right: 0, bottom: 0, backgroundColor: colors.surface },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 16, paddingHorizontal: 16, paddingVertical: 6 },
+  name: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
+  list: { flex: 1, marginTop: 8 },
+  /** The last thread can be pulled out from under the button. */
+  rows: { paddingBottom: 84 },
+  nothing: { padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  place: { flexDirection: 'row', alignItems: 'center' },
+  row: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingLeft: 16,
+    paddingRight: 48,
+    paddingVertical: 10,
+  },
+  chosen: { backgroundColor: colors.surfaceElevated },
+  texts: { flex: 1, minWidth: 0 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  title: { flex: 1, color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  preview: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
+  grows: { flex: 1 },
+  badge: {
+    minWidth: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 6,
+    borderRadius: 10,
+    backgroundColor: colors.accent,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  more: { position: 'absolute', right: 16 },
+  create: {
+    position: 'absolute',
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    height: 46,
+    paddingHorizontal: 20,
+    borderRadius: 23,
+    backgroundColor: colors.accent,
+    boxShadow: '0 4px 14px rgba(0,0,0,0.3)',
+  },
+  createText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+}));

@@ -1,0 +1,19 @@
+import { deleteBackward } from '@/features/emoji/backspace';
+
+const MOST_CHARACTERS = 12;
+/** Long enough for every emoji that could stand across the limit. */
+const LOOKED_AT = 48;
+
+/** What a thread is called that begins with this text. */
+export function threadTitleFromText(text: string): string {
+  const line = text
+    .split('\n')
+    .find((each) => each.trim())
+    ?.trim()
+    .replace(/\s+/g, ' ');
+  if (!line) return 'Новая тема';
+  if (line.length <= MOST_CHARACTERS) return line;
+  let title = line.slice(0, LOOKED_AT);
+  while (title.length > MOST_CHARACTERS) title = deleteBackward(title, title.length, title.length).text;
+  return `${title.trimEnd()}…`;
+}

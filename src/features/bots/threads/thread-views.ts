@@ -1,0 +1,15 @@
+import type { ByThread } from '@/features/groups/topics/topic-order';
+import type { BotThread } from '@/model/types/bots';
+import type { Point } from './press-place';
+
+/** What the bar and the panel of a bot's threads have in common. */
+export interface ThreadViewProps {
+  threads: readonly BotThread[];
+  /** Null: the messages of all. */
+  selectedThreadId: string | null;
+  onSelect(threadId: string | null): void;
+  onThreadLongPress(thread: BotThread, at: Point): void;
+  unread: ByThread<number>;
+}
+
+export const BOT_THREAD_BAR_HEIGHT = 42;

@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { BotThread } from '@/model/types/bots';
+import { onAppStateChange } from '@/platform/app-state';
+import { useBotThreadsStore } from '@/store/bot-threads-store';
+
+const NO_THREADS: readonly BotThread[] = [];
+
+/** The threads of a chat with a bot. They follow the server and the messages, of which the ids of their threads are told. */
+export function useBotThreads(
+  botUserId: string | null,
+  chatId: string,
+  enabled: boolean,
+  messageThreadIds: readonly string[],
+) {
+  const bot = enabled ? botUserId : null;
+  const threads = useBotThreadsStore(({ byChat }) => (bot ? byChat[chatId] : undefined));
+  const refresh = async () => {
+    if (bot) await useBotThreadsStore.getState().load(bot, chatId);
+  };
+  const refreshNow = useEffectEvent(() => void refresh());
+
+  /** Of the messages, when the list was asked for last. */
+  const asked = useRef('');
+  useEffect(() => {
+    if (!bot || !chatId) return;
+    asked.current = '';
+    refreshNow();
+    return onAppStateChange((state) => {
+      if (state === 'active') refreshNow();
+    });
+  }, [bot, chatId]);
+
+  // A thread was made elsewhere, or deleted there together with its messages.
+  const inMessages = [...messageThreadIds].sort().join();
+  const compare = useEffectEvent((ids: string) => {
+    const before = asked.current ? asked.current.split(',') : [];
+    const now = ids ? ids.split(',') : [];
+    asked.current = ids;
+    const isNew = now.some((id) => !before.includes(id) && !threads?.some((thread) => thread.id === id));
+    if (isNew || before.some((id) => !now.includes(id))) refreshNow();
+  });
+  const loaded = threads !== undefined;
+  useEffect(() => {
+    if (loaded) compare(inMessages);
+  }, [loaded, inMessages]);
+
+  const botOrFail = () => {
+    if (!bot) throw new Error('no bot');
+    return bot;
+  };
+  return {
+    threads: threads ?? NO_THREADS,
+    loaded,
+    refresh,
+    create: async (title: string) => useBotThreadsStore.getState().create(botOrFail(), chatId, title),
+    rename: async (threadId: string, title: string) =>
+      useBotThreadsStore.getState().rename(botOrFail(), chatId, threadId, title),
+    remove: async (threadId: string) => useBotThreadsStore.getState().remove(botOrFail(), chatId, threadId),
+  };
+}
+
+export type BotThreads = ReturnType<typeof useBotThreads>;

@@ -1,0 +1,63 @@
+import { threadTitleFromText } from '@/features/bots/threads/thread-title';
+import { stripMarkup } from '@/model/markup';
+import type { BotThread } from '@/model/types/bots';
+import type { ConversationDetail } from '@/model/types/chats';
+import { botCardKey, useBotStore } from '@/store/bot-store';
+import { makeThreadInTime, useBotThreadsStore } from '@/store/bot-threads-store';
+import { ALL_TOPICS, topicKeyOf } from '@/store/group-topics-store';
+import { type MessageStore, useMessageStore } from '@/store/message-store';
+import { botOf } from '../bots/use-chat-bots';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import type { ShownThreads } from './topic-view';
+
+const NO_THREADS: readonly BotThread[] = [];
+
+const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
+  const bot = botOf(detail);
+  const card = bot && detail && byKey[botCardKey(bot.id, detail.id)]?.info;
+  return card?.threadsEnabled ? card : null;
+};
+
+/** The threads of a chat with a bot, as the timeline shows them; null in chats without. */
+export function useShownBotThreads(): ShownThreads | null {
+  const { chatId } = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const isOn = useBotStore(({ byKey }) => cardOf(detail, byKey) !== null);
+  const topics = useBotThreadsStore(({ byChat }) => (isOn && byChat[chatId]) || NO_THREADS);
+  const chosen = useChatState((state) => state.openBotThread);
+  if (!isOn) return null;
+  const open = topicKeyOf(chosen, topics);
+  return { isOn, topics, view: open ?? ALL_TOPICS, isByTopic: open !== null, isBotChat: true };
+}
+
+/** The thread of a bot to which the chat has been narrowed. */
+export function openBotThreadOf({ chatId, store }: ChatView): string | null {
+  const { detail, openBotThread } = store.getState();
+  return cardOf(detail) && topicKeyOf(openBotThread, useBotThreadsStore.getState().byChat[chatId]);
+}
+
+type MessagePlace = Pick<
+  NonNullable<Parameters<MessageStore['sendMessage']>[5]>,
+  'threadId' | 'threadInMaking'
+>;
+
+/** While all threads of a bot are on show, an answer joins what it answers, and everything else begins a thread. */
+export function placeAmongBotThreads(
+  { chatId, store }: ChatView,
+  { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
+): MessagePlace {
+  const { detail } = store.getState();
+  const card = cardOf(detail);
+  const bot = botOf(detail);
+  if (!card || !bot) return {};
+  const rows = useMessageStore.getState().byConversation[chatId]?.rows;
+  const answered = replyToMessageId && rows?.find(({ messageId }) => messageId === replyToMessageId);
+  if (answered) {
+    return { threadId: topicKeyOf(answered.threadId, useBotThreadsStore.getState().byChat[chatId]) };
+  }
+  const isCommand = /^\/[a-z\d_]/i.test(text.trim());
+  if (card.usersCanCreateThreads === false || isCommand) return {};
+  // What is no text begins with a space.
+  const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
+  return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };
+}

@@ -1,0 +1,84 @@
+import { createBotThread, deleteBotThread, listBotThreads, renameBotThread } from '@/api/bot-platform-api';
+import { createAccountStore } from '@/core/account-store';
+import { accountWatch } from '@/core/this-account';
+import type { BotThread } from '@/model/types/bots';
+import { useConnectionStore } from './connection-store';
+
+/** A message waits no longer than this for the thread that is made for it. */
+const THREAD_WAIT_MS = 3000;
+
+interface BotThreadsState {
+  /** By chat, in the server's order. A chat whose threads were never loaded has no entry. */
+  byChat: Readonly<Record<string, readonly BotThread[]>>;
+  /** Never fails: the list before stays. */
+  load(botUserId: string, chatId: string): Promise<void>;
+  create(botUserId: string, chatId: string, title: string): Promise<BotThread>;
+  rename(botUserId: string, chatId: string, threadId: string, title: string): Promise<BotThread>;
+  remove(botUserId: string, chatId: string, threadId: string): Promise<void>;
+}
+
+/** The threads into which chats with bots are divided. */
+export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
+  /** A list that was asked for before the last change says nothing of it. */
+  let changes = 0;
+
+  function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
+    changes += 1;
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
+  }
+
+  return {
+    byChat: {},
+    async load(botUserId, chatId) {
+      const before = changes;
+      const threads = await listBotThreads(botUserId, chatId).catch(() => null);
+      if (!threads) return;
+      if (changes !== before) return get().load(botUserId, chatId);
+      set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
+    },
+    async create(botUserId, chatId, title) {
+      const thread = await createBotThread(botUserId, chatId, title);
+      change(chatId, (threads) => [...threads, thread]);
+      return thread;
+    },
+    async rename(botUserId, chatId, threadId, title) {
+      const renamed = await renameBotThread(botUserId, chatId, threadId, title);
+      change(chatId, (threads) => threads.map((thread) => (thread.id === threadId ? renamed : thread)));
+      return renamed;
+    },
+    async remove(botUserId, chatId, threadId) {
+      await deleteBotThread(botUserId, chatId, threadId);
+      change(chatId, (threads) => threads.filter(({ id }) => id !== threadId));
+    },
+  };
+});
+
+/**
+ * The id of a new thread, for a message that waits for it. Null without a connection, and when it takes too long: the
+ * message does without, and a thread that stands only then is not wanted any more.
+ */
+export async function makeThreadInTime(
+  botUserId: string,
+  chatId: string,
+  title: string,
+): Promise<string | null> {
+  if (!useConnectionStore.getState().isOnline) return null;
+  const { create, remove } = useBotThreadsStore.getState();
+  const isSameAccount = accountWatch();
+  let isLate = false;
+  const made = create(botUserId, chatId, title).then(
+    ({ id }) => {
+      if (!isLate) return id;
+      if (isSameAccount()) remove(botUserId, chatId, id).catch(() => {}); // it stays as an empty one
+      return null;
+    },
+    () => null,
+  );
+  const timeout = new Promise<null>((resolve) => {
+    setTimeout(() => {
+      isLate = true;
+      resolve(null);
+    }, THREAD_WAIT_MS);
+  });
+  return Promise.race([made, timeout]);
+}
