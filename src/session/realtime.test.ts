@@ -234,7 +234,8 @@ test('a message ends what its sender was typing, after its owners have seen it',
   newest().emit('message.new', { conversationId: 'chat', message: { ...message, senderId: 'bot' } });
   await vi.waitFor(() => expect(typing()).toEqual([]));
   expect(typingWhenSeen.at(-1)).toEqual(['bot']);
-  expect(useBotDraftStore.getState().draftsByConversation.chat).toEqual([]);
+  // What it was writing gives its place to the message.
+  expect(useBotDraftStore.getState().draftsByConversation.chat).toMatchObject([{ messageId: 'm' }]);
   events.setMessageEventHandlers({});
 });
 

@@ -9,7 +9,11 @@ test('whoever is blocked reaches nobody until the block ends', async ({ browser 
     .getByRole('button', { name: /Игорь Соколов/ })
     .last()
     .click();
-  await marina.getByRole('button', { name: 'Меню', exact: true }).last().click();
+  await marina
+    .getByRole('button', { name: 'Меню', exact: true })
+    .and(marina.locator(':not([inert] *)'))
+    .last()
+    .click();
   await marina.getByText('Заблокировать', { exact: true }).click();
   await marina.getByRole('button', { name: 'Заблокировать', exact: true }).last().click();
   await expect(marina.getByText('Игорь Соколов заблокирован(а)')).toBeVisible();

@@ -37,10 +37,9 @@ test('three mini apps stay as they were left, and come back from the bar', async
   await noteOf(page, 'Погода во дворе').fill('вторая');
   await openApp(page, 'word_of_day_bot');
   await noteOf(page, 'Слово дня').fill('третья');
-  await page
-    .getByRole('button', { name: 'Свернуть' })
-    .first()
-    .click({ position: { x: 195, y: 50 } });
+  const compact = page.getByRole('dialog', { name: 'Слово дня' });
+  const beside = compact.getByRole('button', { name: 'Свернуть' }).first();
+  await beside.click({ position: { x: 195, y: 50 } });
   const switcher = page.getByRole('button', { name: 'Открытые мини-приложения' });
   await expect(switcher).toContainText('Слово дня и ещё 2');
   for (const [bot, note] of [

@@ -61,8 +61,11 @@ test('a mini app gets its answers, and nothing that it was not given', async ({ 
   await page.getByRole('button', { name: 'Кофе' }).click();
   await answered('popup_closed {"button_id":"coffee"}');
   await press('Выбрать людей');
+  const picker = page.getByText('Кого позвать?');
+  await expect(picker).toBeVisible();
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
   await answered('"status":"cancelled"');
+  await expect(picker).toHaveCount(0);
 
   await app.getByRole('link', { name: 'На чужую страницу' }).click();
   await expect(app.getByText('Никто не представился')).toBeVisible();
@@ -102,7 +105,7 @@ test('a launch that fails says so', async ({ browser, baseURL }) => {
   await signIn(page, email, password);
   await page.goto('/miniapp/door_keeper_bot'); // it has none
   await expect(page.getByText('Не удалось открыть мини-приложение')).toBeVisible();
-  await page.getByRole('button', { name: 'ОК' }).click();
+  await page.getByRole('button', { name: 'ОК', exact: true }).click();
 
   await page.route('**/bot-platform/web-app/open', (route) => route.abort());
   await page.goto('/@echo_demo_bot?startapp=');

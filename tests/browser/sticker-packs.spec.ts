@@ -29,7 +29,7 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   const save = marina.getByRole('button', { name: 'Сохранить стикер' });
   await save.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
-  await marina.getByRole('button', { name: 'ОК' }).click();
+  await marina.getByRole('button', { name: 'ОК', exact: true }).click();
   const added = marina.waitForResponse('**/stickers/packs/*/stickers');
   await save.click();
   const sticker = await (await added).json();

@@ -3,7 +3,7 @@
  * our code run as they are. A module that is missing here is missing for the app, as it would be on a phone
  * whose build lacks it.
  */
-import { randomFillSync, randomUUID } from 'node:crypto';
+import { createHash, randomFillSync, randomUUID } from 'node:crypto';
 import * as FileSystem from '../../../node_modules/expo-file-system/mocks/FileSystem';
 import { ExpoMediaLibraryNext } from './gallery';
 import { ExpoFetchModule, ExpoNetwork } from './network';
@@ -23,6 +23,8 @@ const ExpoSecureStore = {
 const ExpoCrypto = {
   getRandomValues: (bytes: Uint8Array) => randomFillSync(bytes),
   randomUUID: () => randomUUID(),
+  digest: (_sha256: string, output: Uint8Array, bytes: Uint8Array) =>
+    output.set(createHash('sha256').update(bytes).digest()),
 };
 
 const ExpoDevice = {
