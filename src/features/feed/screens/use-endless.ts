@@ -15,6 +15,8 @@ interface Progress {
   pagesLeft: number;
   /** Where the last page asked for begins: what could not be loaded is asked for again only if the reader goes on. */
   asked: string | null;
+  /** The store fetches one more page ahead: asked too soon it would fetch it twice. */
+  isBusy: boolean;
   timer: ReturnType<typeof setTimeout> | undefined;
 }
 
@@ -26,6 +28,7 @@ export function useEndless(spaceId: string | null) {
     measures: null,
     pagesLeft: MOST_PAGES,
     asked: null,
+    isBusy: false,
     timer: undefined,
   }));
   const [hasPaused, setPaused] = useState(false);
@@ -34,7 +37,15 @@ export function useEndless(spaceId: string | null) {
     progress.timer = undefined;
     const { measures, pagesLeft, asked } = progress;
     const list = useFeedStore.getState().lists[key];
-    if (!measures || !list?.hasMore || !list.nextCursor || list.isLoadingMore || list.isLoading) return;
+    if (
+      !measures ||
+      progress.isBusy ||
+      !list?.hasMore ||
+      !list.nextCursor ||
+      list.isLoadingMore ||
+      list.isLoading
+    )
+      return;
     const { offset, height, contentHeight } = measures;
     if (height === 0 || contentHeight - offset - height > AHEAD * height) return;
     if (pagesLeft === 0 || asked === list.nextCursor) {
@@ -43,7 +54,14 @@ export function useEndless(spaceId: string | null) {
     }
     progress.pagesLeft -= 1;
     progress.asked = list.nextCursor;
-    void useFeedStore.getState().loadMore(spaceId);
+    progress.isBusy = true;
+    void useFeedStore
+      .getState()
+      .loadMore(spaceId)
+      .finally(() => {
+        progress.isBusy = false;
+        checkSoon();
+      });
   });
   const checkSoon = () => {
     progress.timer ??= setTimeout(() => check(), MEASURED_MS);
@@ -67,6 +85,7 @@ export function useEndless(spaceId: string | null) {
       stop();
       clearTimeout(progress.timer);
       progress.timer = undefined;
+      progress.measures = null;
     };
   }, [key]);
 
