@@ -30,7 +30,9 @@ test('theme, colour and an own photo show at once, and are there after a reload'
 
   await marina.goto('/profile/appearance');
   await marina.getByRole('radio', { name: 'Свой цвет' }).tap();
-  const area = (await marina.getByLabel('Насыщенность и яркость').boundingBox())!;
+  const colours = marina.getByLabel('Насыщенность и яркость');
+  await colours.tap({ trial: true }); // the sheet has come to rest
+  const area = (await colours.boundingBox())!;
   const { swipe } = await finger(marina);
   await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
   await expect(marina.getByLabel('Цвет', { exact: true })).toHaveValue('#000000');

@@ -107,6 +107,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   });
   await chat.click();
   await goToEnd(page);
+  await page.waitForTimeout(1500); // what was seen counts after a moment
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 
