@@ -2,12 +2,12 @@ import { expect, jest, test } from '@jest/globals';
 import { getNativeSodium } from '@/crypto/aead';
 import { screen, signIn, startApp, stopApp } from './app';
 
-const NEWEST_MESSAGE = 'И ещё вопрос: в каком часу электричка?';
+const LAST_WORDS = 'Бронирую?';
 
 test('the first start asks who is there and shows his chats', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await screen.findByText(NEWEST_MESSAGE);
+  await screen.findByText(LAST_WORDS);
   expect(getNativeSodium()).not.toBeNull();
   await stopApp();
 });
@@ -17,6 +17,6 @@ test('the next start needs no network for that', async () => {
   process.env.EXPO_PUBLIC_API_URL = 'http://localhost:1';
   const next: typeof import('./app') = require('./app');
   await next.startApp();
-  await next.screen.findByText(NEWEST_MESSAGE);
+  await next.screen.findByText(LAST_WORDS);
   await next.stopApp();
 });

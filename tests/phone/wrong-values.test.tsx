@@ -34,7 +34,7 @@ afterAll(stopApp);
 /** Its id, once some of its messages stand on the screen. */
 async function openChat(type: string): Promise<string> {
   const chats = useConversationListStore.getState().conversations;
-  const { conversationId } = chats.find((chat) => chat.type === type)!;
+  const { conversationId } = chats.find((chat) => chat.type === type && !chat.participantIsBot)!;
   router.push(`/chats/${conversationId}`);
   await waitFor(() => {
     const rows = useMessageStore.getState().byConversation[conversationId]?.rows ?? [];
