@@ -1,4 +1,5 @@
 /** Posts of somebody whom the reader knows. */
+import { act, newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { type Bench, type Figure, fling, slowest, times } from './steps.ts';
 
@@ -7,31 +8,16 @@ const POSTS = 500;
 const BURST = 200;
 const SCREENS_PX = 60_000;
 
-export async function feed({ url, world, freshPage }: Bench): Promise<Figure[]> {
-  const { server } = world;
-  const control = async (path: string, body: object) => {
-    const answer = await fetch(`${server.controlUrl}${path}`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
-      body: JSON.stringify(body),
-    });
-    if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
-    return answer.json();
-  };
-  const [reader, writer] = await Promise.all([server.createAccount(), server.createAccount()]);
-  const act = (path: string) => control('/act', { as: writer.username, method: 'POST', path, body: {} });
-  await act(`/contacts/${reader.userId}`);
-  const to = (await act('/feed/my')).body.conversationId;
+export async function feed({ url, freshPage }: Bench): Promise<Figure[]> {
+  const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
+  await act(url, writer.username, 'POST', `/contacts/${reader.userId}`);
+  const own = await act<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
   const post = (number: number) =>
-    control('/say', {
-      as: writer.username,
-      to,
-      text: `Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`,
-    });
+    say(url, writer.username, own.conversationId, [`Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`]);
   for (let number = 0; number < POSTS; number += 1) await post(number);
 
   const page = await freshPage();
-  await signIn(page, url, reader.email, reader.password!);
+  await signIn(page, url, reader.email, reader.password);
   const tab = page.getByRole('tab', { name: 'Лента' });
   const open = async () => {
     await page.evaluate(() => window.meter.still());

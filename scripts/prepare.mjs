@@ -69,7 +69,8 @@ const applyPatch = (...options) => {
 for (const name of readdirSync(path.join(root, 'patches'))) {
   const file = path.join('patches', name);
   if (!applyPatch('--reverse', '--check', file) && !applyPatch(file)) {
-    giveUp(`${file} does not fit the installed package.`);
+    rmSync(stamp, { force: true }); // an older form of the patch may be in place
+    giveUp(`${file} does not fit the installed package; running the command again installs it anew.`);
   }
 }
 

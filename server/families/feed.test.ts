@@ -4,7 +4,7 @@ import { sourceKindOf } from '@/model/feed';
 import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
 import type { FeedPage } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
-import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { findAccount } from '../core/accounts.ts';
 import { messageStub } from '../demo/stub-text.ts';
@@ -28,12 +28,6 @@ const draft = (text: string, more: object = {}) => ({
   cryptoFormat: 'STUB_V1',
   ...more,
 });
-async function ask(user: ApiUser, line: string, body?: object) {
-  const [method, path] = line.split(' ');
-  const answer = await user.call(method!, path!, body);
-  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
-  return answer.body;
-}
 const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
   Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
 const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, request, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { GLOBAL_SPACE_ID } from './chats.ts';
 import { isAllowed } from './people-summaries.ts';
@@ -20,12 +20,6 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-async function ask(user: ApiUser, line: string, body?: object) {
-  const [method, path] = line.split(' ');
-  const answer = await user.call(method!, path!, body);
-  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
-  return answer.body;
-}
 /** The code of the refusal. */
 async function refusal(user: ApiUser, line: string, body?: object) {
   const [method, path] = line.split(' ');

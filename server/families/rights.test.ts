@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -14,12 +14,6 @@ afterAll(() => server.close());
 
 const draft = (text = 'x') => ({ clientMessageId: randomUUID(), ciphertext: text, cryptoFormat: 'STUB_V1' });
 const later = () => ({ ...draft(), trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) });
-async function ask(user: ApiUser, line: string, body?: object) {
-  const [method, path] = line.split(' ');
-  const answer = await user.call(method!, path!, body);
-  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
-  return answer.body;
-}
 const say = async (user: ApiUser, chatId: string) =>
   (await ask(user, `POST /conversations/${chatId}/messages`, draft())).message;
 const openDirect = async (user: ApiUser, other: ApiUser): Promise<string> =>

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { drawPicture } from '../demo/pictures.ts';
 
@@ -15,12 +15,6 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-const ask = async (user: ApiUser, line: string, body?: object) => {
-  const [method, url] = line.split(' ');
-  const answer = await user.call(method!, url!, body);
-  expect(answer.status, `${line}: ${answer.body?.message}`).toBeLessThan(300);
-  return answer.body;
-};
 const titlesOf = (packs: { title: string }[]) => packs.map(({ title }) => title);
 const png = drawPicture(1, 64).split(',')[1]!;
 

@@ -82,4 +82,10 @@ test('a quote leads to another topic; back lies the list, where that one is read
   await goBack();
   await topic('Маршрут').tap();
   await expect(page.getByRole('textbox', { name: 'Написать в Маршрут' })).toHaveText('А мост?');
+
+  await goBack();
+  await page.getByRole('button', { name: 'Меню чата' }).tap();
+  await page.getByText('Поиск', { exact: true }).last().tap();
+  await page.getByPlaceholder('Поиск по чату').fill('гречку');
+  await expect(page.getByRole('log').getByText('Берём гречку')).toBeInViewport();
 });

@@ -51,6 +51,14 @@ export function newDeviceKeys() {
 
 export type ApiUser = Awaited<ReturnType<typeof signIn>>;
 
+/** What the server answers to a line like "GET /contacts"; a refusal fails the test. */
+export async function ask(user: ApiUser, line: string, body?: object): Promise<Json> {
+  const [method, path] = line.split(' ');
+  const answer = await user.call(method!, path!, body);
+  if (answer.status >= 300) throw new Error(`${line}: ${answer.status} ${answer.body?.message}`);
+  return answer.body;
+}
+
 export async function signIn(server: TestServer, person?: Person, { device = true } = {}) {
   const who = person ?? (await server.createAccount());
   const login = await request(server, 'POST', '/auth/login', { email: who.email, password: who.password });

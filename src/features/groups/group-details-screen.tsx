@@ -178,7 +178,7 @@ function Page({
             : null
         }
         ownTabs={detail.isChannel ? undefined : [memberTab]}
-        onOwnEnd={() => setWantedMembers((count) => Math.min(count + MORE_MEMBERS, people.length))}
+        onOwnEnd={() => setWantedMembers((count) => (count < people.length ? count + MORE_MEMBERS : count))}
         senderName={nameOf}
         contentStyle={{ paddingBottom: bottom + 16 }}
         head={

@@ -3,7 +3,7 @@ import { type ComponentProps, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareText } from '@/platform/links';
-import { askBefore } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -49,7 +49,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
     try {
       setLink(links.urlOf((await links.reset(id)).token));
     } catch {
-      setFailed(true);
+      appAlert('Ошибка', 'Не удалось обновить ссылку');
     }
     setResetting(false);
   };

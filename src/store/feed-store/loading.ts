@@ -186,6 +186,12 @@ export async function loadAround(sequence: string): Promise<void> {
   const { activeSpaceId } = feedState.getState();
   const key = feedKey(activeSpaceId);
   const before = String(BigInt(sequence) + 1n);
+  // Neither the other lists nor the pages fetched ahead know of it.
+  const { latest, unchecked } = worldLoads();
+  for (const other of latest.keys()) {
+    keepAhead(other, null);
+    if (other !== key) unchecked.add(other);
+  }
   if (!reaches(listOf(key), before)) return;
   await askForPage(activeSpaceId, before, (page, missed) => {
     const list = listOf(key);

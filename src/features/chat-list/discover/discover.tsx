@@ -17,7 +17,10 @@ export function Discover({ spaceId }: { spaceId: string }) {
   const { items, isLoading } = useOffers(spaceId);
   const [collapsing, setCollapsing] = useState(false);
   const { hide, finishHiding, showMore } = useDiscoverStore.getState();
-  if (isHidden) return null;
+  if (isHidden) {
+    if (collapsing) setCollapsing(false); // next time it begins unfolded
+    return null;
+  }
 
   const startHiding = () => {
     hide();

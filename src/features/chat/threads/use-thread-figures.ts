@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
+import { TOPIC_LIST } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { useChatView } from '../contract';
@@ -28,7 +29,7 @@ export function TopicReading({ topics: { topics, view } }: { topics: ShownThread
   const { chatId } = useChatView();
   const { marks, lastActivity } = useThreadFigures({ topics });
   useEffect(() => {
-    if (!marks) return;
+    if (!marks || view === TOPIC_LIST) return;
     const { markRead } = useBotThreadReadStore.getState();
     const seen = isOneTopic(view) ? [view ?? MAIN_THREAD_KEY] : Object.keys(lastActivity);
     for (const key of seen) markRead(chatId, key, lastActivity[key] ?? 0);

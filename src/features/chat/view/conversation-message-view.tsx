@@ -228,6 +228,10 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
   useEffect(() => start(), [wish]);
+  const isSearching = useChatState(({ search }) => search !== null);
+  useEffect(() => {
+    if (isSearching) chooseTopic(view, null); // matches are shown among messages, each in its own topic
+  }, [isSearching, view]);
   // It shows the newest messages, where the chat opens at the first unread one.
   const isAway = useMessageStore(({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false);
   useEffect(() => {

@@ -8,7 +8,7 @@ import { useMessageStore } from '@/store/message-store';
 import { textForChat } from '@/store/send-to-chats';
 
 /** Lets the feed know the chat of the user's own posts: by it they are recognised when the server sends them back. */
-export function announceMyFeedConversation(conversationId: string, ownerId: string | null) {
+function announceMyFeedConversation(conversationId: string, ownerId: string | null) {
   useFeedStore.getState().addSource({
     id: conversationId,
     type: 'GROUP',

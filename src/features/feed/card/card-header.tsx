@@ -1,6 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
-import { isBuilt } from '@/core/not-built';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useFeedStore } from '@/store/feed-store';
@@ -54,7 +53,7 @@ export function CardHeader({ item, source }: CardHeaderProps) {
           {`${entryAge(item.createdAt)} · ${label}`}
         </Text>
       </View>
-      {source?.botUserId && isBuilt('bots') ? (
+      {source?.botUserId ? (
         <MiniAppButton botUserId={source.botUserId} chatId={source.id} botAvatarUri={face.uri ?? null} />
       ) : null}
       {source ? <SourceButtons item={item} source={source} /> : null}

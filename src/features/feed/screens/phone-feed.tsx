@@ -95,7 +95,8 @@ export function PhoneFeed() {
 /** What a swipe brings into view is there before it. */
 function useNeighbours(keys: string[]) {
   const load = useEffectEvent(() => {
-    for (const key of keys) void useFeedStore.getState().load(spaceOf(key));
+    const { lists, load: loadFeed } = useFeedStore.getState();
+    for (const key of keys) if (!lists[key]?.loaded) void loadFeed(spaceOf(key));
   });
   const order = keys.join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: other neighbours

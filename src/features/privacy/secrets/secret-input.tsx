@@ -36,7 +36,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 12,
     borderWidth: 1,
     borderColor: colors.border,
-    backgroundColor: colors.surface,
+    backgroundColor: colors.background,
     color: colors.text,
     fontSize: 16,
   },

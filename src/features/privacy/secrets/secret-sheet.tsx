@@ -1,9 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
-import { SheetModal } from '@/ui/bottom-sheet';
+import { FormSheet } from '@/ui/form-sheet';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -25,34 +23,10 @@ interface SecretSheetProps {
 
 /** Changes a secret. Each opening begins afresh, and an answer for an earlier one does not reach it. */
 export function SecretSheet(props: SecretSheetProps) {
-  const { visible, onClose } = props;
-  const styles = useStyles();
-  const { bottom } = useSafeAreaInsets();
-  const [opening, setOpening] = useState({ visible, number: 0 });
-  if (visible !== opening.visible) {
-    setOpening({ visible, number: visible ? opening.number + 1 : opening.number });
-  }
   return (
-    <SheetModal visible={visible} onRequestClose={onClose}>
-      <KeyboardAvoidingView behavior="padding" style={styles.window}>
-        <Pressable
-          style={styles.window}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-          tabIndex={-1}
-          onPress={onClose}
-        />
-        <View style={styles.sheet} accessibilityViewIsModal>
-          <View style={styles.grabber} />
-          <ScrollView
-            keyboardShouldPersistTaps="handled"
-            contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom, 16) }]}
-          >
-            <Steps key={opening.number} {...props} />
-          </ScrollView>
-        </View>
-      </KeyboardAvoidingView>
-    </SheetModal>
+    <FormSheet grabber visible={props.visible} onClose={props.onClose}>
+      <Steps {...props} />
+    </FormSheet>
   );
 }
 
@@ -151,26 +125,6 @@ function CodeField(props: { value: string; onChangeText(text: string): void }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  window: { flex: 1 },
-  sheet: {
-    width: '100%',
-    maxWidth: 520,
-    flexShrink: 1,
-    alignSelf: 'center',
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
-  grabber: {
-    width: 40,
-    height: 4,
-    alignSelf: 'center',
-    marginTop: 8,
-    marginBottom: 14,
-    borderRadius: 2,
-    backgroundColor: colors.border,
-  },
-  content: { paddingHorizontal: 20 },
   step: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
@@ -182,7 +136,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 12,
     borderWidth: 1,
     borderColor: colors.border,
-    backgroundColor: colors.surface,
+    backgroundColor: colors.background,
     color: colors.text,
     fontSize: 24,
     letterSpacing: 10,

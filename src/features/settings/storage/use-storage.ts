@@ -56,6 +56,7 @@ export function useStorage() {
       const next = { ...settings, ...changes };
       setSettings(next);
       await saveStorageSettings(next);
+      if (changes.autoDownload) return; // it frees nothing
       await applyStorageLimits();
       await measure();
     },

@@ -1,10 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Pressable, Text, TextInput, View } from 'react-native';
 import { type ThemeScheme, useThemeStore, type WallpaperColor } from '@/store/theme-store';
-import { SheetModal } from '@/ui/bottom-sheet';
+import { FormSheet } from '@/ui/form-sheet';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { paletteFor, useTheme } from '@/ui/theme/use-theme';
@@ -31,26 +29,10 @@ interface WallpaperColorSheetProps {
 
 /** Mixes a colour of one's own, or two that flow into each other. Each opening begins with `initial`. */
 export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
-  const styles = useStyles();
-  const { bottom } = useSafeAreaInsets();
-  const [opening, setOpening] = useState({ visible, number: 0 });
-  if (visible !== opening.visible) {
-    setOpening({ visible, number: visible ? opening.number + 1 : opening.number });
-  }
   return (
-    <SheetModal visible={visible} onRequestClose={onClose}>
-      <KeyboardAvoidingView behavior="padding" style={styles.window}>
-        <Pressable style={styles.window} accessible={false} tabIndex={-1} onPress={onClose} />
-        <View style={styles.sheet} accessibilityViewIsModal>
-          <ScrollView
-            keyboardShouldPersistTaps="handled"
-            contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}
-          >
-            <Mixer key={opening.number} {...mixer} onClose={onClose} />
-          </ScrollView>
-        </View>
-      </KeyboardAvoidingView>
-    </SheetModal>
+    <FormSheet visible={visible} onClose={onClose}>
+      <Mixer {...mixer} onClose={onClose} />
+    </FormSheet>
   );
 }
 
@@ -164,17 +146,6 @@ function Mixer(props: MixerProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  window: { flex: 1 },
-  sheet: {
-    width: '100%',
-    maxWidth: 520,
-    flexShrink: 1,
-    alignSelf: 'center',
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surface,
-  },
-  content: { padding: 16 },
   mixer: { gap: 14 },
   preview: { height: 110, overflow: 'hidden', borderWidth: 1, borderColor: colors.border, borderRadius: 14 },
   checkRow: { flexDirection: 'row', alignItems: 'center', gap: 10 },
