@@ -22,7 +22,7 @@ afterAll(stopApp);
 test('a text that another app shares waits for the sign-in and finds its chat', async () => {
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('Отправить в чат', {}, { timeout: 60_000 });
-  const rows = await screen.findAllByText('Игорь Соколов');
+  const rows = await screen.findAllByText('Соня Климова');
   await user.press(rows.at(-1)!);
   await screen.findByText('1 получатель');
   expect(screen.getByDisplayValue(TEXT)).toBeTruthy();
@@ -32,11 +32,11 @@ test('a text that another app shares waits for the sign-in and finds its chat', 
 });
 
 test('a message is sent on from its menu', async () => {
-  await user.press((await screen.findAllByText('Игорь Соколов')).at(-1)!);
-  await user.press(await screen.findByText('Договорились'));
+  await user.press((await screen.findAllByText('Соня Климова')).at(-1)!);
+  await user.press(await screen.findByText('Приходи вечером на чай?'));
   await user.press(await screen.findByLabelText('Переслать'));
   await user.press((await screen.findAllByText('Избранное')).at(-1)!);
   await user.press(screen.getByLabelText('Отправить'));
   await screen.findByText('Сообщение переслано');
-  await waitFor(() => expect(arrived('Договорились')).toHaveLength(2));
+  await waitFor(() => expect(arrived('Приходи вечером на чай?')).toHaveLength(2));
 });
