@@ -1,4 +1,5 @@
 import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
+import { refuseDecoy } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
@@ -229,6 +230,7 @@ const readDevice: ReadRecord<DeviceSession> = recordReader(
 );
 
 export async function listDeviceSessions(): Promise<DeviceSession[]> {
+  refuseDecoy();
   const { devices } = await apiClient.get<{ devices: unknown }>('/devices/me/sessions', AUTH);
   return readAll(devices, readDevice);
 }
@@ -239,6 +241,7 @@ export async function revokeDeviceSession(deviceId: string): Promise<void> {
 
 /** Resolves with the number of sessions that were ended. */
 export async function revokeOtherDeviceSessions(): Promise<number> {
+  refuseDecoy();
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
   const { revoked } = await apiClient.post<{ revoked: number }>(

@@ -85,6 +85,7 @@ export function getUserAvatarFull(userId: string): Promise<string | null> {
 }
 
 export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser> {
+  refuseDecoy();
   const body = { ...patch, avatarFull: takeAvatarFull(patch.avatar) };
   const { user } = await apiClient.patch<{ user: unknown }>('/users/me', body, AUTH);
   return readOne(user, readSessionUser);

@@ -3,7 +3,7 @@ import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/
 import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
-import { refuseDecoy, setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
@@ -112,7 +112,6 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     updatePhone: (phone) => changeProfile({ phone: phone.trim() }),
 
     async updateDiscover(discoverEnabled) {
-      refuseDecoy();
       const session = currentSession;
       const user = await updateMyProfile({ discoverEnabled });
       // A server that does not tell it has taken it over all the same.
