@@ -23,16 +23,8 @@ export type StorageCategory = (typeof STORAGE_CATEGORIES)[number];
 /** In bytes. */
 export type StorageUsage = Record<StorageCategory, number>;
 
-export const emptyUsage = (): StorageUsage => ({
-  photo: 0,
-  video: 0,
-  file: 0,
-  audio: 0,
-  gif: 0,
-  avatars: 0,
-  miniapps: 0,
-  other: 0,
-});
+export const emptyUsage = () =>
+  Object.fromEntries(STORAGE_CATEGORIES.map((category) => [category, 0])) as StorageUsage;
 
 /** The first that fits. */
 const ENDINGS: [StorageCategory, RegExp][] = [

@@ -44,7 +44,7 @@ export function conversationRecordFromDetail(detail: ConversationDetail): LocalC
   return fill(EMPTY_CHAT, told, TOLD);
 }
 
-export function topicsModeOf({ topicsEnabled, topicsLayout }: ConversationDetail): string | null {
+function topicsModeOf({ topicsEnabled, topicsLayout }: ConversationDetail): string | null {
   if (topicsEnabled === undefined) return null;
   return topicsEnabled ? (topicsLayout ?? 'tabs') : '';
 }

@@ -61,7 +61,7 @@ function Profile({ userId }: { userId: string }) {
 }
 
 /** As the user's own contacts call and show the person. */
-export function useShownPerson(person: PublicProfile) {
+function useShownPerson(person: PublicProfile) {
   const contact = useContactsStore((state) => state.contactsById[person.id]);
   const presence = usePresenceFor(person);
   return {

@@ -9,7 +9,7 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Toggle } from '@/ui/toggle';
+import { SwitchRow } from '../settings/switch-row';
 import { runImportNow } from './contact-privacy';
 
 const tell = (text: string) => useMediaToastStore.getState().show(text);
@@ -57,16 +57,7 @@ export function ContactsSection({ isDeleting, deletions, onDelete }: ContactsSec
     setImporting(false);
   };
   const switchFor = (field: keyof SyncSettings, title: string) => (
-    <SettingsRow
-      title={title}
-      right={
-        <Toggle
-          accessibilityLabel={title}
-          value={settings[field]}
-          onValueChange={(isOn) => void change(field, isOn)}
-        />
-      }
-    />
+    <SwitchRow title={title} value={settings[field]} onChange={(isOn) => void change(field, isOn)} />
   );
   return (
     <SettingsSection

@@ -1,6 +1,6 @@
 import { asObject } from '../contents/values';
 import type { ScheduledMessageEvent, ServerEvents } from '../server-events';
-import type { CallRecord, IncomingCallEvent } from '../types/calls';
+import { readCall, readIncomingCall } from './calls';
 import { readPin } from './chats';
 import { readEnvelope } from './messages';
 import {
@@ -30,15 +30,6 @@ const readCallEvent: ReadRecord<{ callId: string }> = recordReader(CALL, {});
 const readScheduled: ReadRecord<ScheduledMessageEvent> = recordReader(
   { scheduled: readScheduledMessage },
   {},
-);
-
-const readCall: ReadRecord<CallRecord> = recordReader(
-  { id: text, conversationId: text },
-  { media: or('AUDIO', isText<CallRecord['media']>) },
-);
-const readCaller: ReadRecord<IncomingCallEvent['caller']> = recordReader(
-  { id: text },
-  { displayName: orNull(isText), username: orNull(isText), avatarUrl: orNull(isText) },
 );
 
 const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } = {
@@ -99,7 +90,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'space.added': asObject,
   'spaces.visibility_changed': recordReader({}, { deviceIds: listOr([], text) }),
 
-  'call.incoming': recordReader({ call: readCall, caller: readCaller }, { expiresAt: or('', isTime) }),
+  'call.incoming': readIncomingCall,
   'call.ringing': readCallEvent,
   'call.accepted': readCallEvent,
   'call.declined': readCallEvent,

@@ -12,14 +12,14 @@ const TYPING_PAUSE_MS = 400;
 const KNOWN_MS = 5 * 60_000;
 const MOST_KNOWN = 200;
 
-export interface InlineBot {
+interface InlineBot {
   botUserId: string;
   username: string;
   /** What may be typed behind its name. */
   placeholder: string;
 }
 
-export interface InlineBotState {
+interface InlineBotState {
   bot: InlineBot | null;
   query: string;
   queryId: string;

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { EmailCodeRequest } from '@/model/types/spaces';
 
-export const CODE_LENGTH = 6;
+const CODE_LENGTH = 6;
 
 /** How one of the secrets is checked, and what the server does with it. */
 export interface SecretKind {

@@ -18,11 +18,16 @@ export function codeRequestError(
   return 'Не удалось отправить код — проверьте соединение';
 }
 
+const CONFIRM_ERRORS = new Map<unknown, string>([
+  ['CODE_EXPIRED', 'Срок действия кода истёк — запросите новый'],
+  ['CODE_ATTEMPTS_EXCEEDED', 'Слишком много попыток — запросите новый код'],
+  ['SPACE_VISIBILITY_REQUEST_NOT_FOUND', 'Запрос устарел — отправьте код ещё раз'],
+]);
+
 export function codeConfirmError(reason: unknown): string {
   const { errorCode, attemptsLeft } = bodyOf(reason);
   if (errorCode === 'CODE_INVALID') {
     return attemptsLeft ? `Неверный код. Осталось попыток: ${attemptsLeft}` : 'Неверный код';
   }
-  if (errorCode === 'CODE_EXPIRED') return 'Срок действия кода истёк — запросите новый';
-  return 'Не удалось сохранить — попробуйте ещё раз';
+  return CONFIRM_ERRORS.get(errorCode) ?? 'Не удалось сохранить — попробуйте ещё раз';
 }

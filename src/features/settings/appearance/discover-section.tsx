@@ -33,7 +33,7 @@ export function DiscoverSection() {
     try {
       await choose('discoverEnabled', isOn);
     } catch {
-      setDiscoverEnabled(savedChoice().discoverEnabled);
+      setDiscoverEnabled(useAuthStore.getState().user?.discoverEnabled ?? !isOn);
       useMediaToastStore.getState().show('Не удалось сохранить — проверьте соединение');
     }
   };

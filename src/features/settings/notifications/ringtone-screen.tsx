@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable } from 'react-native';
+import { formatPlaybackTime } from '@/model/playback-time';
 import type { CallRingtones } from '@/session/native-push';
 import { useBackPress } from '@/ui/back-press';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
@@ -8,7 +9,7 @@ import { hitArea } from '@/ui/hit-area';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
-import { BRAND_RINGTONE, customRingtone, ringtoneLength, SYSTEM_RINGTONE } from './ringtone-texts';
+import { BRAND_RINGTONE, customRingtone, SYSTEM_RINGTONE } from './ringtone-texts';
 import { useRingtones } from './use-ringtones';
 
 type CustomRingtone = CallRingtones['custom'][number];
@@ -57,7 +58,7 @@ export function RingtoneScreen() {
             key={ringtone.id}
             markOnDisc
             title={ringtone.name}
-            subtitle={ringtoneLength(ringtone.durationMs)}
+            subtitle={formatPlaybackTime(Math.round(ringtone.durationMs / 1000))}
             chosen={selected === customRingtone(ringtone.id)}
             right={
               <Pressable

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ringtoneImportError, ringtoneLength, ringtoneName } from './ringtone-texts';
+import { ringtoneImportError, ringtoneName } from './ringtone-texts';
 
 const custom = [
   { id: 'a', name: 'Утро', durationMs: 0 },
@@ -16,14 +16,7 @@ test.each([
   expect(ringtoneName({ selected, custom })).toBe(name);
 });
 
-test('lengths and refusals', () => {
-  expect([0, 59_499, 59_500, 900_000, -5].map(ringtoneLength)).toEqual([
-    '0:00',
-    '0:59',
-    '1:00',
-    '15:00',
-    '0:00',
-  ]);
+test('why a melody was refused', () => {
   expect([{ code: 'TOO_LONG' }, { code: 'OTHER' }, new Error('no'), null].map(ringtoneImportError)).toEqual([
     'Мелодия длиннее 15 минут',
     ...Array(3).fill('Не удалось прочитать файл'),

@@ -12,11 +12,6 @@ export function ringtoneName({ selected, custom }: CallRingtones): string {
   return custom.find(({ id }) => customRingtone(id) === selected)?.name || BRAND_RINGTONE;
 }
 
-export function ringtoneLength(durationMs: number): string {
-  const seconds = Math.max(0, Math.round(durationMs / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
-
 const IMPORT_ERRORS = new Map<unknown, string>([
   ['TOO_LARGE', 'Файл больше 50 МБ'],
   ['TOO_LONG', 'Мелодия длиннее 15 минут'],

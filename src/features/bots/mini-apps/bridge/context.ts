@@ -13,7 +13,7 @@ export interface PopupButton {
   text: string;
 }
 
-export interface Edges {
+interface Edges {
   top: number;
   bottom: number;
   left: number;

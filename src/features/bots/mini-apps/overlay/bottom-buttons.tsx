@@ -32,7 +32,7 @@ interface BottomButtonProps {
   onPress(): void;
 }
 
-export function BottomButton({ button, primary = false, onPress }: BottomButtonProps) {
+function BottomButton({ button, primary = false, onPress }: BottomButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { isVisible, isActive, isProgressVisible, text } = button;

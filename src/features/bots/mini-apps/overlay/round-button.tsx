@@ -4,7 +4,7 @@ import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 
-export const ROUND_BUTTON_SIZE = 36;
+const ROUND_BUTTON_SIZE = 36;
 
 /** On a light header, on a dark one, or over the page itself, whatever its colours are. */
 type Ground = 'light' | 'dark' | 'page';

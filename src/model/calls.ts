@@ -1,0 +1,63 @@
+import type { CallEndReason, CallHistoryEntry, CallMedia, CallOutcome, LocalCallRecord } from './types/calls';
+
+/** Of calls that others have made. The same for the log, the notices in chats and the badge. */
+export const MISSED_OUTCOMES: readonly string[] = ['MISSED', 'DECLINED', 'CANCELLED'];
+
+export function callOutcomeFromEndReason(reason: CallEndReason | null | undefined): CallOutcome | null {
+  if (!reason) return null;
+  return reason === 'HANGUP' ? 'COMPLETED' : reason;
+}
+
+export const isMissedCallOutcome = (outcome: CallOutcome | null | undefined, isOutgoing: boolean): boolean =>
+  !isOutgoing && !!outcome && MISSED_OUTCOMES.includes(outcome);
+
+/** "45 сек", "1:05", "60:00" */
+export function formatCallDuration(seconds: number): string {
+  const minutes = Math.floor(seconds / 60);
+  const rest = seconds % 60;
+  return minutes === 0 ? `${rest} сек` : `${minutes}:${String(rest).padStart(2, '0')}`;
+}
+
+const OUTGOING: Record<string, string> = {
+  MISSED: 'Отменённый',
+  DECLINED: 'Отменённый',
+  CANCELLED: 'Отменённый',
+};
+const INCOMING: Record<string, string> = {
+  MISSED: 'Пропущенный',
+  DECLINED: 'Отклонённый',
+  CANCELLED: 'Пропущенный',
+  BUSY: 'Пропущенный',
+  UNREACHABLE: 'Пропущенный',
+};
+
+export function formatCallNoticeText(
+  outcome: CallOutcome | null | undefined,
+  isOutgoing: boolean,
+  media: CallMedia = 'AUDIO',
+): string {
+  if (isOutgoing && outcome === 'BUSY') return 'Абонент занят';
+  if (isOutgoing && outcome === 'UNREACHABLE') return 'Абонент недоступен';
+  const [alone, call] = media === 'VIDEO' ? ['Видеозвонок', 'видеозвонок'] : ['Звонок', 'звонок'];
+  if (outcome === 'COMPLETED') return alone;
+  const adjectives = isOutgoing ? OUTGOING : INCOMING;
+  return outcome && Object.hasOwn(adjectives, outcome)
+    ? `${adjectives[outcome]} ${call}`
+    : 'Не удалось соединить';
+}
+
+export function toLocalCallRecord({ call, peer }: CallHistoryEntry, userId: string): LocalCallRecord {
+  return {
+    callId: call.id,
+    conversationId: call.conversationId,
+    peerUserId: peer.id,
+    peerDisplayName: peer.displayName,
+    peerUsername: peer.username,
+    peerAvatarUrl: peer.avatarUrl,
+    isOutgoing: call.callerId === userId,
+    media: call.media,
+    outcome: callOutcomeFromEndReason(call.endReason),
+    durationSeconds: call.durationSeconds,
+    createdAt: call.createdAt,
+  };
+}
