@@ -62,6 +62,11 @@ export function linkFiles(core: Core, { id, conversationId, ciphertext }: Stored
   const text = ciphertext && readMessageStub(conversationId, ciphertext);
   const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
   core.db.run(
+    'UPDATE attachments SET postId = NULL WHERE conversationId = ? AND postId = ?',
+    conversationId,
+    id,
+  );
+  core.db.run(
     'UPDATE attachments SET postId = ? WHERE conversationId = ? AND id IN (SELECT value FROM json_each(?))',
     id,
     conversationId,

@@ -18,7 +18,7 @@ const SHARES = [
   ],
 ] as const;
 
-export interface FeedReader {
+interface FeedReader {
   userId: string;
   deviceId: string | null;
   mutedIds: string[];

@@ -154,6 +154,8 @@ test('whoever reads one post has a right to it and to nothing beside it', async 
     expect(await user.event('message.discussion_changed')).toMatchObject({ ...about, commentCount: 1 });
     expect(await user.event('message.edited')).toMatchObject({ ...about, ciphertext: 'y' });
   }
+  // The new text no longer has the file.
+  expect(await statusOf(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
   expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
     { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
   ]);

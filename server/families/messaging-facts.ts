@@ -107,14 +107,14 @@ function leaveEverything(core: Core, userId: string) {
   }
   leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
-  core.db.run('DELETE FROM secretaries WHERE userId = ?', userId);
-  core.db.run('DELETE FROM mini_app_sessions WHERE userId = ?', userId);
-  core.db.run('DELETE FROM mini_app_values WHERE userId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
-  core.db.run('DELETE FROM join_requests WHERE userId = ?', userId);
   core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
   for (const table of [
+    'secretaries',
+    'mini_app_sessions',
+    'mini_app_values',
+    'join_requests',
     'privacy_settings',
     'hiding_secrets',
     'feed_preferences',

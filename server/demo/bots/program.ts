@@ -22,7 +22,7 @@ export interface BotProgram {
   standIn?(text: string): string;
 }
 
-export interface MiniAppPage {
+interface MiniAppPage {
   /** Beside the API, or at an address where strangers' pages are. */
   place: 'api' | 'elsewhere';
   mode: 'compact' | 'expanded' | 'fullscreen';
@@ -48,14 +48,14 @@ export interface Buttons {
 }
 
 /** `t` is the label; the rest says what a press does. */
-export type InlineButton = { t: string } & (
+type InlineButton = { t: string } & (
   | { f: 1; x: string; m?: 1 }
   | { c: 1; x: string }
   | { w: string }
   | { u: string }
   | { d: string }
 );
-export type ReplyButton = { t: string } & ({ w: string } | { rc: 1 } | { pc: 1 });
+type ReplyButton = { t: string } & ({ w: string } | { rc: 1 } | { pc: 1 });
 
 const TAG = ' BOT1 ';
 
