@@ -6,6 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
+import { isWithPerson, placeCall } from '../actions/place-call';
 import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState, useChatView } from '../contract';
 import { useReturnToTopics } from '../threads/use-topics';
@@ -19,9 +20,27 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <BackButton origin={origin} />
       <ChatTitle />
+      <CallButton />
       <ThreadsButton />
       <MenuButton />
     </View>
+  );
+}
+
+function CallButton() {
+  const { colors } = useTheme();
+  const view = useChatView();
+  const canCall = useChatState(({ detail }) => detail !== null && isWithPerson(detail));
+  if (!canCall) return null;
+  return (
+    <Pressable
+      {...hitArea(10)}
+      accessibilityRole="button"
+      accessibilityLabel="Позвонить"
+      onPress={() => placeCall(view, 'AUDIO')}
+    >
+      <Feather name="phone" size={20} color={colors.text} />
+    </Pressable>
   );
 }
 

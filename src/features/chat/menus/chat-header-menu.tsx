@@ -9,6 +9,7 @@ import { useIsBlocked } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { returnToList } from '../actions/leave-chat';
+import { isWithPerson, placeCall } from '../actions/place-call';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
 import { useTopicMenuItems } from '../threads/use-topic-menu-items';
@@ -42,6 +43,8 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
   const items: (ActionMenuItem | false)[] = [
     ...useTopicMenuItems().map(closeFirst),
     closeFirst({ icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) }),
+    isWithPerson(detail) &&
+      closeFirst({ icon: 'video', label: 'Видеозвонок', onPress: () => placeCall(view, 'VIDEO') }),
     // Comments belong to everybody who sees their post: nobody has settings of his own there.
     !detail.isDiscussionThread && {
       icon: detail.muted ? 'bell-off' : 'bell',
