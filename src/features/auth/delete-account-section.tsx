@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { confirmAccountDeletion, requestAccountDeletion } from '@/api/users-api';
 import { ApiError } from '@/session/api-client';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -33,13 +33,11 @@ export function DeleteAccountSection() {
   };
 
   const start = () =>
-    appAlert(
+    askBefore(
       'Удалить аккаунт?',
       'Это необратимо. Аккаунт будет деактивирован, вход станет невозможен. На почту придёт код подтверждения.',
-      [
-        { text: 'Отмена', style: 'cancel' },
-        { text: 'Далее', style: 'destructive', onPress: () => void request() },
-      ],
+      'Далее',
+      request,
     );
 
   return (

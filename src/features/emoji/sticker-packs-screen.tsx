@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { type NativeScrollEvent, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StickerPack } from '@/model/types/stickers';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
@@ -125,10 +125,9 @@ function useBusyPack(): { busyId: string | null; run: Run } {
 function removePack({ id, title, isOwn }: StickerPack, run: Run) {
   const { uninstall, deletePack } = useStickersStore.getState();
   if (!isOwn) return void run(id, () => uninstall(id));
-  appAlert('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, [
-    { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void run(id, () => deletePack(id)) },
-  ]);
+  askBefore('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, 'Удалить', () =>
+    run(id, () => deletePack(id)),
+  );
 }
 
 interface PackMenuProps {

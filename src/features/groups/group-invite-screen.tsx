@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { acceptGroupInviteLink, getGroupInviteLinkByToken } from '@/api/group-invites-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
-import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { formatSubscriberCount } from './count-texts';
@@ -14,7 +13,7 @@ type Invite = GroupInvitePreview & { name: string };
 
 /** Where the link of a group or channel leads. */
 export const GroupInviteScreen = () => (
-  <InvitePage kind="group" load={loadInvite} isInvalid={isUnknown}>
+  <InvitePage kind="group" load={loadInvite}>
     {(token, invite) => (
       <InviteCard
         name={invite.name}
@@ -29,8 +28,6 @@ export const GroupInviteScreen = () => (
     )}
   </InvitePage>
 );
-
-const isUnknown = (error: unknown) => error instanceof ApiError && error.status === 404;
 
 async function loadInvite(token: string): Promise<Invite> {
   const preview = await getGroupInviteLinkByToken(token);

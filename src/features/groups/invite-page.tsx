@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { stashPendingInvite } from '@/features/chat-list/pending-invite';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -11,10 +12,8 @@ import { NO_CONNECTION } from './conversation-errors';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';
-  /** Both functions stay the same. */
+  /** Stays the same function. */
   load(token: string): Promise<Invite>;
-  /** Says that the link leads nowhere, and not that nobody could tell. */
-  isInvalid(error: unknown): boolean;
   children(token: string, invite: Invite): ReactNode;
 }
 
@@ -50,7 +49,6 @@ function SignInFirst(invite: { kind: 'group' | 'space'; token: string }) {
 function Invitation<Invite extends { revokedAt?: string | null }>({
   token,
   load,
-  isInvalid,
   children,
 }: InvitePageProps<Invite> & { token: string }) {
   const styles = useStyles();
@@ -63,12 +61,12 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
     setFailure(null);
     load(token).then(
       (found) => isCurrent && setInvite(found),
-      (error) => isCurrent && setFailure(isInvalid(error) ? 'invalid' : 'offline'),
+      (error) => isCurrent && setFailure(isRetriableRequestFailure(error) ? 'offline' : 'invalid'),
     );
     return () => {
       isCurrent = false;
     };
-  }, [token, load, isInvalid, tries]);
+  }, [token, load, tries]);
 
   if (failure === 'invalid') return <Text style={styles.error}>Ссылка недействительна или отозвана</Text>;
   if (failure) {

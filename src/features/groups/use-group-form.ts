@@ -1,5 +1,5 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -83,12 +83,16 @@ export function useGroupForm(chatId: string) {
   });
   const { subject: group, setSubject: setGroup, setError } = form;
 
+  const wasLeft = useRef(false);
   useFocusEffect(
     useCallback(() => {
       // The page of the topics may have changed these two.
       const takeTopics = ({ topicsEnabled, topicsLayout }: ConversationDetail) =>
         setGroup((shown) => shown && { ...shown, topicsEnabled, topicsLayout });
-      getConversation(chatId).then(takeTopics, () => {});
+      if (wasLeft.current) getConversation(chatId).then(takeTopics, () => {});
+      return () => {
+        wasLeft.current = true;
+      };
     }, [chatId, setGroup]),
   );
 

@@ -2,13 +2,12 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/groups/invite-page';
-import { isTransientNetworkError } from '@/session/api-client';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
 /** Where a space's invite link leads. */
 export const SpaceInviteScreen = () => (
-  <InvitePage kind="space" load={loadInvite} isInvalid={isRefused}>
+  <InvitePage kind="space" load={loadInvite}>
     {(token, { name, spaceAvatarRef, alreadyMember }) => (
       <InviteCard name={name} avatarUri={spaceAvatarRef} kind="Приглашение в пространство">
         <Ending token={token} alreadyMember={alreadyMember} />
@@ -21,9 +20,6 @@ async function loadInvite(token: string) {
   const preview = await getSpaceInviteLinkByToken(token);
   return { ...preview, name: await nameOfInvitedSpace(preview) };
 }
-
-/** A server in trouble, or one that was asked too often, says nothing about the link. */
-const isRefused = (error: unknown) => !isTransientNetworkError(error);
 
 function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolean }) {
   const router = useRouter();

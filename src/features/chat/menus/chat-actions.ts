@@ -1,31 +1,27 @@
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
 import { clearHistory, orTell } from '@/features/chat-list/chat-actions';
-import { pluralWord } from '@/model/plural';
+import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-questions';
 import type { ConversationDetail } from '@/model/types/chats';
-import { type AppAlertButton, appAlert } from '@/store/alert-store';
+import { appAlert, askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { resetPreviewToLatestLocal, useMessageStore } from '@/store/message-store';
-import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { returnToList } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
 
 /** What is done with a whole chat from its own menu, after a question. */
-
-function ask(title: string, message: string, answer: AppAlertButton) {
-  appAlert(title, message, [{ text: 'Отмена', style: 'cancel' }, answer]);
-}
 
 export function askToArchive(view: ChatView) {
   const archive = async () => {
     await useConversationListStore.getState().archiveConversation(view.chatId);
     returnToList(view);
   };
-  ask(
+  askBefore(
     'Архивировать чат?',
     'Чат переместится в архив, уведомления отключатся. История переписки для собеседника не изменится.',
-    { text: 'Архивировать', style: 'destructive', onPress: () => void orTell(archive()) },
+    'Архивировать',
+    () => orTell(archive()),
   );
 }
 
@@ -34,10 +30,10 @@ export function askToHide(view: ChatView) {
     await useConversationListStore.getState().hideConversation(view.chatId);
     returnToList(view);
   };
-  ask('Скрыть чат?', 'Чат исчезнет из списка, пока кто-то из вас не напишет снова.', {
-    text: 'Скрыть',
-    onPress: () => void orTell(hide()),
-  });
+  appAlert('Скрыть чат?', 'Чат исчезнет из списка, пока кто-то из вас не напишет снова.', [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Скрыть', onPress: () => void orTell(hide()) },
+  ]);
 }
 
 export function askToClear(view: ChatView) {
@@ -54,59 +50,36 @@ export function askToClear(view: ChatView) {
       view.store.setState({ errorLine: 'Не удалось очистить историю' });
     }
   };
-  ask('Очистить историю?', 'Сообщения исчезнут только у вас — у собеседника они останутся.', {
-    text: 'Очистить',
-    style: 'destructive',
-    onPress: () => void clear(),
-  });
+  askBefore(
+    'Очистить историю?',
+    'Сообщения исчезнут только у вас — у собеседника они останутся.',
+    'Очистить',
+    clear,
+  );
 }
 
-export function askToLeave(view: ChatView, { isChannel, myRole }: ConversationDetail) {
+export function askToLeave(view: ChatView, detail: ConversationDetail) {
   const userId = ownUserId();
   if (!userId) return;
   const leave = async () => {
     await forThisAccount(removeConversationMember(view.chatId, userId));
     closeLeftChat(view);
   };
-  const loss = isChannel
-    ? 'Вы перестанете получать посты этого канала.'
-    : 'Вы перестанете получать сообщения из этой группы.';
-  const consequence =
-    myRole === 'OWNER'
-      ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
-      : loss;
-  ask(isChannel ? 'Выйти из канала?' : 'Выйти из группы?', consequence + cancelledWith(view.chatId), {
-    text: 'Выйти',
-    style: 'destructive',
-    onPress: () => void orTell(leave()),
-  });
+  askBeforeLeaving(detail, () => orTell(leave()));
 }
 
-export function askToDeleteGroup(view: ChatView, { isChannel }: ConversationDetail) {
+export function askToDeleteGroup(view: ChatView, detail: ConversationDetail) {
   const remove = async () => {
     try {
       await forThisAccount(deleteGroupConversation(view.chatId));
     } catch (error) {
       if (error instanceof LateAnswerError) return;
-      useMediaToastStore.getState().show(`Не удалось удалить ${isChannel ? 'канал' : 'группу'}`);
+      useMediaToastStore.getState().show(`Не удалось удалить ${detail.isChannel ? 'канал' : 'группу'}`);
       return;
     }
     closeLeftChat(view);
   };
-  ask(
-    isChannel ? 'Удалить канал?' : 'Удалить группу?',
-    isChannel
-      ? 'Канал и все его посты будут удалены безвозвратно для всех подписчиков.'
-      : 'Группа и вся её история сообщений будут удалены безвозвратно для всех участников.',
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove() },
-  );
-}
-
-/** Scheduled messages do not go out without their author. */
-function cancelledWith(chatId: string): string {
-  const count = useScheduledMessageStore.getState().countByConversation[chatId] ?? 0;
-  const word = pluralWord(count, 'сообщение', 'сообщения', 'сообщений');
-  return count > 0 ? ` ${count} отложенных ${word} будут отменены.` : '';
+  askBeforeDeleting(detail, remove);
 }
 
 function closeLeftChat(view: ChatView) {

@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router';
 import { AutoDeleteMenu } from '@/features/chat/menus/auto-delete-menu';
+import { orTell } from '@/features/chat-list/chat-actions';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import { openReportSheet } from '@/features/people/report-store';
@@ -43,8 +44,8 @@ export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoD
         schedule={chat ?? null}
         scopeLabel={isChannel ? 'канала' : 'группы'}
         onClose={close}
-        onChangeMute={(muted, until) => void chats.setMuted(id, muted, until).catch(() => {})}
-        onChangeSchedule={(schedule) => void chats.setNotificationSchedule(id, schedule).catch(() => {})}
+        onChangeMute={(muted, until) => void orTell(chats.setMuted(id, muted, until))}
+        onChangeSchedule={(schedule) => void orTell(chats.setNotificationSchedule(id, schedule))}
       />
     );
   }

@@ -3,14 +3,12 @@ import { deleteGroupConversation, removeConversationMember } from '@/api/convers
 import { ownUserId } from '@/core/this-account';
 import { closeLeftChat } from '@/features/navigation/close-left-chat';
 import type { ConversationDetail } from '@/model/types/chats';
-import { askBefore } from '@/store/alert-store';
 import { getConversationErrorMessage } from '../conversation-errors';
+import { askBeforeDeleting, askBeforeLeaving } from '../leaving-questions';
 
 /** The ways out of a group: for oneself, or for everybody. */
-export function useLeaving(
-  { id, isChannel, myRole }: ConversationDetail,
-  tell: (error: string | null) => void,
-) {
+export function useLeaving(detail: ConversationDetail, tell: (error: string | null) => void) {
+  const { id, isChannel } = detail;
   const [isBusy, setBusy] = useState(false);
 
   const go = async (act: () => Promise<void>, textOf: (reason: unknown) => string) => {
@@ -41,25 +39,7 @@ export function useLeaving(
 
   return {
     isBusy,
-    confirmLeave: () =>
-      askBefore(
-        isChannel ? 'Выйти из канала?' : 'Выйти из группы?',
-        myRole === 'OWNER'
-          ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
-          : isChannel
-            ? 'Вы перестанете получать посты этого канала.'
-            : 'Вы перестанете получать сообщения из этой группы.',
-        'Выйти',
-        leave,
-      ),
-    confirmDelete: () =>
-      askBefore(
-        isChannel ? 'Удалить канал?' : 'Удалить группу?',
-        isChannel
-          ? 'Канал и все его посты будут удалены безвозвратно для всех подписчиков.'
-          : 'Группа и вся её история сообщений будут удалены безвозвратно для всех участников.',
-        'Удалить',
-        remove,
-      ),
+    confirmLeave: () => askBeforeLeaving(detail, leave),
+    confirmDelete: () => askBeforeDeleting(detail, remove),
   };
 }

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { PickedMedia } from '@/model/types/media';
 import { hasGalleryPage } from '@/platform/gallery';
-import { appAlert } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { hapticTap } from '@/ui/haptics';
 import { hitArea } from '@/ui/hit-area';
@@ -60,10 +60,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   };
   const askToClose = () => {
     if (selection.length === 0) return close();
-    appAlert('Сбросить выбор', 'Закрыть меню вложений?', [
-      { text: 'Отмена', style: 'cancel' },
-      { text: 'Сбросить', style: 'destructive', onPress: close },
-    ]);
+    askBefore('Сбросить выбор', 'Закрыть меню вложений?', 'Сбросить', close);
   };
   const toggle = (id: string) =>
     setSelection((picked) =>
