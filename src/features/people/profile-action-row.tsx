@@ -16,7 +16,7 @@ interface ProfileActionRowProps {
 }
 
 export function ProfileActionRow({ person, hasApp, actions, onOpenNotifications }: ProfileActionRowProps) {
-  const { chat, isBusy, openChat, openApp } = actions;
+  const { chat, isBusy, openChat, openApp, call } = actions;
   return (
     <View style={useStyles().row}>
       <ActionButton
@@ -31,6 +31,12 @@ export function ProfileActionRow({ person, hasApp, actions, onOpenNotifications 
         disabled={!chat || isBusy}
         onPress={onOpenNotifications}
       />
+      {person.isBot ? null : (
+        <>
+          <ActionButton icon="phone" label="Звонок" disabled={isBusy} onPress={() => call('AUDIO')} />
+          <ActionButton icon="video" label="Видео" disabled={isBusy} onPress={() => call('VIDEO')} />
+        </>
+      )}
     </View>
   );
 }

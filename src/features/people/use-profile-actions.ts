@@ -1,14 +1,16 @@
 import { useState } from 'react';
 import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
+import { startDirectCall } from '@/features/calls/direct-call';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { resolveAvatarUri } from '@/model/people';
+import type { CallMedia } from '@/model/types/calls';
 import type { PublicProfile } from '@/model/types/people';
 import { openUrl } from '@/platform/links';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 
-/** What one does with somebody from the profile page. One of the slow things at a time. */
-export function useProfileActions(person: PublicProfile) {
+/** What one does with somebody from the profile page, `shown` as there. One of the slow things at a time. */
+export function useProfileActions(person: PublicProfile, shown: { name: string; uri: string | null }) {
   const { id } = person;
   const chat = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === id),
@@ -40,6 +42,12 @@ export function useProfileActions(person: PublicProfile) {
         botAvatarUri: resolveAvatarUri(person),
       }),
     ),
+    call: (media: CallMedia) =>
+      void guarded('Не удалось начать звонок', () =>
+        startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media, {
+          conversationId: chat?.conversationId,
+        }),
+      )(),
     callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     toggleContact: guarded('Не удалось выполнить действие', () => {
       const { isContact, add, remove } = useContactsStore.getState();

@@ -23,6 +23,7 @@ import { ProfileHeader } from './profile-header';
 import { ProfileHero } from './profile-hero';
 import { ProfileInfo } from './profile-info';
 import { ProfileMenu } from './profile-menu';
+import { ProfilePhoneMenu } from './profile-phone-menu';
 import { useProfile } from './use-profile';
 import { useProfileActions } from './use-profile-actions';
 
@@ -78,9 +79,10 @@ function KnownProfile({ person }: { person: PublicProfile }) {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const shown = useShownPerson(person);
-  const actions = useProfileActions(person);
+  const actions = useProfileActions(person, shown);
   const bot = useBotInfo(person.id, person.isBot === true);
   const [menu, setMenu] = useState<'header' | 'notifications' | null>(null);
+  const [phone, setPhone] = useState<string | null>(null);
   const [heroEnd, setHeroEnd] = useState(Number.POSITIVE_INFINITY);
   const [isHeroPast, setHeroPast] = useState(false);
   const { chat } = actions;
@@ -130,7 +132,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
               actions={actions}
               onOpenNotifications={() => setMenu('notifications')}
             />
-            <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={actions.callByPhone} />
+            <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={setPhone} />
             {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
             {shown.contact || person.isBot ? null : (
               <WideButton
@@ -165,6 +167,9 @@ function KnownProfile({ person }: { person: PublicProfile }) {
           onChangeMute={actions.changeMute}
           onChangeSchedule={actions.changeSchedule}
         />
+      ) : null}
+      {phone ? (
+        <ProfilePhoneMenu phone={phone} onCallOutside={actions.callByPhone} onClose={() => setPhone(null)} />
       ) : null}
       <BottomNavScrim />
     </>

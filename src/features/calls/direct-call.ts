@@ -1,0 +1,38 @@
+import { resolveDirectConversationId } from '@/features/navigation/open-chat';
+import type { CallMedia } from '@/model/types/calls';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { startCall } from './call-service';
+
+interface Person {
+  id: string;
+  name: string;
+  avatarUri?: string | null;
+}
+
+interface DirectCallOptions {
+  conversationId?: string;
+  /** The chat in this space; without it, in any. */
+  spaceId?: string;
+}
+
+/** Calls somebody in the direct chat with him, which is made if there is none. Throws when there can be none. */
+export async function startDirectCall(
+  { id, name, avatarUri = null }: Person,
+  media: CallMedia,
+  { conversationId, spaceId }: DirectCallOptions = {},
+) {
+  const chat =
+    conversationId ?? listedChatWith(id, spaceId) ?? (await resolveDirectConversationId(id, spaceId));
+  await startCall(chat, { id, name, avatarUri }, media);
+}
+
+function listedChatWith(userId: string, wantedSpaceId?: string): string | undefined {
+  const { conversations } = useConversationListStore.getState();
+  return conversations.find(
+    ({ type, participantId, spaceId }) =>
+      type === 'direct' &&
+      participantId === userId &&
+      (!wantedSpaceId || (spaceId ?? LEGACY_SPACE_ID) === wantedSpaceId),
+  )?.conversationId;
+}
