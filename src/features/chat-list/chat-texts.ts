@@ -26,9 +26,13 @@ export function chatName(chat: LocalConversationRecord, alias: string | null | u
     const person = participantOf(chat);
     return person ? resolveContactName(person, alias) : 'Пользователь';
   }
-  if (chat.type === 'system') return 'Уведомления';
-  if (chat.isSaved) return 'Избранное';
-  return chat.decryptedTitle ?? chat.title ?? 'Группа';
+  return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? 'Группа';
+}
+
+/** What a chat is called that only its user has. */
+export function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
+  if (type === 'system') return 'Уведомления';
+  return isSaved ? 'Избранное' : null;
 }
 
 /** Whether one of the names by which a user may know the chat holds what he typed. */
@@ -42,7 +46,7 @@ export function hasNameLike(
     !wanted ||
     [
       alias,
-      chat.isSaved ? 'Избранное' : null,
+      ownLabel(chat),
       chat.decryptedTitle,
       chat.title,
       chat.participantDisplayName,

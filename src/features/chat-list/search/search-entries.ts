@@ -5,8 +5,10 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
+import { ownLabel } from '../chat-texts';
 import type { MessageTextMatch } from './message-matches';
 import type { OpenGroup } from './open-groups';
+import { ranked } from './ranked';
 
 export type SectionId =
   | 'chats'
@@ -68,17 +70,17 @@ export function searchEntries(sought: Sought): SearchEntry[] {
   const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
 
-  const chats = ranked(newestFirst(conversations), (chat) =>
-    firstTrue([
-      has(contactsById.get(chat.participantId ?? '')?.displayAlias),
-      [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
-      has(chat.participantUsername),
-      has(sought.descriptionById[chat.conversationId]),
-    ]),
-  );
-  const people = ranked([...contacts, ...unknownMembers(members, contactsById)], (person: Contact) =>
-    firstTrue([has(person.displayAlias), has(person.displayName), has(person.username)]),
-  );
+  const chats = ranked(newestFirst(conversations), (chat) => [
+    has(contactsById.get(chat.participantId ?? '')?.displayAlias),
+    [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+    has(chat.participantUsername),
+    has(sought.descriptionById[chat.conversationId]),
+  ]);
+  const people = ranked([...contacts, ...unknownMembers(members, contactsById)], (person: Contact) => [
+    has(person.displayAlias),
+    has(person.displayName),
+    has(person.username),
+  ]);
   // Who is known from another space only can still be written to in this one.
   const chatsHere = chats.filter(({ item }) => (item.spaceId ?? LEGACY_SPACE_ID) === sought.activeSpaceId);
   const listed = new Set([
@@ -205,14 +207,15 @@ interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
   botCards: Readonly<Record<string, { info: BotInfo }>>;
 }
 
+/** Until a bot has said so, it has none. */
+export const hasPage = (bot: BotInfo | undefined) =>
+  Boolean(bot?.mainApp || bot?.menuButton?.type === 'web_app');
+
 /** The bots the user talks to, then others: either those with a page of their own, or those without. */
 export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
   const { query, directory, expanded, botCards } = sought;
   const { own, others } = matchingBots(sought);
-  const isWanted = (id: string) => {
-    const info = botCards[id]?.info;
-    return (tab === 'apps') === Boolean(info?.mainApp || info?.menuButton?.type === 'web_app');
-  };
+  const isWanted = (id: string) => (tab === 'apps') === hasPage(botCards[id]?.info);
   const usersOf = (id: string) => botCards[id]?.info.userCount;
   const subtitle = (id: string) => {
     const count = usersOf(id);
@@ -253,28 +256,8 @@ const chatEntry = (chat: LocalConversationRecord, subtitle: string | null): Sear
   subtitle,
 });
 
-function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
-  if (type === 'system') return 'Уведомления';
-  return isSaved ? 'Избранное' : null;
-}
-
 function unknownMembers(members: SpaceMember[], contacts: ReadonlyMap<string, Contact>): UserSummary[] {
   return members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && !contacts.has(id));
-}
-
-/** The place of the first test that holds: the lower, the better the match. */
-function firstTrue(tests: boolean[]): number | null {
-  const rank = tests.indexOf(true);
-  return rank < 0 ? null : rank;
-}
-
-function ranked<Item>(items: Item[], rankOf: (item: Item) => number | null): { item: Item; rank: number }[] {
-  return items
-    .flatMap((item) => {
-      const rank = rankOf(item);
-      return rank === null ? [] : [{ item, rank }];
-    })
-    .sort((a, b) => a.rank - b.rank);
 }
 
 /** Pinned chats come first in the list, but not here. */

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { getConversationMembers } from '@/api/conversations-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { ownUserId } from '@/core/this-account';
+import { refreshSpaceData } from '@/features/chat-list/search/space-data-cache';
 import type { FeedItem } from '@/model/types/feed';
 import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
@@ -25,7 +26,8 @@ async function readersOfReply(target: FeedItem): Promise<UserSummary[]> {
 }
 
 async function readersOfPost({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
-  const members = await Promise.all(spaceIds.map((id) => getSpaceMembers(id).catch(() => []))); // the others are known
+  const membersOf = (id: string) => refreshSpaceData(`members:${id}`, () => getSpaceMembers(id));
+  const members = await Promise.all(spaceIds.map((id) => membersOf(id).catch(() => []))); // the others are known
   return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(usersOf)];
 }
 

@@ -1,3 +1,5 @@
+import { ownLabel } from '@/features/chat-list/chat-texts';
+import { ranked } from '@/features/chat-list/search/ranked';
 import { extractHandle, normalizeSearchQuery } from '@/features/people/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -31,7 +33,7 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
     chats.filter((chat) => !spaceId || (chat.spaceId ?? LEGACY_SPACE_ID) === spaceId),
     (chat) => [
       has(aliases.get(chat.participantId ?? '')),
-      [ownName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+      [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
       has(chat.participantUsername),
     ],
   );
@@ -40,7 +42,7 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
     has(displayName),
     has(username),
   ]);
-  const listed = new Set(foundContacts.map(({ id }) => id));
+  const listed = new Set(foundContacts.map(({ item }) => item.id));
   const others = directory.results.filter(({ id }) => !listed.has(id));
   const isWaiting = directory.status === 'loading' && others.length === 0;
 
@@ -49,11 +51,11 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
     ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
     ...titled(
       'Чаты',
-      foundChats.map((chat) => ({ kind: 'chat', key: `chat:${chat.conversationId}`, chat })),
+      foundChats.map(({ item: chat }) => ({ kind: 'chat', key: `chat:${chat.conversationId}`, chat })),
     ),
     ...titled(
       'Контакты',
-      foundContacts.map((user) => ({
+      foundContacts.map(({ item: user }) => ({
         kind: 'person',
         key: `contact:${user.id}`,
         user,
@@ -67,20 +69,6 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
         : others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
     ),
   ];
-}
-
-function ownName({ type, isSaved }: LocalConversationRecord): string | null {
-  if (type === 'system') return 'Уведомления';
-  return isSaved ? 'Избранное' : null;
-}
-
-/** In the order of the first test that holds; what meets none is left out. */
-function ranked<Item>(items: Item[], tests: (item: Item) => boolean[]): Item[] {
-  const ranks = items.map((item) => ({ item, rank: tests(item).indexOf(true) }));
-  return ranks
-    .filter(({ rank }) => rank >= 0)
-    .sort((a, b) => a.rank - b.rank)
-    .map(({ item }) => item);
 }
 
 const titled = (label: string, rows: SearchRow[]): SearchRow[] =>
