@@ -1,25 +1,11 @@
-import { requireOptionalNativeModule } from 'expo';
+import { addVisibilityListener, NavigationBar } from 'expo-navigation-bar';
 
-interface NavigationBarModule {
-  setHidden(isHidden: boolean): Promise<void>;
-  addListener(
-    event: 'ExpoNavigationBar.didChange',
-    listener: (event: { visibility: 'visible' | 'hidden' }) => void,
-  ): { remove(): void };
-}
-
-// Called itself, because the package around it leaves out a call that repeats the last one: the user may have brought
-// the bar back since.
-const module = requireOptionalNativeModule<NavigationBarModule>('ExpoNavigationBar');
-
-/** The system's own bar at the foot of a phone. */
-export function setNavigationBarHidden(isHidden: boolean) {
-  module?.setHidden(isHidden).catch(() => {}); // then it stays as it is
-}
+/** The system's own bar at the foot of a phone. Hiding it twice does nothing: show it in between. */
+export const setNavigationBarHidden = (isHidden: boolean) => NavigationBar.setHidden(isHidden);
 
 export function onNavigationBarShown(listener: () => void): () => void {
-  const subscription = module?.addListener('ExpoNavigationBar.didChange', ({ visibility }) => {
+  const subscription = addVisibilityListener(({ visibility }) => {
     if (visibility === 'visible') listener();
   });
-  return () => subscription?.remove();
+  return () => subscription.remove();
 }

@@ -111,6 +111,7 @@ const SILENT = [
   'ExpoKeepAwake',
   'ExpoLinking',
   'ExpoLocalAuthentication',
+  'ExpoNavigationBar',
   'ExpoNotificationCategoriesModule',
   'ExpoNotificationChannelGroupManager',
   'ExpoNotificationChannelManager',
