@@ -7,7 +7,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListSearchField } from '@/ui/list-search-field';
 import { PickerSheet } from '@/ui/picker-sheet';
 import { SettingsRow } from '@/ui/settings-row';
-import { chatTitle, isAssistantEligible } from './assistant-chats';
+import { isAssistantEligible, useChatTitle } from './assistant-chats';
 
 interface ChatPickerProps {
   visible: boolean;
@@ -28,6 +28,7 @@ export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
 function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
   const { bottom } = useSafeAreaInsets();
   const chats = useConversationListStore((state) => state.conversations);
+  const chatTitle = useChatTitle();
   const [query, setQuery] = useState('');
   const wanted = query.trim().toLowerCase();
   const shown = chats.filter(

@@ -1,8 +1,10 @@
 import { router } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import { signInWatch } from '@/core/account-scope';
+import { chatName } from '@/features/chat-list/chat-texts';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
+import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSecretariesStore } from '@/store/secretaries-store';
 
@@ -16,10 +18,11 @@ export function isAssistantEligible(
   return chat.type === 'direct' ? !chat.participantIsBot : chat.type === 'group' && !chat.isChannel;
 }
 
-export const chatTitle = (
-  chat: Pick<Chat, 'decryptedTitle' | 'participantDisplayName' | 'title' | 'participantUsername'>,
-): string =>
-  chat.decryptedTitle || chat.participantDisplayName || chat.title || chat.participantUsername || 'Чат';
+/** Names chats as the chat list does. */
+export function useChatTitle(): (chat: Chat) => string {
+  const contacts = useContactsStore((state) => state.contactsById);
+  return (chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias);
+}
 
 /** Names the bots that the user talks to. */
 export function useBotLabel(): (botUserId: string) => string {

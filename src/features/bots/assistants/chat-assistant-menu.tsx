@@ -3,17 +3,17 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrTell, useBotLabel, useSecretariesLoaded } from './assistant-chats';
 
-export interface AssistantChat {
+interface AssistantChat {
   conversationId: string;
   spaceId: string | null;
 }
 
 /** Who answers in the chat, for the menu that leads to the choice. */
-export function useChatAssistantLabel(chat: AssistantChat | null): string {
+export function useChatAssistantLabel(chat: AssistantChat): string {
   const loaded = useSecretariesLoaded();
   const { rules, paused } = useSecretariesStore();
   const labelOf = useBotLabel();
-  if (!chat || !loaded) return 'Ассистент';
+  if (!loaded) return 'Ассистент';
   const botUserId = effectiveSecretary(rules, chat)?.botUserId;
   return botUserId ? `Ассистент: ${labelOf(botUserId)}${paused ? ' (пауза)' : ''}` : 'Ассистент: выключен';
 }

@@ -14,7 +14,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatPicker } from './assistant-chat-picker';
-import { chatTitle, saveOrTell, useBotLabel } from './assistant-chats';
+import { saveOrTell, useBotLabel, useChatTitle } from './assistant-chats';
 
 /** Whose assistant is being chosen. */
 interface SecretaryChoice {
@@ -34,6 +34,7 @@ export function SecretariesPage() {
   const loaded = useSecretariesStore((state) => state.loaded);
   const rules = useSecretariesStore((state) => state.rules);
   const hasFailed = useLoadFailure();
+  const chatTitle = useChatTitle();
   const [choice, setChoice] = useState<SecretaryChoice | null>(null);
   const [isPicking, setPicking] = useState(false);
   return (
@@ -93,6 +94,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
   const { spaces, spaceNames } = useSpacesStore();
   const chats = useConversationListStore((state) => state.conversations);
   const labelOf = useBotLabel();
+  const chatTitle = useChatTitle();
   const hasBots = botUserIds.length > 0;
 
   const row = (choice: SecretaryChoice, withoutRule: string, title = choice.title) => {
