@@ -88,7 +88,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const openGroups = useOpenGroups();
   const texts = useMessageTexts(wanted !== '');
   const directory = useDirectorySearch(query, onRevealed);
-  const suggested = useSuggestedBots(showsBots(tab));
+  const suggested = useSuggestedBots(showsBots(tab) ? tab : null);
   const matches = useMemo(() => {
     if (!searchesMessages(wanted)) return [];
     // Chats that are hidden or archived are not found, and must not use up the limit.
@@ -112,7 +112,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   return { ...sources, botCards: useBotCards(showsBots(tab) ? sources : null) };
 }
 
-const showsBots = (tab: SearchTab) => tab === 'apps' || tab === 'bots';
+const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || tab === 'bots';
 
 /** Asks the bots that are found what they are. */
 function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {

@@ -2,31 +2,56 @@ import { useEffect, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import { isDecoyMode } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
+import { useBotStore } from '@/store/bot-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { hasPage } from './search-entries';
 
 const PAGE_SIZE = 30;
 
-/** Bots one may not know yet; `loadMore` asks for the next ones. */
-export function useSuggestedBots(isWanted: boolean) {
+type BotTab = 'apps' | 'bots';
+
+function isListed(botUserId: string, tab: BotTab | null): boolean {
+  const isKnown = useConversationListStore
+    .getState()
+    .conversations.some(({ participantId }) => participantId === botUserId);
+  return !isKnown && (tab === 'apps') === hasPage(useBotStore.getState().byKey[botUserId]?.info);
+}
+
+/** Bots one may not know yet, for the tab that is shown; `loadMore` goes on until that has new ones. */
+export function useSuggestedBots(tab: BotTab | null) {
   const [bots, setBots] = useState<UserSummary[]>([]);
-  const page = useRef({ isLoading: false, hasMore: true });
+  const list = useRef({ tab, bots, isLoading: false, hasMore: true });
 
   const loadMore = async () => {
-    const state = page.current;
-    if (!isWanted || state.isLoading || !state.hasMore || isDecoyMode()) return;
+    const state = list.current;
+    if (state.isLoading || isDecoyMode()) return;
     state.isLoading = true;
     try {
-      const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, bots.length);
-      state.hasMore = hasMore;
-      setBots((known) => [...known, ...users.filter(({ id }) => known.every((bot) => bot.id !== id))]);
+      // A page of bots may hold none for the tab, and a list that has not grown asks no second time.
+      let hasNews = false;
+      while (!hasNews && state.hasMore && state.tab) {
+        const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, state.bots.length);
+        const added = users.filter(({ id }) => state.bots.every((bot) => bot.id !== id));
+        state.hasMore = hasMore && added.length > 0;
+        state.bots = [...state.bots, ...added];
+        setBots(state.bots);
+        await Promise.all(added.map(({ id }) => useBotStore.getState().load(id)));
+        hasNews = added.some(({ id }) => isListed(id, state.tab));
+      }
     } catch {
       // The list ends here for now; the next scroll asks again.
     } finally {
       state.isLoading = false;
     }
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the first page, when they are wanted
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab
   useEffect(() => {
-    if (bots.length === 0) void loadMore();
-  }, [isWanted]);
+    const state = list.current;
+    state.tab = tab;
+    if (!state.bots.some(({ id }) => isListed(id, tab))) void loadMore();
+    return () => {
+      state.tab = null;
+    };
+  }, [tab]);
   return { bots, loadMore };
 }
