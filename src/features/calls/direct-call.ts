@@ -1,3 +1,4 @@
+import { forThisAccount } from '@/core/this-account';
 import { resolveDirectConversationId } from '@/features/navigation/open-chat';
 import type { CallMedia } from '@/model/types/calls';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -23,7 +24,9 @@ export async function startDirectCall(
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
   const chat =
-    conversationId ?? listedChatWith(id, spaceId) ?? (await resolveDirectConversationId(id, spaceId));
+    conversationId ??
+    listedChatWith(id, spaceId) ??
+    (await forThisAccount(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }
 

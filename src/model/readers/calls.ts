@@ -3,8 +3,10 @@ import type {
   CallHistoryPage,
   CallPerson,
   CallRecord,
+  DialByPhoneResult,
   IncomingCallEvent,
 } from '../types/calls';
+import { readPerson as readUser } from './people';
 import {
   isFilled,
   isInteger,
@@ -51,3 +53,11 @@ export const readCallHistory: ReadRecord<CallHistoryPage> = recordReader(
   { calls: listOr(null, readHistoryEntry) },
   { nextCursor: orNull(isFilled) },
 );
+
+const readDialled = recordReader({ conversationId: text, peer: readUser }, {});
+
+/** Whatever names nobody to call counts as a busy number. */
+export function readDialAnswer(value: unknown): DialByPhoneResult {
+  const found = readDialled(value);
+  return found ? { ...found, ok: true } : { ok: false, reason: 'BUSY' };
+}

@@ -1,0 +1,66 @@
+import { MISSED_OUTCOMES } from '@/model/calls';
+import type { LocalCallRecord } from '@/model/types/calls';
+import { getLocalDb } from './local-db';
+import { flag, insertRows, LISTED, takeIncoming } from './rows';
+
+type StoredCall = Omit<LocalCallRecord, 'isOutgoing'> & { isOutgoing: number };
+
+const COLUMNS = [
+  'callId',
+  'conversationId',
+  'peerUserId',
+  'peerDisplayName',
+  'peerUsername',
+  'peerAvatarUrl',
+  'isOutgoing',
+  'media',
+  'outcome',
+  'durationSeconds',
+  'createdAt',
+] as const satisfies readonly (keyof LocalCallRecord)[];
+
+/** Newest first. `before` is an ISO-8601 text. */
+export async function listLocalCalls({
+  limit = 30,
+  before,
+}: {
+  limit?: number;
+  before?: string;
+} = {}): Promise<LocalCallRecord[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredCall>(
+    `SELECT * FROM local_calls ${before ? 'WHERE createdAt < ?' : ''} ORDER BY createdAt DESC LIMIT ?`,
+    before ? [before, limit] : [limit],
+  );
+  return rows.map((row) => ({ ...row, isOutgoing: row.isOutgoing === 1 }));
+}
+
+export async function upsertLocalCalls(calls: LocalCallRecord[]): Promise<void> {
+  const db = await getLocalDb();
+  const rows = calls.map((call) =>
+    COLUMNS.map((column) => (column === 'isOutgoing' ? flag(call.isOutgoing) : call[column])),
+  );
+  const ending = `ON CONFLICT(callId) DO UPDATE SET ${takeIncoming(COLUMNS.slice(1))}`;
+  await insertRows(db, 'local_calls', COLUMNS, rows, ending);
+}
+
+export async function removeLocalCall(callId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_calls WHERE callId = ?', [callId]);
+}
+
+export async function clearLocalCalls(): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM local_calls');
+}
+
+/** Later than `time`, an ISO-8601 text; without it all of them. */
+export async function countMissedCallsSince(time = ''): Promise<number> {
+  const db = await getLocalDb();
+  const row = await db.getFirst<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM local_calls
+      WHERE isOutgoing = 0 AND outcome IN ${LISTED} AND createdAt > ?`,
+    [JSON.stringify(MISSED_OUTCOMES), time],
+  );
+  return row?.count ?? 0;
+}

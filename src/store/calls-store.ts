@@ -1,0 +1,224 @@
+import { clearCallHistory, deleteCallFromHistory, getCallHistory } from '@/api/calls-api';
+import { createAccountStore } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { toLocalCallRecord } from '@/model/calls';
+import type { CallHistoryPage, LocalCallRecord } from '@/model/types/calls';
+import {
+  clearLocalCalls,
+  countMissedCallsSince,
+  listLocalCalls,
+  removeLocalCall,
+  upsertLocalCalls,
+} from '@/storage/calls';
+import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
+import { useAuthStore } from './auth-store';
+import { hideCallNotices } from './message-store';
+
+const log = createDevLogger('calls-store');
+
+const PAGE_SIZE = 30;
+
+interface CallsState {
+  /** Newest first. Empty while the made-up chats are shown. */
+  calls: LocalCallRecord[];
+  /** A list was shown, if only an empty one. */
+  isLoaded: boolean;
+  isRefreshing: boolean;
+  isLoadingMore: boolean;
+  /** Where the server's next older page begins; null when there is none, or none is known. */
+  nextCursor: string | null;
+  /** Calls missed since the user last looked at the log. */
+  missedBadgeCount: number;
+  loadLocalFirst(): Promise<void>;
+  refresh(): Promise<void>;
+  loadMore(): Promise<void>;
+  /** For calls that have ended on this device. */
+  recordFinishedCall(call: LocalCallRecord): Promise<void>;
+  /** Throws when it fails; the call is back then. So does the next one. */
+  remove(callId: string): Promise<void>;
+  clearAll(): Promise<void>;
+  /** The user looks at the log now. */
+  markSeen(): Promise<void>;
+  refreshMissedBadge(): Promise<void>;
+}
+
+const newestFirst = (calls: LocalCallRecord[]) =>
+  calls.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
+
+export const useCallsStore = createAccountStore<CallsState>(
+  (set, get) => {
+    let running: Promise<void> | null = null;
+    /** Raised by whatever a list that was asked for before cannot know. */
+    let changes = 0;
+    const deletions = new Set<Promise<void>>();
+
+    async function fetchNewest(): Promise<CallHistoryPage> {
+      for (;;) {
+        await Promise.allSettled(deletions);
+        const changesBefore = changes;
+        const page = await forThisAccount(getCallHistory({ limit: PAGE_SIZE }));
+        if (changes === changesBefore) return page;
+      }
+    }
+
+    const recordsOf = ({ calls }: CallHistoryPage) =>
+      calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
+
+    async function showNewest() {
+      set({ isRefreshing: true });
+      try {
+        const page = await fetchNewest();
+        const calls = recordsOf(page);
+        set({ calls, nextCursor: page.nextCursor, isLoaded: true });
+        await forThisAccount(upsertLocalCalls(calls));
+        await get().refreshMissedBadge();
+      } catch (error) {
+        log('refresh failed', { error });
+      }
+      running = null;
+      set({ isRefreshing: false });
+    }
+
+    /** Takes calls out of the log at once; if they cannot be deleted, they alone come back. */
+    async function withdraw(taken: LocalCallRecord[], deleteThem: () => Promise<void>) {
+      changes += 1;
+      set(({ calls }) => ({ calls: calls.filter((call) => !taken.includes(call)) }));
+      const deletion = deleteThem();
+      deletions.add(deletion);
+      try {
+        await deletion;
+      } catch (error) {
+        set(({ calls }) => ({ calls: newestFirst([...calls, ...taken]) }));
+        throw error;
+      } finally {
+        deletions.delete(deletion);
+      }
+    }
+
+    async function hideNotices(callId?: string) {
+      await hideCallNotices(callId).catch((error) => log('notices not hidden', { error }));
+      await get().refreshMissedBadge();
+    }
+
+    /** Of the counts and looks that overlap, the last one has the say. */
+    let badgeTurn = 0;
+
+    return {
+      calls: [],
+      isLoaded: false,
+      isRefreshing: false,
+      isLoadingMore: false,
+      nextCursor: null,
+      missedBadgeCount: 0,
+
+      async loadLocalFirst() {
+        if (isDecoyMode()) return set({ isLoaded: true });
+        try {
+          const calls = await forThisAccount(listLocalCalls({ limit: PAGE_SIZE }));
+          // The server may have been faster.
+          if (calls.length > 0 && !get().isLoaded) {
+            const nextCursor = calls.length === PAGE_SIZE ? calls.at(-1)!.createdAt : null;
+            set({ calls, nextCursor, isLoaded: true });
+          }
+        } catch (error) {
+          log('loadLocalFirst failed', { error });
+        }
+        await get().refreshMissedBadge();
+      },
+
+      async refresh() {
+        if (useAuthStore.getState().status !== 'authenticated') return;
+        if (isDecoyMode()) return set({ isLoaded: true });
+        running ??= showNewest();
+        await running;
+      },
+
+      async loadMore() {
+        const { nextCursor: before, isLoadingMore } = get();
+        if (!before || isLoadingMore) return;
+        set({ isLoadingMore: true });
+        try {
+          const page = await forThisAccount(getCallHistory({ before, limit: PAGE_SIZE }));
+          if (get().nextCursor === before) {
+            const known = new Set(get().calls.map(({ callId }) => callId));
+            const older = recordsOf(page);
+            set(({ calls }) => ({
+              calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
+              nextCursor: page.nextCursor,
+            }));
+            await forThisAccount(upsertLocalCalls(older));
+          }
+        } catch (error) {
+          log('loadMore failed', { error });
+        }
+        set({ isLoadingMore: false });
+      },
+
+      async recordFinishedCall(record) {
+        if (isDecoyMode()) return;
+        changes += 1;
+        set(({ calls }) => ({ calls: [record, ...calls.filter(({ callId }) => callId !== record.callId)] }));
+        await upsertLocalCalls([record]).catch((error) => log('call not stored', { error }));
+        await get().refreshMissedBadge();
+      },
+
+      async remove(callId) {
+        const taken = get().calls.filter((call) => call.callId === callId);
+        await withdraw(taken, async () => {
+          await forThisAccount(deleteCallFromHistory(callId));
+          await forThisAccount(removeLocalCall(callId));
+        });
+        await hideNotices(callId);
+      },
+
+      async clearAll() {
+        if (isDecoyMode()) return;
+        const { calls, nextCursor } = get();
+        set({ nextCursor: null });
+        try {
+          await withdraw(calls, async () => {
+            await forThisAccount(clearCallHistory());
+            await forThisAccount(clearLocalCalls());
+          });
+        } catch (error) {
+          set({ nextCursor });
+          throw error;
+        }
+        await hideNotices();
+      },
+
+      async markSeen() {
+        if (isDecoyMode()) return;
+        try {
+          await forThisAccount(setCallsSeenAt(new Date().toISOString()));
+          badgeTurn += 1;
+          set({ missedBadgeCount: 0 });
+        } catch (error) {
+          log('markSeen failed', { error });
+        }
+      },
+
+      async refreshMissedBadge() {
+        if (isDecoyMode()) return;
+        badgeTurn += 1;
+        const turn = badgeTurn;
+        try {
+          const seenAt = await forThisAccount(getCallsSeenAt());
+          // Calls of the time before this installation are no news.
+          if (!seenAt) return await get().markSeen();
+          const missedBadgeCount = await forThisAccount(countMissedCallsSince(seenAt));
+          if (turn === badgeTurn) set({ missedBadgeCount });
+        } catch (error) {
+          log('missed calls not counted', { error });
+        }
+      },
+    };
+  },
+  {
+    async load({ getState }) {
+      await getState().loadLocalFirst();
+      await getState().refresh();
+    },
+  },
+);
