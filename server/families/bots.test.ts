@@ -183,3 +183,22 @@ test('a mini app opens by its button, stores values, sends data, and ends with i
   await store('deleteStorageValues', { keys: ['a'] });
   expect(await store('getStorageKeys', {})).toEqual([]);
 });
+
+test("a bot that is not everybody's opens to the people of its spaces, who are told", async () => {
+  await server.core.db.run('DELETE FROM space_members WHERE userId = ?', echoId);
+  const boris = await signIn(server);
+  const refused = await boris.call('POST', '/conversations/direct', { userId: echoId });
+  expect([refused.status, JSON.stringify(refused.body)]).toEqual([
+    403,
+    expect.stringContaining('BOT_ACCESS_CLOSED'),
+  ]);
+
+  await boris.connect();
+  const spaceId = (await boris.call('POST', '/spaces', {})).body.id;
+  await boris.call('POST', `/spaces/${spaceId}/members`, { userId: echoId });
+  expect((await boris.event('message.new')).message.systemNoticePayload).toMatchObject({
+    type: 'BOT_ACCESS_GRANTED',
+    botUsername: 'echo_demo_bot',
+  });
+  expect((await boris.call('POST', '/conversations/direct', { userId: echoId, spaceId })).status).toBe(200);
+});

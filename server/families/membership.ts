@@ -19,7 +19,7 @@ import {
   seatMember,
 } from './chats.ts';
 import { showsHistory } from './chats-details.ts';
-import { postNotice } from './messages-store.ts';
+import { notify, postNotice } from './messages-store.ts';
 import { dropScheduled } from './scheduled-store.ts';
 import { findSeat, type Seat } from './seats.ts';
 
@@ -74,6 +74,7 @@ export function joinSpace(
   );
   setOwnChatsAside(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
+  tellOfOpenedBots(core, spaceId, account.id);
   const defaults = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
     spaceId,
@@ -85,6 +86,27 @@ export function joinSpace(
       // A chat with keys cannot take a person without a device; the others can.
       if (!(error instanceof Refusal)) throw error;
     }
+  }
+}
+
+/** A bot that is not everybody's opens to people with the first space that they share. */
+function tellOfOpenedBots(core: Core, spaceId: string, newcomerId: string) {
+  const opened = core.db.all<{ userId: string; username: string; displayName: string }>(
+    `SELECT person.id AS userId, bot.username, bot.displayName
+      FROM space_members a JOIN accounts person ON person.id = a.userId AND NOT person.isBot
+      JOIN space_members b ON b.spaceId = a.spaceId JOIN accounts bot ON bot.id = b.userId AND bot.isBot
+      WHERE a.spaceId = ? AND ? IN (person.id, bot.id) AND NOT EXISTS
+        (SELECT 1 FROM space_members c JOIN space_members d USING (spaceId)
+          WHERE c.userId = person.id AND d.userId = bot.id AND c.spaceId <> a.spaceId)`,
+    spaceId,
+    newcomerId,
+  );
+  for (const { userId, username, displayName } of opened) {
+    notify(core, userId, GLOBAL_SPACE_ID, {
+      type: 'BOT_ACCESS_GRANTED',
+      botUsername: username,
+      message: `Вам открыли доступ к боту «${displayName}»`,
+    });
   }
 }
 
