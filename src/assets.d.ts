@@ -7,3 +7,7 @@ declare module '*.webp' {
   const image: number;
   export default image;
 }
+declare module '*.mp3' {
+  const source: number;
+  export default source;
+}

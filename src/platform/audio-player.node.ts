@@ -14,9 +14,9 @@ export interface SilentPlayer {
 
 export const silentPlayers: SilentPlayer[] = [];
 
-export function createAudioPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
+export function createAudioPlayer(uri: string | number, listener: AudioPlayerListener): AudioPlayer {
   const state: SilentPlayer = {
-    uri,
+    uri: String(uri),
     isPlaying: false,
     position: 0,
     loop: false,

@@ -4,7 +4,10 @@ import type { AudioPlayer, AudioPlayerListener } from './audio-player-types';
 const STATUS_INTERVAL_MS = 250;
 
 /** Phones and browsers. Nobody but the listener hears of what it plays; `release` it in the end. */
-export function createAudioPlayer(uri: string, { onStatus, onSkip }: AudioPlayerListener): AudioPlayer {
+export function createAudioPlayer(
+  uri: string | number,
+  { onStatus, onSkip }: AudioPlayerListener,
+): AudioPlayer {
   const player = createPlayer(uri, { updateInterval: STATUS_INTERVAL_MS });
   player.addListener('playbackStatusUpdate', ({ playing, currentTime, duration, didJustFinish }) => {
     // A browser's status says no until the first sound is out.

@@ -1,10 +1,10 @@
+import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
 import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from './camera-types';
 import { recordFrames } from './frame-recorder';
 import { addressOfFile } from './picked-files';
 
 /** Without a wish browsers give 640 × 480. */
 const SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
-const FACING: Record<Lens, string> = { back: 'environment', front: 'user' };
 const LONGEST_VIDEO_SIDE = 1280;
 const NOTE_SIDE = 640;
 const PHOTO_QUALITY = 0.9;
@@ -70,13 +70,13 @@ export function openBrowserCamera(
       const ownTurn = turn;
       const before = track?.getSettings().deviceId;
       track?.stop(); // many phones open only one camera at a time
-      const opened = await openCamera(lens, before).catch(() => null);
+      const opened = await openCamera(lens, SIZE, before).catch(() => null);
       if (turn !== ownTurn) return opened?.stop();
       track = opened;
       if (!opened) return tell({ isRefused: true });
       opened.onended = () => tell({ isRefused: true });
       opened.enabled = !isPaused;
-      isMirrored = opened.getSettings().facingMode !== FACING.back;
+      isMirrored = lensOf(opened) !== 'back';
       picture.style.transform = isMirrored ? 'scaleX(-1)' : '';
       picture.srcObject = new MediaStream([opened]);
       const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
@@ -129,24 +129,6 @@ export function openBrowserCamera(
       void microphone?.then((sound) => sound?.stop());
     },
   };
-}
-
-async function openTrack(wish: MediaStreamConstraints): Promise<MediaStreamTrack> {
-  const [track] = (await navigator.mediaDevices.getUserMedia(wish)).getTracks();
-  return track!;
-}
-
-const listCameras = async () =>
-  (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
-
-async function openCamera(lens: Lens, before?: string): Promise<MediaStreamTrack> {
-  const track = await openTrack({ video: { ...SIZE, facingMode: FACING[lens] } });
-  if (track.getSettings().deviceId !== before) return track;
-  // Cameras that stand on a desk do not say where they look.
-  const other = (await listCameras()).find(({ deviceId }) => deviceId !== before);
-  if (!other) return track;
-  track.stop();
-  return openTrack({ video: { ...SIZE, deviceId: { exact: other.deviceId } } });
 }
 
 function createContext(width: number, height: number): CanvasRenderingContext2D {

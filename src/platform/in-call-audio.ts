@@ -1,9 +1,10 @@
 import { DeviceEventEmitter } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
+import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
 /** The earpiece and what belongs to a phone at the ear. Where the device has none of it, nothing happens. */
-export function startInCallAudio() {
-  quietly(() => InCallManager.start({ media: 'audio', auto: false }));
+export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
+  quietly(() => InCallManager.start({ media, auto: false }));
 }
 
 /** Ends the watch of the ear and the light of the screen, too. */
@@ -13,6 +14,17 @@ export function stopInCallAudio() {
 
 export function forceSpeaker(isOn: boolean) {
   quietly(() => InCallManager.setForceSpeakerphoneOn(isOn));
+  quietly(() => InCallManager.setSpeakerphoneOn(isOn));
+}
+
+export function chooseHeadset(name: Headset) {
+  quietly(() => InCallManager.setForceSpeakerphoneOn(false));
+  quietly(() => InCallManager.chooseAudioRoute(name));
+}
+
+export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void): () => void {
+  const subscription = DeviceEventEmitter.addListener('onAudioDeviceChanged', listener);
+  return () => subscription.remove();
 }
 
 export function keepScreenOn(isOn: boolean) {
@@ -31,8 +43,8 @@ export function onEarChange(listener: (isNear: boolean) => void): () => void {
   return () => subscription.remove();
 }
 
-function quietly(step: () => void) {
+async function quietly(step: () => unknown) {
   try {
-    step();
+    await step();
   } catch {} // the sound stays where it is
 }

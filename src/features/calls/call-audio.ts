@@ -1,7 +1,124 @@
-import { forceSpeaker } from '@/platform/in-call-audio';
-import { type CallAudioRoute, setCallAudioRoute } from '@/session/native-push';
+import type { AudioRoute, CallMedia } from '@/model/types/calls';
+import { startRingbackTone, startRinging, stopRingbackTone, stopRinging } from '@/platform/call-sound';
+import {
+  chooseHeadset,
+  forceSpeaker,
+  keepScreenOn,
+  onAudioDevicesChange,
+  startInCallAudio,
+  stopInCallAudio,
+  watchEar,
+} from '@/platform/in-call-audio';
+import {
+  clearCallAudioRoute,
+  setCallAudioDevice,
+  setCallAudioRoute,
+  shouldVibrateForIncomingCall,
+  startCallRingback,
+  startCallRingtone,
+  stopCallRingback,
+  stopCallRingtone,
+  watchCallAudioRoutes,
+} from '@/session/native-push';
+import type { AudioRouteReport } from './route-policy';
 
-/** The phone's own module knows more devices; without it there are the speaker and the earpiece. */
-export function setRoute(route: CallAudioRoute) {
-  if (!setCallAudioRoute(route)) forceSpeaker(route === 'SPEAKER');
+const ROUTES: Record<string, AudioRoute> = {
+  EARPIECE: 'EARPIECE',
+  SPEAKER: 'SPEAKER',
+  SPEAKER_PHONE: 'SPEAKER',
+  WIRED_HEADSET: 'WIRED_HEADSET',
+  BLUETOOTH: 'BLUETOOTH',
+};
+
+/** The phone's own module leads the sound, so the other one no longer knows where it goes. */
+let isRoutedNatively = false;
+
+export function startCallAudioSession(media: CallMedia) {
+  const isVideo = media === 'VIDEO';
+  startInCallAudio(isVideo ? 'video' : 'audio');
+  setRoute(isVideo ? 'SPEAKER' : 'EARPIECE');
+  keepScreenOn(isVideo);
+  watchEar(!isVideo);
+}
+
+/** For a call that has got a picture. */
+export function switchScreenPolicyToVideo() {
+  keepScreenOn(true);
+  watchEar(false);
+}
+
+export function stopCallAudioSession() {
+  clearCallAudioRoute();
+  watchEar(false);
+  keepScreenOn(false);
+  stopInCallAudio();
+}
+
+/** The phone's own module knows more devices than the other one, where it is there. */
+export function setRoute(route: AudioRoute) {
+  if (setCallAudioRoute(route)) isRoutedNatively = true;
+  else if (route === 'SPEAKER' || route === 'EARPIECE') forceSpeaker(route === 'SPEAKER');
+  else chooseHeadset(route);
+}
+
+/** False when only `setRoute` can lead the sound to Bluetooth. */
+export const setBluetoothDevice = setCallAudioDevice;
+
+/** Starting a tone may change the way of the sound. */
+export function startRingback(route: AudioRoute = 'EARPIECE') {
+  if (!startCallRingback()) startRingbackTone();
+  setRoute(route);
+}
+
+export function stopRingback() {
+  stopCallRingback();
+  stopRingbackTone();
+}
+
+export function startRingtone() {
+  startCallRingtone();
+  startRinging(shouldVibrateForIncomingCall());
+}
+
+export function stopRingtone() {
+  stopRinging();
+  stopCallRingtone();
+}
+
+/** Where the module can tell, the first report comes at once. */
+export function subscribeRouteChanges(listener: (report: AudioRouteReport) => void): () => void {
+  const watch = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
+    listener({
+      ...toRoutes(available, selected),
+      selectedIsReal: routeOf(selected) !== undefined,
+      bluetooth: bluetooth ?? [],
+      selectedId: selectedId ?? '',
+    });
+  });
+  if (watch) return () => watch.remove();
+  return onAudioDevicesChange(({ availableAudioDeviceList, selectedAudioDevice }) =>
+    listener({
+      ...toRoutes(readNames(availableAudioDeviceList), selectedAudioDevice),
+      selectedIsReal: !isRoutedNatively,
+      bluetooth: [],
+      selectedId: '',
+    }),
+  );
+}
+
+const routeOf = (name: string): AudioRoute | undefined =>
+  Object.hasOwn(ROUTES, name) ? ROUTES[name] : undefined;
+
+const toRoutes = (names: string[], selected: string) => ({
+  available: names.flatMap((name) => routeOf(name) ?? []),
+  selected: routeOf(selected) ?? ('EARPIECE' as const),
+});
+
+function readNames(text: string): string[] {
+  try {
+    const names = JSON.parse(text);
+    return Array.isArray(names) ? names.filter((name) => typeof name === 'string') : [];
+  } catch {
+    return [];
+  }
 }

@@ -1,0 +1,252 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import type { IceConfiguration } from '@/model/types/calls';
+import { openConnection, toIceCandidate } from '@/platform/webrtc';
+
+const log = createDevLogger('call-peer');
+
+/** A connection that is back sooner was never gone. */
+const GRACE_MS = 5_000;
+const RESTART_EVERY_MS = 10_000;
+const GIVE_UP_MS = 60_000;
+const REOFFER_MS = 300;
+
+export interface PeerConnectionCallbacks {
+  onLocalCandidate(candidate: RTCIceCandidate): void;
+  /** Once for each of its tracks. */
+  onRemoteStream(stream: MediaStream): void;
+  /** Once in the connection's life. */
+  onConnected(): void;
+  /** The line is gone; may be told again before it is back. */
+  onReconnecting(): void;
+  /** The line is back after `onReconnecting`. */
+  onRecovered(): void;
+  onFailed(): void;
+  /** An offer of the connection's own: the other side must get it. */
+  onNegotiationOffer(sdp: string): void;
+}
+
+type Timer = ReturnType<typeof setTimeout>;
+
+/**
+ * The line of one call. It knows nothing of how its messages travel. When both sides make an offer at the same time,
+ * the polite one, who was called, takes its own back.
+ */
+export class CallPeerConnection {
+  private readonly pc: RTCPeerConnection;
+  /** Descriptions and candidates are worked off one after another; a step between two halves of another fails. */
+  private readonly inTurn = createKeyedQueue();
+  private hasRemoteDescription = false;
+  private pendingCandidates: RTCIceCandidateInit[] = [];
+  private reportedConnected = false;
+  private isLost = false;
+  private reofferAfterAnswer = false;
+  private closed = false;
+  private reconnectingTimer: Timer | null = null;
+  private giveUpTimer: Timer | null = null;
+  private iceRestartTimer: Timer | null = null;
+
+  constructor(
+    { iceServers, iceTransportPolicy }: IceConfiguration,
+    private readonly callbacks: PeerConnectionCallbacks,
+    private readonly polite = false,
+  ) {
+    // With candidates in store, a restart after a change of network would find none.
+    this.pc = openConnection({ iceServers, iceTransportPolicy, iceCandidatePoolSize: 0 });
+    this.attachHandlers();
+  }
+
+  addLocalStream(stream: MediaStream) {
+    for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
+  }
+
+  /** In place of the one of its kind that is sent now. */
+  async replaceSentTrack(track: MediaStreamTrack) {
+    await this.senderOf(track.kind)?.replaceTrack(track);
+  }
+
+  /** A camera that comes back after a rest takes its former place, and nobody has to be asked. */
+  async addTrackAndRenegotiate(track: MediaStreamTrack, stream: MediaStream) {
+    const sender = this.senderOf(track.kind);
+    if (sender?.track?.readyState === 'ended') {
+      await sender.replaceTrack(track);
+      return;
+    }
+    this.pc.addTrack(track, stream);
+    await this.renegotiate();
+  }
+
+  renegotiate = (): Promise<void> =>
+    this.step(async () => {
+      if (this.closed) return;
+      if (this.pc.signalingState === 'stable' && this.hasRemoteDescription) await this.offer();
+      else this.reofferAfterAnswer = true;
+    });
+
+  hasRemoteVideo(): boolean {
+    return this.pc
+      .getReceivers()
+      .some(({ track }) => track?.kind === 'video' && track.readyState === 'live' && !track.muted);
+  }
+
+  createOffer(options?: RTCOfferOptions): Promise<string> {
+    return this.step(() => this.describeOffer(options));
+  }
+
+  /** The answer, or null when the own offer stands. */
+  acceptOffer(sdp: string): Promise<string | null> {
+    return this.step(async () => {
+      if (this.pc.signalingState === 'have-local-offer') {
+        if (!this.polite) return null;
+        await this.pc.setLocalDescription({ type: 'rollback' });
+        this.reofferAfterAnswer = true;
+      }
+      await this.pc.setRemoteDescription({ type: 'offer', sdp });
+      await this.flushPendingCandidates();
+      const answer = await this.pc.createAnswer();
+      await this.pc.setLocalDescription(answer);
+      this.scheduleReoffer();
+      return answer.sdp ?? '';
+    });
+  }
+
+  acceptAnswer(sdp: string): Promise<void> {
+    return this.step(async () => {
+      if (this.pc.signalingState !== 'have-local-offer') {
+        log('an answer to no offer', { state: this.pc.signalingState });
+        return;
+      }
+      await this.pc.setRemoteDescription({ type: 'answer', sdp });
+      await this.flushPendingCandidates();
+      this.scheduleReoffer();
+    });
+  }
+
+  addRemoteCandidate(candidate: RTCIceCandidateInit): Promise<void> {
+    return this.step(async () => {
+      if (this.hasRemoteDescription) await this.addCandidateSafely(candidate);
+      else this.pendingCandidates.push(candidate);
+    });
+  }
+
+  /** Tries again until the connection is back. */
+  async restartIce() {
+    if (this.closed) return;
+    await this.step(() => this.offer({ iceRestart: true })).catch((error) => log('no restart', { error }));
+    if (this.closed) return;
+    if (this.iceRestartTimer) clearTimeout(this.iceRestartTimer);
+    this.iceRestartTimer = setTimeout(() => {
+      this.iceRestartTimer = null;
+      if (!this.isUp()) void this.restartIce();
+    }, RESTART_EVERY_MS);
+  }
+
+  close() {
+    this.closed = true;
+    this.clearTimers();
+    this.pendingCandidates = [];
+    try {
+      this.pc.close();
+    } catch {} // it is gone either way
+  }
+
+  private attachHandlers() {
+    const { pc, callbacks } = this;
+    pc.onicecandidate = ({ candidate }) => {
+      if (candidate) callbacks.onLocalCandidate(candidate);
+    };
+    pc.ontrack = ({ streams: [stream] }) => {
+      if (stream) callbacks.onRemoteStream(stream);
+    };
+    pc.oniceconnectionstatechange = () => {
+      if (this.closed) return;
+      if (this.isUp()) this.comeUp();
+      else if (pc.iceConnectionState === 'failed') this.lose();
+      else if (pc.iceConnectionState === 'disconnected') this.waitForReturn();
+    };
+  }
+
+  private isUp(): boolean {
+    return ['connected', 'completed'].includes(this.pc.iceConnectionState);
+  }
+
+  private comeUp() {
+    this.clearTimers();
+    if (!this.reportedConnected) {
+      this.reportedConnected = true;
+      this.callbacks.onConnected();
+      // Browsers stay deaf for the rest of the call when the first offer they ever make has to be taken back.
+      if (this.polite) this.renegotiate().catch((error) => log('no own offer', { error }));
+    } else if (this.isLost) {
+      this.callbacks.onRecovered();
+    }
+    this.isLost = false;
+  }
+
+  private waitForReturn() {
+    this.reconnectingTimer ??= setTimeout(() => {
+      this.reconnectingTimer = null;
+      if (this.pc.iceConnectionState === 'disconnected') this.lose();
+    }, GRACE_MS);
+  }
+
+  private lose() {
+    this.isLost = true;
+    this.callbacks.onReconnecting();
+    this.startGiveUpTimer();
+    void this.restartIce();
+  }
+
+  private startGiveUpTimer() {
+    this.giveUpTimer ??= setTimeout(() => {
+      this.giveUpTimer = null;
+      if (!this.closed && !this.isUp()) this.callbacks.onFailed();
+    }, GIVE_UP_MS);
+  }
+
+  private clearTimers() {
+    for (const timer of [this.reconnectingTimer, this.giveUpTimer, this.iceRestartTimer]) {
+      if (timer) clearTimeout(timer);
+    }
+    this.reconnectingTimer = this.giveUpTimer = this.iceRestartTimer = null;
+  }
+
+  private step<T>(work: () => Promise<T>): Promise<T> {
+    return this.inTurn('', work);
+  }
+
+  private senderOf(kind: string): RTCRtpSender | undefined {
+    return this.pc.getSenders().find(({ track }) => track?.kind === kind);
+  }
+
+  private async describeOffer(options?: RTCOfferOptions): Promise<string> {
+    const offer = await this.pc.createOffer(options);
+    await this.pc.setLocalDescription(offer);
+    return offer.sdp ?? '';
+  }
+
+  private async offer(options?: RTCOfferOptions) {
+    this.callbacks.onNegotiationOffer(await this.describeOffer(options));
+  }
+
+  private scheduleReoffer() {
+    if (!this.reofferAfterAnswer) return;
+    this.reofferAfterAnswer = false;
+    setTimeout(() => this.renegotiate().catch((error) => log('no owed offer', { error })), REOFFER_MS);
+  }
+
+  private async flushPendingCandidates() {
+    this.hasRemoteDescription = true;
+    const candidates = this.pendingCandidates;
+    this.pendingCandidates = [];
+    for (const candidate of candidates) await this.addCandidateSafely(candidate);
+  }
+
+  private async addCandidateSafely(candidate: RTCIceCandidateInit) {
+    try {
+      await this.pc.addIceCandidate(toIceCandidate(candidate));
+    } catch (error) {
+      log('a candidate was refused', { error }); // the others may do
+    }
+  }
+}

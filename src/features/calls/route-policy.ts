@@ -1,0 +1,87 @@
+import type { AudioRoute, BluetoothAudioDevice } from '@/model/types/calls';
+
+export interface AudioRouteReport {
+  available: AudioRoute[];
+  selected: AudioRoute;
+  /** Whether the phone does send the sound there. */
+  selectedIsReal: boolean;
+  bluetooth: BluetoothAudioDevice[];
+  /** Of the Bluetooth device in use; empty: none. */
+  selectedId: string;
+}
+
+export interface RoutedCall {
+  audioRoute: AudioRoute;
+  selectedBluetoothId: string;
+  videoEnabled: boolean;
+}
+
+/** To a certain Bluetooth device, or to whatever stands behind a route. */
+export type NextOutput = { deviceId: string } | { route: AudioRoute };
+
+export type KnownOutputs = Pick<AudioRouteReport, 'available' | 'bluetooth'>;
+
+/** Before the first report of a call, so that whatever is connected then counts as new. */
+export const NO_OUTPUTS: KnownOutputs = { available: [], bluetooth: [] };
+
+const KINDS = ['car', 'headset', 'other'];
+
+const rankOf = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS.indexOf(kind);
+
+/** Nobody speaks into his watch by accident. */
+const isUsable = ({ kind }: BluetoothAudioDevice) => kind !== 'watch';
+
+/** What the call screen shows of a report. */
+export function shownOutputs({
+  available,
+  bluetooth,
+  selected,
+  selectedId,
+  selectedIsReal,
+}: AudioRouteReport) {
+  return {
+    availableAudioRoutes: available.length > 0 ? available : (['EARPIECE', 'SPEAKER'] satisfies AudioRoute[]),
+    bluetoothDevices: bluetooth,
+    selectedBluetoothId: selected === 'BLUETOOTH' ? selectedId : '',
+    ...(selectedIsReal && { audioRoute: selected }),
+  };
+}
+
+/**
+ * Where the sound of a call should go now that devices have come or gone; null: it stays. `call` already shows the
+ * report.
+ */
+export function chooseOutput(
+  before: KnownOutputs,
+  report: AudioRouteReport,
+  call: RoutedCall,
+): NextOutput | null {
+  const { available, bluetooth, selected, selectedId } = report;
+  const isNew = (route: AudioRoute) => available.includes(route) && !before.available.includes(route);
+  const isGone = (route: AudioRoute) => !available.includes(route) && before.available.includes(route);
+  const includes = (devices: BluetoothAudioDevice[], id: string) =>
+    devices.some((device) => device.id === id);
+
+  const usable = bluetooth.filter(isUsable);
+  const newcomer = usable
+    .filter(({ id }) => !includes(before.bluetooth, id))
+    .sort((a, b) => rankOf(a) - rankOf(b))[0];
+  if (newcomer && !(selected === 'BLUETOOTH' && selectedId === newcomer.id)) return { deviceId: newcomer.id };
+  if (isNew('WIRED_HEADSET') && selected !== 'WIRED_HEADSET') return { route: 'WIRED_HEADSET' };
+  if (bluetooth.length === 0 && isNew('BLUETOOTH') && selected !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
+
+  const { audioRoute, selectedBluetoothId, videoEnabled } = call;
+  const isLost =
+    (audioRoute === 'BLUETOOTH' &&
+      includes(before.bluetooth, selectedBluetoothId) &&
+      !includes(bluetooth, selectedBluetoothId)) ||
+    ((audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isGone(audioRoute));
+  if (!isLost) return null;
+  const other = usable.find(({ id }) => id !== selectedBluetoothId);
+  if (other) return { deviceId: other.id };
+  if (available.includes('WIRED_HEADSET')) return { route: 'WIRED_HEADSET' };
+  if (bluetooth.length === 0 && available.includes('BLUETOOTH') && audioRoute !== 'BLUETOOTH') {
+    return { route: 'BLUETOOTH' };
+  }
+  return { route: videoEnabled ? 'SPEAKER' : 'EARPIECE' };
+}

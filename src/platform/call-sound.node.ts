@@ -1,0 +1,18 @@
+/** What a test hears. */
+export const callSound = { ringback: false, ringing: false, vibrates: false };
+
+export function startRingbackTone() {
+  callSound.ringback = true;
+}
+
+export function stopRingbackTone() {
+  callSound.ringback = false;
+}
+
+export function startRinging(vibrates: boolean) {
+  Object.assign(callSound, { ringing: true, vibrates });
+}
+
+export function stopRinging() {
+  Object.assign(callSound, { ringing: false, vibrates: false });
+}

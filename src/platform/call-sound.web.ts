@@ -1,0 +1,70 @@
+import { onWindowInput } from './app-state.web';
+
+/** Seconds of one round, the silence at its end included. */
+type Tone = { round: number; notes: { at: number; seconds: number; pitches: number[] }[]; loudness: number };
+
+/** As telephones here sound to who calls. */
+const RINGBACK: Tone = { round: 5, notes: [{ at: 0, seconds: 1, pitches: [425] }], loudness: 0.12 };
+
+/** Two rising calls and a rest. */
+const RINGTONE: Tone = {
+  round: 3,
+  notes: [0, 0.8].flatMap((start) =>
+    [659, 784, 988].map((pitch, index) => ({
+      at: start + index * 0.16,
+      seconds: 0.5,
+      pitches: [pitch, pitch * 2],
+    })),
+  ),
+  loudness: 0.25,
+};
+
+/** A round that repeats itself sounds on in a hidden page, whose timers are slow. */
+function createTone({ round, notes, loudness }: Tone) {
+  let silence: (() => void) | null = null;
+  return {
+    start() {
+      if (silence) return;
+      const context = new AudioContext();
+      const sound = context.createBuffer(1, round * context.sampleRate, context.sampleRate);
+      const samples = sound.getChannelData(0);
+      for (const { at, seconds, pitches } of notes) {
+        const length = seconds * context.sampleRate;
+        const start = Math.round(at * context.sampleRate);
+        for (let index = 0; index < length; index += 1) {
+          const time = index / context.sampleRate;
+          const swell = Math.min(1, time / 0.01, (seconds - time) / 0.05);
+          for (const pitch of pitches) {
+            samples[start + index]! +=
+              (Math.sin(2 * Math.PI * pitch * time) * swell * loudness) / pitches.length;
+          }
+        }
+      }
+      const source = context.createBufferSource();
+      source.buffer = sound;
+      source.loop = true;
+      source.connect(context.destination);
+      source.start();
+      // A page that nobody has touched yet is mute until somebody does.
+      const stopListening = onWindowInput(() => void context.resume());
+      silence = () => {
+        stopListening();
+        void context.close();
+      };
+    },
+    stop() {
+      silence?.();
+      silence = null;
+    },
+  };
+}
+
+export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(RINGBACK);
+
+const ringtone = createTone(RINGTONE);
+
+export function startRinging(_vibrates: boolean) {
+  ringtone.start();
+}
+
+export const stopRinging = ringtone.stop;

@@ -1,0 +1,207 @@
+import type { Lens } from './camera-types';
+import type { Capture, CaptureDevice, CaptureWish, TurnedCamera } from './webrtc-types';
+
+/** What the person lets the app have, and what a test finds captured. */
+export const devices = {
+  refused: null as CaptureDevice | null,
+  cameras: 2,
+  /** A test may let captures wait or fail: each awaits this first. */
+  whenAsked: async () => {},
+  /** Every track that was ever captured. */
+  tracks: [] as FakeTrack[],
+  reset() {
+    Object.assign(devices, { refused: null, cameras: 2, whenAsked: async () => {}, tracks: [] });
+  },
+};
+
+let count = 0;
+
+export class FakeTrack {
+  readonly id: string;
+  enabled = true;
+  muted = false;
+  readyState: MediaStreamTrackState = 'live';
+  constructor(
+    readonly kind: 'audio' | 'video',
+    public lens: Lens = 'front',
+  ) {
+    count += 1;
+    this.id = `${kind}-${count}`;
+  }
+
+  stop() {
+    this.readyState = 'ended';
+  }
+}
+
+export class FakeStream {
+  readonly id = `stream-${++count}`;
+  constructor(private tracks: FakeTrack[] = []) {}
+
+  getTracks = () => [...this.tracks];
+  getAudioTracks = () => this.tracks.filter(({ kind }) => kind === 'audio');
+  getVideoTracks = () => this.tracks.filter(({ kind }) => kind === 'video');
+
+  addTrack(track: FakeTrack) {
+    if (!this.tracks.includes(track)) this.tracks.push(track);
+  }
+
+  removeTrack(track: FakeTrack) {
+    this.tracks = this.tracks.filter((own) => own !== track);
+  }
+}
+
+class FakeSender {
+  constructor(public track: FakeTrack | null) {}
+
+  async replaceTrack(track: FakeTrack | null) {
+    this.track = track;
+  }
+}
+
+type Description = { type: RTCSdpType; sdp: string };
+
+/** Every connection that was opened, the latest last. */
+export const connections: FakeConnection[] = [];
+
+/** Keeps the rules of a real one about descriptions and candidates; what the network does is up to the test. */
+export class FakeConnection {
+  signalingState: RTCSignalingState = 'stable';
+  iceConnectionState: RTCIceConnectionState = 'new';
+  localDescription: Description | null = null;
+  remoteDescription: Description | null = null;
+  /** As the other side has sent them. */
+  readonly candidates: RTCIceCandidateInit[] = [];
+  private readonly senders: FakeSender[] = [];
+  private readonly receivers: { track: FakeTrack }[] = [];
+  private descriptions = 0;
+
+  onicecandidate: ((event: { candidate: unknown }) => void) | null = null;
+  ontrack: ((event: { track: FakeTrack; streams: FakeStream[] }) => void) | null = null;
+  oniceconnectionstatechange: (() => void) | null = null;
+
+  constructor(readonly configuration: RTCConfiguration) {}
+
+  // --- What a test does with it
+
+  become(state: RTCIceConnectionState) {
+    this.iceConnectionState = state;
+    this.oniceconnectionstatechange?.();
+  }
+
+  /** A candidate of this side was found; null at the end of the search. */
+  findCandidate(candidate: RTCIceCandidateInit | null) {
+    this.onicecandidate?.({ candidate });
+  }
+
+  /** A track of the other side arrives. */
+  receive(track: FakeTrack, stream: FakeStream) {
+    stream.addTrack(track);
+    this.receivers.push({ track });
+    this.ontrack?.({ track, streams: [stream] });
+  }
+
+  // --- What the app does with it
+
+  getSenders = () => [...this.senders];
+  getReceivers = () => [...this.receivers];
+
+  addTrack(track: FakeTrack) {
+    const sender = new FakeSender(track);
+    this.senders.push(sender);
+    return sender;
+  }
+
+  createOffer = async (options?: RTCOfferOptions): Promise<Description> =>
+    this.describe('offer', options?.iceRestart ? ' with a restart' : '');
+
+  createAnswer = async (): Promise<Description> => {
+    this.expect(['have-remote-offer'], 'createAnswer');
+    return this.describe('answer');
+  };
+
+  async setLocalDescription(description: Description) {
+    await null;
+    const { type } = description;
+    if (type === 'rollback') this.expect(['have-local-offer'], 'rollback');
+    else this.expect(type === 'offer' ? ['stable', 'have-local-offer'] : ['have-remote-offer'], type);
+    this.signalingState = type === 'offer' ? 'have-local-offer' : 'stable';
+    this.localDescription = type === 'rollback' ? null : description;
+  }
+
+  async setRemoteDescription(description: Description) {
+    await null;
+    const isOffer = description.type === 'offer';
+    this.expect(isOffer ? ['stable'] : ['have-local-offer'], `remote ${description.type}`);
+    this.signalingState = isOffer ? 'have-remote-offer' : 'stable';
+    this.remoteDescription = description;
+  }
+
+  async addIceCandidate(candidate: RTCIceCandidateInit) {
+    if (!this.remoteDescription) throw new Error('No remote description');
+    this.candidates.push(candidate);
+  }
+
+  close() {
+    this.signalingState = 'closed';
+    this.iceConnectionState = 'closed';
+  }
+
+  private describe(type: RTCSdpType, more = ''): Description {
+    this.descriptions += 1;
+    return { type, sdp: `${type} ${this.descriptions}${more}` };
+  }
+
+  private expect(states: RTCSignalingState[], step: string) {
+    if (!states.includes(this.signalingState)) throw new Error(`${step} in state ${this.signalingState}`);
+  }
+}
+
+export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
+  const connection = new FakeConnection(configuration);
+  connections.push(connection);
+  return connection as unknown as RTCPeerConnection;
+}
+
+export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate {
+  return candidate as RTCIceCandidate;
+}
+
+export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+  await devices.whenAsked();
+  const { refused, cameras } = devices;
+  if (refused && (refused === 'microphone' ? audio : video)) return { refused };
+  const tracks = [
+    ...(audio ? [new FakeTrack('audio')] : []),
+    ...(video && cameras > 0 ? [new FakeTrack('video')] : []),
+  ];
+  devices.tracks.push(...tracks);
+  return { stream: new FakeStream(tracks) as unknown as MediaStream };
+}
+
+export function releaseStream(stream: MediaStream) {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+export function releaseTrack(track: MediaStreamTrack) {
+  track.stop();
+}
+
+/** Like a browser's. */
+export function darkenCamera(stream: MediaStream) {
+  for (const track of stream.getVideoTracks()) {
+    track.stop();
+    stream.removeTrack(track);
+  }
+}
+
+export const hasOtherCamera = async (): Promise<boolean> => devices.cameras > 1;
+
+export async function turnCamera(track: MediaStreamTrack): Promise<TurnedCamera | null> {
+  if (devices.cameras < 2) return null;
+  const lens = (track as unknown as FakeTrack).lens === 'front' ? 'back' : 'front';
+  track.stop();
+  const turned = new FakeTrack('video', lens);
+  devices.tracks.push(turned);
+  return { track: turned as unknown as MediaStreamTrack, lens };
+}

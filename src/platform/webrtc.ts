@@ -1,0 +1,65 @@
+// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+import { type Permission, PermissionsAndroid } from 'react-native';
+import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
+
+/** Importing the package starts its whole engine: not before the first call. */
+const webrtc = (): typeof import('react-native-webrtc') => require('react-native-webrtc');
+
+type NativeStream = import('react-native-webrtc').MediaStream;
+type NativeTrack = import('react-native-webrtc').MediaStreamTrack;
+
+// The package copies the objects of browsers, but not their types.
+const nativeStream = (stream: MediaStream) => stream as unknown as NativeStream;
+const nativeTrack = (track: MediaStreamTrack) => track as unknown as NativeTrack;
+
+export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
+  // The package changes the servers that it is given.
+  const iceServers = (configuration.iceServers ?? []).map((server) => ({ ...server }));
+  const { RTCPeerConnection } = webrtc();
+  return new RTCPeerConnection({ ...configuration, iceServers } as object) as unknown as RTCPeerConnection;
+}
+
+export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate {
+  return new (webrtc().RTCIceCandidate)(candidate) as unknown as RTCIceCandidate;
+}
+
+/** Asks the person first. In a browser without a camera the stream has only sound. */
+export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+  const { RECORD_AUDIO, CAMERA } = PermissionsAndroid.PERMISSIONS;
+  const wanted: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
+  const answers = await PermissionsAndroid.requestMultiple(wanted);
+  if (audio && answers[RECORD_AUDIO] !== 'granted') return { refused: 'microphone' };
+  if (video && answers[CAMERA] !== 'granted') return { refused: 'camera' };
+  const stream = await webrtc().mediaDevices.getUserMedia({ audio, video } as object);
+  return { stream: stream as unknown as MediaStream };
+}
+
+/** Gives its devices back. */
+export function releaseStream(stream: MediaStream) {
+  nativeStream(stream).release();
+}
+
+export function releaseTrack(track: MediaStreamTrack) {
+  nativeTrack(track).release();
+}
+
+/** A browser's camera is given back and its track leaves the stream; a phone's only has to be enabled again. */
+export function darkenCamera(stream: MediaStream) {
+  for (const track of stream.getVideoTracks()) track.enabled = false;
+}
+
+export async function hasOtherCamera(): Promise<boolean> {
+  const devices = (await webrtc().mediaDevices.enumerateDevices()) as { kind: string }[];
+  return devices.filter(({ kind }) => kind === 'videoinput').length > 1;
+}
+
+/** From the front camera to the back one or the other way; null when there is no other. */
+export async function turnCamera(
+  track: MediaStreamTrack,
+  video: MediaTrackConstraints,
+): Promise<TurnedCamera | null> {
+  if (!(await hasOtherCamera())) return null;
+  const isBack = track.getSettings().facingMode === 'environment';
+  await track.applyConstraints({ ...video, facingMode: isBack ? 'user' : 'environment' });
+  return { track, lens: isBack ? 'front' : 'back' };
+}

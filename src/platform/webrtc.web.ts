@@ -1,0 +1,59 @@
+import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
+import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
+
+export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
+  return new RTCPeerConnection(configuration);
+}
+
+export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate {
+  return new RTCIceCandidate(candidate);
+}
+
+export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+  try {
+    return { stream: await navigator.mediaDevices.getUserMedia({ audio, video }) };
+  } catch (error) {
+    const isRefused = (error as DOMException).name === 'NotAllowedError';
+    if (!audio || !video) {
+      if (isRefused) return { refused: audio ? 'microphone' : 'camera' };
+      throw error;
+    }
+    // Browsers do not tell which of the two it was.
+    const heard = await capture({ audio });
+    if (!isRefused || 'refused' in heard) return heard;
+    releaseStream(heard.stream);
+    return { refused: 'camera' };
+  }
+}
+
+export function releaseStream(stream: MediaStream) {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+export function releaseTrack(track: MediaStreamTrack) {
+  track.stop();
+}
+
+/** Its light would stay on otherwise. */
+export function darkenCamera(stream: MediaStream) {
+  for (const track of stream.getVideoTracks()) {
+    track.stop();
+    stream.removeTrack(track);
+  }
+}
+
+export const hasOtherCamera = async (): Promise<boolean> => (await listCameras()).length > 1;
+
+export async function turnCamera(
+  track: MediaStreamTrack,
+  video: MediaTrackConstraints,
+): Promise<TurnedCamera | null> {
+  if (!(await hasOtherCamera())) return null;
+  const before = track.getSettings().deviceId;
+  const lens = lensOf(track) === 'back' ? 'front' : 'back';
+  track.stop(); // many phones open only one camera at a time
+  const turned = await openCamera(lens, video, before).catch(() =>
+    openTrack({ video: { ...video, deviceId: before } }),
+  );
+  return { track: turned, lens: lensOf(turned) };
+}
