@@ -20,7 +20,7 @@ import { StoredFiles } from './core/stored-files.ts';
 import { DEFAULT_SWITCHES, type Switches } from './core/switches.ts';
 import { fillDemoData } from './demo/demo-data.ts';
 import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
-import { connectFamilies, routes, tables } from './families/index.ts';
+import { clientEvents, connectFamilies, routes, tables } from './families/index.ts';
 import { openControlPort } from './local-control/control-port.ts';
 import { openForeignApps } from './mini-apps/foreign-apps.ts';
 
@@ -87,7 +87,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const people = new DemoPeople(core, { file: dataFolder && path.join(dataFolder, 'demo-accounts.json') });
   const fill = async () => fillDemoData({ core, api, people, password: options.demoPassword });
 
-  const channel = openChannel(core, api.server, clientOrigins);
+  const channel = openChannel(core, api.server, clientOrigins, clientEvents);
   // Nobody comes in before the demo data are whole: they are written with the clock set back.
   api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });

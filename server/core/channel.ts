@@ -1,14 +1,32 @@
-/** The real-time channel's connections: handshake, presence, typing. What is sent goes through events.ts. */
+/**
+ * The real-time channel's connections: handshake, presence, typing. What is sent goes through events.ts. Families
+ * answer events of clients as they answer requests:
+ *
+ *   export const callEvents: ClientEvents = {
+ *     'call.cancel': (core, connection, payload) => { … },   // nothing → {ok: true}, a refusal → BAD_REQUEST
+ *   };
+ */
 import type { Server as HttpServer } from 'node:http';
 import { type Socket, Server as SocketServer } from 'socket.io';
 import type { Core } from './core.ts';
-import { fail } from './errors.ts';
+import { fail, Refusal } from './errors.ts';
 import type { Connection } from './events.ts';
-import { isRecord } from './input.ts';
+import { type Fields, isRecord, text } from './input.ts';
 import { onlineFor, presenceChanged, startTyping, stopTyping, wasSeen } from './presence.ts';
 import { authenticate, touchDevice } from './tokens.ts';
 
-export function openChannel(core: Core, server: HttpServer, clientOrigins: string[]) {
+/** Each answers the acknowledgement. What it sends leaves after that. */
+export type ClientEvents = Record<
+  string,
+  (core: Core, connection: Connection, payload: Fields) => object | undefined
+>;
+
+export function openChannel(
+  core: Core,
+  server: HttpServer,
+  clientOrigins: string[],
+  clientEvents: ClientEvents,
+) {
   const io = new SocketServer(server, { path: '/ws', serveClient: false, cors: { origin: clientOrigins } });
   io.use((socket, next) => {
     try {
@@ -23,10 +41,13 @@ export function openChannel(core: Core, server: HttpServer, clientOrigins: strin
     core.events.connections.add(connection);
     socket.on('disconnect', () => core.events.connections.delete(connection));
     if (connection.background) {
+      answerEvents(core, socket, clientEvents);
       if (core.switches.backgroundConnections) connection.emit('connection.background', {});
     } else {
-      serveRegular(core, socket, connection);
+      answerEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
+      beginPresence(core, socket, connection);
     }
+    if (connection.deviceId) core.directory.deviceConnected(connection.userId, connection.deviceId);
   });
   // A tab that was put to sleep keeps its connection but sends no heartbeat.
   core.clock.every(10_000, () => {
@@ -67,48 +88,54 @@ function acceptConnection(core: Core, socket: Socket): Connection {
   };
 }
 
-function serveRegular(core: Core, socket: Socket, connection: Connection) {
-  const { userId } = connection;
-  const seen = () => {
-    wasSeen(core, userId);
-    if (connection.deviceId) touchDevice(core, connection.deviceId);
-  };
-  const chatOf = (payload: unknown) =>
-    isRecord(payload) && typeof payload.conversationId === 'string' && payload.conversationId;
-  /** Each tells whether it understood the payload. */
-  const handlers: Record<string, (payload: unknown) => boolean> = {
-    'presence.heartbeat': () => {
-      connection.heardAt = Date.now();
-      seen();
-      presenceChanged(core, userId);
-      return true;
-    },
-    'typing.start': (payload) => {
-      const conversationId = chatOf(payload);
-      return !!conversationId && startTyping(core, userId, conversationId);
-    },
-    'typing.stop': (payload) => {
-      const conversationId = chatOf(payload);
-      if (conversationId) stopTyping(core, userId, conversationId);
-      return !!conversationId;
-    },
-  };
-
-  socket.onAny((event: string, ...values: unknown[]) => {
-    const acknowledge = values.at(-1);
-    const isDone = Object.hasOwn(handlers, event) && handlers[event]!(values[0]);
-    if (typeof acknowledge === 'function') {
-      acknowledge(isDone ? { ok: true } : { ok: false, error: 'BAD_REQUEST' });
+function answerEvents(core: Core, socket: Socket, events: ClientEvents) {
+  const answer = (event: string, payload: unknown) => {
+    try {
+      if (!Object.hasOwn(events, event)) throw fail(404, 'no such event');
+      return events[event]!(core, socket.data.connection, isRecord(payload) ? payload : {}) ?? { ok: true };
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error(error);
+      return { ok: false, error: 'BAD_REQUEST' };
     }
+  };
+  socket.onAny((event: string, ...values: unknown[]) => {
+    const acknowledgement = answer(event, values[0]);
+    const acknowledge = values.at(-1);
+    if (typeof acknowledge === 'function') acknowledge(acknowledgement);
   });
+}
+
+const PRESENCE_EVENTS: ClientEvents = {
+  'presence.heartbeat': (core, connection) => {
+    connection.heardAt = Date.now();
+    seen(core, connection);
+    presenceChanged(core, connection.userId);
+    return undefined;
+  },
+  'typing.start': (core, { userId }, payload) => {
+    if (!startTyping(core, userId, text(payload, 'conversationId'))) throw fail(403, 'may not write there');
+    return undefined;
+  },
+  'typing.stop': (core, { userId }, payload) => {
+    stopTyping(core, userId, text(payload, 'conversationId'));
+    return undefined;
+  },
+};
+
+function seen(core: Core, { userId, deviceId }: Connection) {
+  wasSeen(core, userId);
+  if (deviceId) touchDevice(core, deviceId);
+}
+
+function beginPresence(core: Core, socket: Socket, connection: Connection) {
+  const { userId } = connection;
   socket.on('disconnect', () => {
     if (core.isClosed) return;
     stopTyping(core, userId);
-    seen();
+    seen(core, connection);
     presenceChanged(core, userId);
   });
-
-  seen();
+  seen(core, connection);
   connection.emit('presence.snapshot', { onlineUserIds: onlineFor(core, userId) });
   presenceChanged(core, userId);
 }

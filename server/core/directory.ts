@@ -36,6 +36,8 @@ export interface Directory {
   accountDeleted(userId: string): void;
   /** Whether a channel uses this name; people and channels share one link form. */
   isChannelName(username: string): boolean;
+  /** A device is on the line, perhaps again: give it what waits for it. */
+  deviceConnected(userId: string, deviceId: string): void;
 }
 
 export function createDirectory(): Directory {
@@ -52,5 +54,6 @@ export function createDirectory(): Directory {
     accountCreated: () => {},
     accountDeleted: () => {},
     isChannelName: () => false,
+    deviceConnected: () => {},
   };
 }

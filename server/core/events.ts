@@ -34,11 +34,13 @@ export interface Connection {
   drop(): void;
 }
 
-type Target = { exceptDeviceId?: string | null };
+type Target = { exceptDeviceId?: string | null; exceptConnection?: Connection };
 type Held = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
+/** What the two sides of a call tell each other of its connection. */
+const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
 /** Clients ask for more after each of these, so that a burst of messages tells them only now and then. */
 const PAUSE_MS = 300;
 /** Events to many people at once leave in slices of this time: others get their answers in between. */
@@ -64,10 +66,12 @@ export class Events {
     this.sendToAccounts([userId], event, payload, target);
   }
 
-  sendToAccounts(userIds: Iterable<string>, event: string, payload: object, { exceptDeviceId }: Target = {}) {
+  sendToAccounts(userIds: Iterable<string>, event: string, payload: object, except: Target = {}) {
     const receivers = new Set(userIds);
+    const { exceptDeviceId, exceptConnection } = except;
     this.#send(event, payload, (connection) => {
-      return receivers.has(connection.userId) && (!exceptDeviceId || connection.deviceId !== exceptDeviceId);
+      if (connection === exceptConnection || !receivers.has(connection.userId)) return false;
+      return !exceptDeviceId || connection.deviceId !== exceptDeviceId;
     });
   }
 
@@ -183,6 +187,7 @@ export class Events {
       });
       if (receivers.length === 0) return;
       for (const connection of receivers) connection.emit(event, payload);
+      if (UNLOGGED_EVENTS.test(event)) return;
       log.add({
         at: clock.iso(),
         method: 'EVENT',

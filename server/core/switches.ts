@@ -28,6 +28,8 @@ export interface Switches {
   codeAttempts: number;
   /** How old a device must be to end others. */
   revokeLockDays: number;
+  /** How long a call rings. */
+  ringMs: number;
   /** false: background connections are never confirmed. */
   backgroundConnections: boolean;
   /** Names of real-time events that are not sent. */
@@ -51,6 +53,7 @@ export const DEFAULT_SWITCHES: Readonly<Switches> = {
   codeMinutes: 10,
   codeAttempts: 5,
   revokeLockDays: 0,
+  ringMs: 30_000,
   backgroundConnections: true,
   muteEvents: [],
   appVersion: '1.0.0',

@@ -2,6 +2,7 @@
  * The families of endpoints. A new one adds its routes here, its tables when it has some, and its `connect…` when
  * it fills the directory.
  */
+import type { ClientEvents } from '../core/channel.ts';
 import type { Core } from '../core/core.ts';
 import type { Route } from '../core/routes.ts';
 import { ACCOUNT_TABLES } from '../core/schema.ts';
@@ -16,6 +17,9 @@ import { qrRoutes } from './auth-qr.ts';
 import { registrationRoutes } from './auth-registration.ts';
 import { botRoutes } from './bots.ts';
 import { BOT_TABLES, botThreadRoutes } from './bots-threads.ts';
+import { callRoutes } from './calls.ts';
+import { callEvents, startRinging } from './calls-signalling.ts';
+import { CALL_TABLES } from './calls-store.ts';
 import { contactRoutes } from './contacts.ts';
 import { conversationRoutes } from './conversations.ts';
 import { deviceRoutes } from './devices.ts';
@@ -35,7 +39,6 @@ import { miniAppRoutes } from './mini-apps.ts';
 import { miniAppPageRoutes } from './mini-apps-pages.ts';
 import { MINI_APP_TABLES } from './mini-apps-sessions.ts';
 import { miscRoutes } from './misc.ts';
-import { notBuiltYetRoutes } from './not-built-yet.ts';
 import { parentalRoutes } from './parental.ts';
 import { PARENTAL_TABLES, startReleasing } from './parental-store.ts';
 import { peopleRoutes } from './people.ts';
@@ -80,9 +83,12 @@ export const routes: Route[] = [
   ...secretaryRoutes,
   ...miniAppRoutes,
   ...miniAppPageRoutes,
+  ...callRoutes,
   ...miscRoutes,
-  ...notBuiltYetRoutes,
 ];
+
+/** What clients ask over the real-time channel. */
+export const clientEvents: ClientEvents = callEvents;
 
 export const tables = [
   ACCOUNT_TABLES,
@@ -94,6 +100,7 @@ export const tables = [
   BOT_TABLES,
   SECRETARY_TABLES,
   MINI_APP_TABLES,
+  CALL_TABLES,
 ].join('\n');
 
 export function connectFamilies(core: Core) {
@@ -101,4 +108,5 @@ export function connectFamilies(core: Core) {
   startReleasing(core);
   startPosting(core);
   startSweepingAttachments(core);
+  startRinging(core);
 }

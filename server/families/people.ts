@@ -72,22 +72,9 @@ export const peopleRoutes = defineRoutes((api) => {
     return { avatar: isShown ? (person.avatarFull ?? person.avatar) : null };
   });
 
-  api.post('/users/match-phones', ({ core, account, body }) => {
-    const phones = texts(body, 'phones', MAX_PHONES);
-    countLookups(core, account.id, phones.length);
-    const accounts = core.db.all<{ id: string; phone: string }>(
-      `SELECT id, phone FROM accounts
-        WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
-      JSON.stringify(phones.map(normalizePhone)),
-    );
-    const people = summarizePeople(core, account.id, findable(core, account, 'foundByPhone', accounts));
-    const idByPhone = new Map(accounts.map(({ id, phone }) => [phone, id]));
-    const matches = phones.flatMap((phoneNormalized) => {
-      const profile = people.get(idByPhone.get(normalizePhone(phoneNormalized)) ?? '');
-      return profile ? [{ phoneNormalized, profile }] : [];
-    });
-    return { matches };
-  });
+  api.post('/users/match-phones', ({ core, account, body }) => ({
+    matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES)),
+  }));
 
   api.patch('/users/me', ({ core, account, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
@@ -118,6 +105,22 @@ export const peopleRoutes = defineRoutes((api) => {
     core.db.run('UPDATE accounts SET miniAppConsentAt = ? WHERE id = ?', core.clock.iso(), account.id);
   });
 });
+
+/** Those of the numbers whose owners let the asker find them. */
+export function matchPhones(core: Core, account: Account, phones: string[]) {
+  countLookups(core, account.id, phones.length);
+  const accounts = core.db.all<{ id: string; phone: string }>(
+    `SELECT id, phone FROM accounts
+      WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
+    JSON.stringify(phones.map(normalizePhone)),
+  );
+  const people = summarizePeople(core, account.id, findable(core, account, 'foundByPhone', accounts));
+  const idByPhone = new Map(accounts.map(({ id, phone }) => [phone, id]));
+  return phones.flatMap((phoneNormalized) => {
+    const profile = people.get(idByPhone.get(normalizePhone(phoneNormalized)) ?? '');
+    return profile ? [{ phoneNormalized, profile }] : [];
+  });
+}
 
 /** The text may be a secret phrase typed into the wrong field: it is used here and kept nowhere. */
 function search(core: Core, account: Account, query: Record<string, string | undefined>) {

@@ -1,0 +1,278 @@
+/**
+ * Calls that ring or are talked in. They live in memory: a restarted server knows of none, which clients take for
+ * their end. Sound and pictures go between the two devices; here pass only the messages by which those find each other.
+ */
+import type { CallEndReason, CallRecord } from '../../src/model/types/calls';
+import { findAccount } from '../core/accounts.ts';
+import type { ClientEvents } from '../core/channel.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import type { Connection } from '../core/events.ts';
+import { type Fields, flag, text, UUID_FORM } from '../core/input.ts';
+import { perServer } from '../core/memory.ts';
+import { findCall, recordCall } from './calls-store.ts';
+import { partnerOf } from './chats.ts';
+import { hasBlocked, isAllowed, summarizePeople } from './people-summaries.ts';
+import { findSeat } from './seats.ts';
+
+interface LiveCall {
+  record: CallRecord;
+  callerDeviceId: string;
+  /** null while it rings. */
+  calleeDeviceId: string | null;
+  ringsUntil: number;
+  connectedAt: number | null;
+  /** Since when a device of the call has been off the line. */
+  awaySince: Map<string, number>;
+}
+
+/** For a device that loses its line for 20 s and needs a moment to come back. */
+const AWAY_MS = 30_000;
+const MAX_TEXT = 65_536;
+/** One machine needs no relay. */
+const ICE = { iceServers: [], iceTransportPolicy: 'all' };
+
+const liveCalls = perServer(() => new Map<string, LiveCall>());
+/** Events for devices off the line. */
+const waiting = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
+
+// Real time in all of this, whatever the server's clock is set to: people wait for each other.
+
+export const callEvents: ClientEvents = {
+  'call.invite': (core, connection, payload) => {
+    const callId = readCallId(payload);
+    const conversationId = text(payload, 'conversationId');
+    const media = text(payload, 'media', { form: /^(AUDIO|VIDEO)$/ }) as CallRecord['media'];
+    const { userId: callerId, deviceId } = connection;
+    const refuse = (error: string, existingCallId?: string) => ({ ok: false, error, existingCallId });
+    if (liveCalls(core).has(callId) || findCall(core, callId)) return refuse('KNOWN_CALL');
+
+    const chat = findSeat(core, conversationId, callerId)?.chat;
+    const calleeId = chat?.kind === 'direct' && partnerOf(chat, callerId);
+    const callee = findAccount(core, calleeId || '');
+    if (!deviceId || !chat || !calleeId || !callee || callee.isBot) return refuse('UNREACHABLE');
+    const record: CallRecord = {
+      ...{ id: callId, conversationId, callerId, calleeId, media, transport: 'P2P', status: 'RINGING' },
+      ...{
+        endReason: null,
+        durationSeconds: null,
+        createdAt: core.clock.iso(),
+        connectedAt: null,
+        endedAt: null,
+      },
+    };
+    const refuseAndRecord = (error: 'BUSY' | 'UNREACHABLE') => {
+      const isSecret = !core.directory.mayWrite(conversationId, callerId);
+      recordCall(core, { ...record, endReason: error, endedAt: record.createdAt }, { isSecret });
+      return refuse(error);
+    };
+
+    const own = findLiveCall(core, callerId);
+    const isRung = own?.record.calleeId === callerId && !own.calleeDeviceId;
+    if (own && !isRung) return refuse('IN_CALL');
+    if (own?.record.callerId === calleeId) return refuse('GLARE', own.record.id);
+    if (!isAllowed(core, 'calls', calleeId, callerId, chat.spaceId) || hasBlocked(core, callerId, calleeId)) {
+      return refuseAndRecord('UNREACHABLE');
+    }
+    if (findLiveCall(core, calleeId)) return refuseAndRecord('BUSY');
+    const hiding = core.directory.hidingDeviceIds(conversationId);
+    const ringing = [...core.events.connections].flatMap(({ userId, deviceId: id }) =>
+      userId === calleeId && id && !hiding.includes(id) ? [id] : [],
+    );
+    if (ringing.length === 0) return refuseAndRecord('UNREACHABLE');
+
+    // Who calls somebody himself does not see who rings.
+    if (own) end(core, own, 'BUSY');
+    const call: LiveCall = {
+      ...{ record, callerDeviceId: deviceId, calleeDeviceId: null, connectedAt: null, awaySince: new Map() },
+      ringsUntil: Date.now() + core.switches.ringMs,
+    };
+    liveCalls(core).set(callId, call);
+    for (const id of new Set(ringing)) ring(core, call, id);
+    tell(core, deviceId, 'call.ringing', { callId });
+    return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE };
+  },
+
+  'call.accept': (core, connection, payload) => {
+    const call = liveCalls(core).get(readCallId(payload));
+    const { userId, deviceId } = connection;
+    if (!call || !deviceId || call.record.calleeId !== userId || call.calleeDeviceId) {
+      return { ok: false, error: 'ENDED' };
+    }
+    const callId = call.record.id;
+    call.calleeDeviceId = deviceId;
+    call.record.status = 'ACCEPTED';
+    // A device may ring in several tabs.
+    const others = { exceptConnection: connection };
+    core.events.sendToAccount(userId, 'call.ended', { callId, reason: 'ANSWERED_ELSEWHERE' }, others);
+    tell(core, call.callerDeviceId, 'call.accepted', { callId });
+    return { ok: true, iceServers: ICE };
+  },
+
+  'call.decline': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee declines');
+    end(core, call, 'DECLINED', connection);
+    return undefined;
+  },
+
+  'call.cancel': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    end(core, call, call.connectedAt ? 'HANGUP' : 'CANCELLED', connection);
+    return undefined;
+  },
+
+  'call.hangup': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    end(core, call, call.calleeDeviceId ? 'HANGUP' : 'CANCELLED', connection);
+    return undefined;
+  },
+
+  'call.state': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    const status = text(payload, 'state', { form: /^(CONNECTED|RECONNECTING|FAILED)$/ });
+    if (status === 'FAILED') {
+      end(core, call, status, connection);
+      return undefined;
+    }
+    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    if (status === 'CONNECTED' && !call.connectedAt) {
+      call.connectedAt = Date.now();
+      Object.assign(call.record, { status, connectedAt: core.clock.iso() });
+    }
+    for (const deviceId of [call.callerDeviceId, call.calleeDeviceId]) {
+      tell(core, deviceId, 'call.status_changed', { callId: call.record.id, status });
+    }
+    return undefined;
+  },
+
+  'call.sdp': relay('call.sdp', (payload) => ({
+    type: text(payload, 'type', { form: /^(offer|answer)$/ }),
+    sdp: text(payload, 'sdp', { max: MAX_TEXT }),
+  })),
+
+  'call.ice': relay('call.ice', ({ candidate }) => {
+    if (JSON.stringify(candidate ?? null).length > MAX_TEXT) throw fail(413, 'too long');
+    return { candidate };
+  }),
+
+  'call.media_update': relay('call.media_update', (payload) => ({
+    audioEnabled: flag(payload, 'audioEnabled'),
+    videoEnabled: flag(payload, 'videoEnabled'),
+  })),
+};
+
+export function startRinging(core: Core) {
+  core.directory.deviceConnected = (userId, deviceId) => {
+    for (const { event, payload } of waiting(core).get(deviceId) ?? []) {
+      core.events.sendToDevice(deviceId, event, payload);
+    }
+    waiting(core).delete(deviceId);
+    const call = findLiveCall(core, userId);
+    if (call?.record.calleeId !== userId || call.calleeDeviceId) return;
+    if (!core.directory.hidingDeviceIds(call.record.conversationId).includes(deviceId))
+      ring(core, call, deviceId);
+  };
+  core.clock.every(250, () => {
+    const now = Date.now();
+    for (const call of liveCalls(core).values()) {
+      if (!call.calleeDeviceId && call.ringsUntil <= now) end(core, call, 'MISSED');
+      else if (isLeft(core, call, now)) end(core, call, 'FAILED');
+    }
+    for (const [deviceId, events] of waiting(core)) {
+      if (events.every(({ until }) => until <= now)) waiting(core).delete(deviceId);
+    }
+  });
+}
+
+/** A call that still rings or goes on, as the API tells of it. */
+export function findLiveRecord(core: Core, callId: string) {
+  return liveCalls(core).get(callId)?.record;
+}
+
+const readCallId = (payload: Fields) => text(payload, 'callId', { form: UUID_FORM });
+
+function findLiveCall(core: Core, userId: string) {
+  return [...liveCalls(core).values()].find(
+    ({ record }) => record.callerId === userId || record.calleeId === userId,
+  );
+}
+
+/** While it rings, every device of the callee has a say in it. */
+function findOwnCall(core: Core, { userId, deviceId }: Connection, payload: Fields) {
+  const call = liveCalls(core).get(readCallId(payload));
+  const isOwn =
+    call &&
+    (userId === call.record.callerId
+      ? deviceId === call.callerDeviceId
+      : userId === call.record.calleeId && deviceId === (call.calleeDeviceId ?? deviceId));
+  if (!isOwn) throw fail(404, 'no such call on this device');
+  return call;
+}
+
+function relay(event: string, read: (payload: Fields) => object): ClientEvents[string] {
+  return (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    const isCaller = connection.userId === call.record.callerId;
+    const deviceId = isCaller ? call.calleeDeviceId : call.callerDeviceId;
+    tell(core, deviceId, event, { callId: call.record.id, ...read(payload) });
+    return undefined;
+  };
+}
+
+/** Also to a device that comes back in a moment. */
+function tell(core: Core, deviceId: string, event: string, payload: object) {
+  if (isConnected(core, deviceId)) {
+    core.events.sendToDevice(deviceId, event, payload);
+    return;
+  }
+  const events = waiting(core).get(deviceId) ?? [];
+  waiting(core).set(deviceId, [...events, { event, payload, until: Date.now() + AWAY_MS }]);
+}
+
+function isConnected(core: Core, deviceId: string) {
+  return [...core.events.connections].some((connection) => connection.deviceId === deviceId);
+}
+
+function ring(core: Core, { record, ringsUntil }: LiveCall, deviceId: string) {
+  const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
+  const { id, displayName, username, avatarUrl } = person;
+  core.events.sendToDevice(deviceId, 'call.incoming', {
+    call: { ...record },
+    caller: { id, displayName, username, avatarUrl },
+    expiresAt: core.clock.iso(ringsUntil - Date.now()),
+  });
+}
+
+/** Whether one of its devices has been away for too long. */
+function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveCall, now: number) {
+  for (const deviceId of [callerDeviceId, calleeDeviceId]) {
+    if (!deviceId) continue;
+    if (isConnected(core, deviceId)) awaySince.delete(deviceId);
+    else if (!awaySince.has(deviceId)) awaySince.set(deviceId, now);
+  }
+  return [...awaySince.values()].some((since) => since + AWAY_MS <= now);
+}
+
+/** Whoever ends it knows; time tells both. */
+function end(core: Core, call: LiveCall, reason: CallEndReason, by?: Connection) {
+  const { record, connectedAt, callerDeviceId, calleeDeviceId } = call;
+  const callId = record.id;
+  liveCalls(core).delete(callId);
+  if (by?.userId !== record.callerId) {
+    const event = reason === 'DECLINED' ? 'call.declined' : 'call.ended';
+    tell(core, callerDeviceId, event, reason === 'DECLINED' ? { callId } : { callId, reason });
+  }
+  if (!calleeDeviceId) {
+    core.events.sendToAccount(record.calleeId, 'call.ended', { callId, reason }, { exceptConnection: by });
+  } else if (by?.userId !== record.calleeId) {
+    tell(core, calleeDeviceId, 'call.ended', { callId, reason });
+  }
+  recordCall(core, {
+    ...record,
+    endReason: reason,
+    durationSeconds: connectedAt && Math.round((Date.now() - connectedAt) / 1000),
+    endedAt: core.clock.iso(),
+  });
+}

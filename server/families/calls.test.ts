@@ -1,0 +1,237 @@
+import { randomUUID } from 'node:crypto';
+import type { Socket } from 'socket.io-client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+
+let server: TestServer;
+let anna: ApiUser;
+let boris: ApiUser;
+let annasLine: Socket;
+let borisLine: Socket;
+let conversationId: string;
+
+beforeEach(async () => {
+  server = await startServer();
+  [anna, boris] = await Promise.all([signIn(server), signIn(server)]);
+  conversationId = await openChat(anna, boris);
+  [annasLine, borisLine] = await Promise.all([anna.connect(), boris.connect()]);
+});
+afterEach(() => server.close());
+
+const openChat = async (from: ApiUser, to: ApiUser): Promise<string> =>
+  (await ask(from, 'POST /conversations/direct', { userId: to.id })).conversation.id;
+
+async function invite(line: Socket, chatId = conversationId, callId: string = randomUUID()) {
+  const answer = await line.emitWithAck('call.invite', { callId, conversationId: chatId, media: 'AUDIO' });
+  return { callId, answer };
+}
+
+async function talk() {
+  const { callId } = await invite(annasLine);
+  await borisLine.emitWithAck('call.accept', { callId });
+  await annasLine.emitWithAck('call.state', { callId, state: 'CONNECTED' });
+  return callId;
+}
+
+/** What both find afterwards: in their logs, and in the chat. */
+async function outcomes() {
+  const [annas, boriss] = await Promise.all([anna, boris].map((person) => ask(person, 'GET /calls')));
+  const { messages } = await ask(anna, `GET /conversations/${conversationId}/messages?limit=20`);
+  const notices = messages.map((message: { systemNoticePayload: { callOutcome: string } }) => {
+    return message.systemNoticePayload.callOutcome;
+  });
+  const reasons = (log: { calls: { call: { endReason: string } }[] }) =>
+    log.calls.map(({ call }) => call.endReason);
+  return { caller: reasons(annas), callee: reasons(boriss), notices };
+}
+
+test('a call from the first ring to its place in both logs and in the chat', async () => {
+  const { callId, answer } = await invite(annasLine);
+  expect(answer).toMatchObject({
+    ok: true,
+    call: { id: callId, callerId: anna.id, calleeId: boris.id, status: 'RINGING' },
+    ringTimeoutMs: 30_000,
+    iceServers: { iceServers: [], iceTransportPolicy: 'all' },
+  });
+  const rung = await boris.event('call.incoming');
+  expect(rung).toMatchObject({ call: { id: callId, media: 'AUDIO' }, caller: { id: anna.id } });
+  expect(Date.parse(rung.expiresAt) - Date.parse(rung.call.createdAt)).toBeCloseTo(30_000, -3);
+  await anna.event('call.ringing');
+
+  expect(await borisLine.emitWithAck('call.accept', { callId })).toMatchObject({ ok: true });
+  await anna.event('call.accepted');
+  const offer = { callId, type: 'offer', sdp: 'v=0' };
+  const candidate = { candidate: 'candidate:1', sdpMid: '0', sdpMLineIndex: 0 };
+  annasLine.emit('call.ice', { callId, candidate });
+  expect(await annasLine.emitWithAck('call.sdp', offer)).toEqual({ ok: true });
+  expect(await boris.event('call.sdp')).toEqual(offer);
+  expect(await boris.event('call.ice')).toEqual({ callId, candidate });
+  for (const state of ['CONNECTED', 'RECONNECTING', 'CONNECTED']) {
+    await borisLine.emitWithAck('call.state', { callId, state });
+    for (const person of [anna, boris]) {
+      expect(await person.event('call.status_changed')).toEqual({ callId, status: state });
+    }
+  }
+  annasLine.emit('call.hangup', { callId });
+  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
+  const { message } = await boris.event('message.new');
+  expect(message.systemNoticePayload).toEqual({
+    type: 'CALL',
+    callId,
+    callerUserId: anna.id,
+    callOutcome: 'COMPLETED',
+    callMedia: 'AUDIO',
+    callDurationSeconds: 0,
+  });
+  expect(await outcomes()).toEqual({ caller: ['HANGUP'], callee: ['HANGUP'], notices: ['COMPLETED'] });
+});
+
+test('who invites or accepts is answered before he hears anything else of the call', async () => {
+  const order: string[] = [];
+  const note = (event: string) => event.startsWith('call.') && order.push(event);
+  annasLine.onAny(note);
+  borisLine.onAny(note);
+  annasLine.on('call.accepted', ({ callId }) =>
+    annasLine.emit('call.sdp', { callId, type: 'offer', sdp: 'v=0' }),
+  );
+  const call = { callId: randomUUID(), conversationId, media: 'VIDEO' };
+  annasLine.emit('call.invite', call, () => order.push('invited'));
+  await anna.event('call.ringing');
+  await boris.event('call.incoming');
+  borisLine.emit('call.accept', call, () => order.push('accepted'));
+  await boris.event('call.sdp');
+  expect(order.indexOf('invited')).toBeLessThan(order.indexOf('call.ringing'));
+  expect(order.indexOf('accepted')).toBeLessThan(order.indexOf('call.sdp'));
+});
+
+test.each([
+  ['the callee declines', 'DECLINED', 'boris', 'call.decline'],
+  ['the caller gives up', 'CANCELLED', 'anna', 'call.cancel'],
+  ['nobody answers', 'MISSED', '', null],
+])('when %s, all devices stop ringing', async (_what, reason, who, event) => {
+  await server.control('PATCH', '/switches', { ringMs: event ? 30_000 : 100 });
+  const otherTab = await boris.connect();
+  const { callId } = await invite(annasLine);
+  const told: string[] = [];
+  for (const line of [borisLine, otherTab]) line.on('call.ended', (ended) => told.push(ended.reason));
+  if (event) (who === 'anna' ? annasLine : borisLine).emit(event, { callId });
+  await expect.poll(() => told).toEqual(who === 'boris' ? [reason] : [reason, reason]);
+  if (who !== 'anna') await anna.event(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
+  expect(await outcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
+});
+
+test('answered in one tab, the others stop ringing, and none of them can answer any more', async () => {
+  const otherTab = await boris.connect();
+  const told: string[] = [];
+  otherTab.on('call.ended', ({ reason }) => told.push(`other ${reason}`));
+  borisLine.on('call.ended', ({ reason }) => told.push(`answering ${reason}`));
+  const { callId } = await invite(annasLine);
+  await borisLine.emitWithAck('call.accept', { callId });
+  expect(await otherTab.emitWithAck('call.accept', { callId })).toEqual({ ok: false, error: 'ENDED' });
+  expect(told).toEqual(['other ANSWERED_ELSEWHERE']);
+});
+
+test('who is talking is busy and hears nothing of it; two who call each other get one call', async () => {
+  const eva = await signIn(server);
+  const chatId = await openChat(eva, boris);
+  const evasLine = await eva.connect();
+  const { callId } = await invite(annasLine);
+  expect((await invite(borisLine)).answer).toMatchObject({
+    ok: false,
+    error: 'GLARE',
+    existingCallId: callId,
+  });
+  await boris.event('call.incoming');
+  expect((await invite(evasLine, chatId)).answer).toMatchObject({ ok: false, error: 'BUSY' });
+  expect(boris.received.filter(({ event }) => event === 'call.incoming')).toEqual([]);
+  // A known id, also that of a past call, would mix up two calls.
+  annasLine.emit('call.cancel', { callId });
+  await boris.event('call.ended');
+  expect((await invite(annasLine, conversationId, callId)).answer).toMatchObject({ ok: false });
+
+  // Who is asked for the microphone while somebody rings does not see that call.
+  const second = await invite(evasLine, chatId);
+  expect((await invite(borisLine)).answer.ok).toBe(true);
+  expect(await eva.event('call.ended')).toEqual({ callId: second.callId, reason: 'BUSY' });
+});
+
+test('only people who may call get through, and only devices of a call have a say in it', async () => {
+  const eva = await signIn(server);
+  const evasLine = await eva.connect();
+  const { answer } = await invite(evasLine);
+  expect(answer).toMatchObject({ ok: false, error: 'UNREACHABLE' });
+
+  const callId = await talk();
+  const otherDevice = await signIn(server, boris);
+  for (const line of [evasLine, await otherDevice.connect()]) {
+    for (const event of ['call.hangup', 'call.cancel', 'call.decline', 'call.sdp', 'call.state']) {
+      const payload = { callId, type: 'offer', sdp: 'v=0', state: 'FAILED' };
+      expect(await line.emitWithAck(event, payload)).toMatchObject({ ok: false });
+    }
+  }
+  expect((await eva.call('GET', `/calls/${callId}`)).status).toBe(404);
+  expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('CONNECTED');
+  await annasLine.emitWithAck('call.hangup', { callId });
+  expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('ENDED');
+
+  await ask(boris, 'PATCH /users/me/privacy', { calls: 'NOBODY' });
+  expect((await invite(annasLine)).answer).toMatchObject({ error: 'UNREACHABLE' });
+  await ask(boris, 'PATCH /users/me/privacy', { calls: 'EVERYONE' });
+  await ask(boris, `POST /blocks/${anna.id}`);
+  expect((await invite(annasLine)).answer).toMatchObject({ error: 'UNREACHABLE' });
+  expect(await outcomes()).toEqual({
+    caller: ['UNREACHABLE', 'UNREACHABLE', 'HANGUP'],
+    callee: ['UNREACHABLE', 'HANGUP'],
+    notices: ['UNREACHABLE', 'COMPLETED'],
+  });
+});
+
+test('a device that renews its line misses nothing, and one that comes late still rings', async () => {
+  const callId = await talk();
+  boris.disconnect();
+  await expect.poll(() => server.core.events.connections.size).toBe(1);
+  for (const sdp of ['first', 'second'])
+    await annasLine.emitWithAck('call.sdp', { callId, type: 'offer', sdp });
+  annasLine.emit('call.hangup', { callId });
+  borisLine = await boris.connect();
+  expect((await boris.event('call.sdp')).sdp).toBe('first');
+  expect((await boris.event('call.sdp')).sdp).toBe('second');
+  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
+
+  const { callId: next } = await invite(annasLine);
+  boris.received.length = 0;
+  await boris.connect();
+  expect((await boris.event('call.incoming')).call.id).toBe(next);
+});
+
+test('the log has pages, and who deletes a call deletes only his own entry', async () => {
+  const callIds: string[] = [];
+  for (let count = 0; count < 3; count += 1) {
+    const { callId } = await invite(annasLine);
+    await annasLine.emitWithAck('call.cancel', { callId });
+    callIds.unshift(callId);
+    await server.control('POST', '/clock', { advanceMs: 1000 });
+  }
+  const idsOf = (page: { calls: { call: { id: string } }[] }) => page.calls.map(({ call }) => call.id);
+  const first = await ask(anna, 'GET /calls?limit=2');
+  expect(first.calls[0].peer).toMatchObject({ id: boris.id, displayName: boris.displayName });
+  const rest = await ask(anna, `GET /calls?limit=2&before=${first.nextCursor}`);
+  expect([idsOf(first), idsOf(rest), rest.nextCursor]).toEqual([callIds.slice(0, 2), callIds.slice(2), null]);
+  await ask(anna, `DELETE /calls/${callIds[1]}`);
+  expect(idsOf(await ask(anna, 'GET /calls'))).toEqual([callIds[0], callIds[2]]);
+  await ask(anna, 'DELETE /calls');
+  expect(idsOf(await ask(anna, 'GET /calls'))).toEqual([]);
+  expect(idsOf(await ask(boris, 'GET /calls'))).toEqual(callIds);
+});
+
+test('a dialled number leads to the chat of its owner, or is busy', async () => {
+  const lena = await signIn(server, await server.createAccount({ phone: '79121234567' }));
+  const dial = (phone: string) => ask(anna, 'POST /calls/dial-by-phone', { phone });
+  const found = await dial('+7 (912) 123-45-67');
+  expect(found).toMatchObject({ ok: true, peer: { id: lena.id } });
+  expect(await openChat(anna, lena)).toBe(found.conversationId);
+  expect(await dial('+7 (912) 000-00-00')).toEqual({ ok: false, reason: 'BUSY' });
+  await ask(lena, 'PATCH /users/me/privacy', { foundByPhone: 'NOBODY' });
+  expect(await dial('+7 (912) 123-45-67')).toEqual({ ok: false, reason: 'BUSY' });
+});
