@@ -3,6 +3,7 @@
  * clock set back, so it obeys the same rules as what the app writes.
  */
 import { fillBots } from './area-bots.ts';
+import { fillCalls } from './area-calls.ts';
 import { fillCards } from './area-cards.ts';
 import { fillChats } from './area-chats.ts';
 import { fillFamily } from './area-family.ts';
@@ -27,6 +28,7 @@ const AREAS = {
   family: fillFamily,
   feed: fillFeed,
   moreBots: fillBots,
+  calls: fillCalls,
 };
 
 export async function fillDemoData(

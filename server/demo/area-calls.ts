@@ -1,0 +1,68 @@
+/** What the first person finds in her call log, and in the chats with those whom she has only called so far. */
+import { randomUUID } from 'node:crypto';
+import type { CallEndReason, CallMedia } from '../../src/model/types/calls';
+import { recordCall } from '../families/calls-store.ts';
+import { findChat } from '../families/chats.ts';
+import { createCast, type DemoTools, findPeople } from './cast.ts';
+
+interface PastCall {
+  daysAgo: number;
+  isOutgoing: boolean;
+  media: CallMedia;
+  endReason: CallEndReason;
+  seconds: number | null;
+}
+
+const DAY_MS = 24 * 3_600_000;
+const MARINA = 0;
+const TIMUR = 3;
+const LENA = 5;
+
+const CALLS: [number, PastCall[]][] = [
+  [
+    TIMUR,
+    [
+      { daysAgo: 16.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 724 },
+      { daysAgo: 9.4, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', seconds: 1815 },
+      { daysAgo: 9.1, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', seconds: null },
+      { daysAgo: 8.3, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', seconds: null },
+    ],
+  ],
+  [
+    LENA,
+    [
+      { daysAgo: 13.3, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', seconds: null },
+      { daysAgo: 13.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 48 },
+    ],
+  ],
+];
+
+export async function fillCalls(tools: DemoTools) {
+  const { core } = tools;
+  const accounts = findPeople(tools);
+  const { idOf, openDirect } = createCast(tools, accounts);
+  const start = core.clock.now();
+  for (const [person, calls] of CALLS) {
+    if (!accounts[MARINA] || !accounts[person]) continue;
+    core.clock.set(start - calls[0]!.daysAgo * DAY_MS);
+    const conversationId = await openDirect(MARINA, person);
+    if (findChat(core, conversationId)?.lastSequence) continue; // old calls would stand below what was written since
+    for (const { daysAgo, isOutgoing, media, endReason, seconds } of calls) {
+      core.clock.set(start - daysAgo * DAY_MS);
+      const createdAt = core.clock.iso();
+      core.clock.set(core.clock.now() + ((seconds ?? 15) + 5) * 1000);
+      recordCall(core, {
+        id: randomUUID(),
+        conversationId,
+        callerId: idOf(isOutgoing ? MARINA : person),
+        calleeId: idOf(isOutgoing ? person : MARINA),
+        media,
+        endReason,
+        durationSeconds: seconds,
+        createdAt,
+        connectedAt: seconds === null ? null : core.clock.iso(-seconds * 1000),
+        endedAt: core.clock.iso(),
+      });
+    }
+  }
+}
