@@ -21,13 +21,27 @@ interface ListSearchFieldProps {
   trailing?: ReactNode;
   /** Stands out from a ground in the background's colour. */
   raised?: boolean;
+  /** "none" keeps the keyboard of the device away: the screen has keys of its own. */
+  inputMode?: 'none';
   onFocus?: () => void;
   onBlur?: () => void;
 }
 
 /** The pill above a list in which one looks for something. */
 export function ListSearchField(props: ListSearchFieldProps) {
-  const { ref, value, onChangeText, placeholder, leading, icon, trailing, raised, onFocus, onBlur } = props;
+  const {
+    ref,
+    value,
+    onChangeText,
+    placeholder,
+    leading,
+    icon,
+    trailing,
+    raised,
+    inputMode,
+    onFocus,
+    onBlur,
+  } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const [compact] = useState(isMouseDevice);
@@ -46,6 +60,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
           accessibilityLabel={placeholder}
           autoCapitalize="none"
           autoCorrect={false}
+          inputMode={inputMode}
           returnKeyType="search"
           onFocus={onFocus}
           onBlur={onBlur}

@@ -1,5 +1,194 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { ActivityIndicator, FlatList, Pressable, RefreshControl, Text, View } from 'react-native';
+import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
+import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
+import { useCallsStore } from '@/store/calls-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { pressFade } from '@/ui/press-fill';
+import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { callPersonName, findCalls, groupConsecutive } from './call-log';
+import { CallLogRow } from './call-log-row';
+import { type CallMenu, CallMenuLayer } from './call-menus';
+import { startDirectCall } from './direct-call';
+import { ListHeading } from './list-heading';
 
 export function CallsScreen() {
-  return <UnbuiltScreen area="calls" title="Звонки" />;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isWaiting = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
+  useFocusEffect(
+    useCallback(() => {
+      const { refresh, markSeen } = useCallsStore.getState();
+      void refresh();
+      void markSeen();
+    }, []),
+  );
+  if (!isWaiting) return <CallLog />;
+  return (
+    <View style={styles.screen}>
+      <TabScreenHeader title="Звонки" />
+      <ActivityIndicator style={styles.waiting} color={colors.accent} />
+    </View>
+  );
 }
+
+function CallLog() {
+  const styles = useStyles();
+  const hasCalls = useCallsStore(({ calls }) => calls.length > 0);
+  const [query, setQuery] = useState('');
+  const [height, setHeight] = useState(0);
+  const [menu, setMenu] = useState<CallMenu | null>(null);
+  const { error, attempt, callBack } = useCallActions();
+  const openRowMenu = (call: LocalCallRecord, pageY: number) => setMenu({ kind: 'row', call, pageY });
+  return (
+    <View style={styles.screen} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
+      <TabScreenHeader
+        title="Звонки"
+        right={<HeaderButton icon="more-vertical" label="Меню" onPress={() => setMenu({ kind: 'header' })} />}
+      />
+      {hasCalls ? (
+        <ListSearchField
+          value={query}
+          onChangeText={setQuery}
+          placeholder="Поиск по звонкам"
+          trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+        />
+      ) : null}
+      <PhoneVerificationBanner />
+      {error ? (
+        <Text style={styles.error} accessibilityRole="alert">
+          {error}
+        </Text>
+      ) : null}
+      <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
+      <NewCallButton />
+      {menu ? (
+        <CallMenuLayer
+          menu={menu}
+          screenHeight={height}
+          onChange={setMenu}
+          onCall={callBack}
+          attempt={attempt}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** What can be done with the log, and what went wrong with it last. */
+function useCallActions() {
+  const [error, setError] = useState<string | null>(null);
+  const attempt = (failure: string, act: () => Promise<unknown>) => {
+    setError(null);
+    act().catch(() => setError(failure));
+  };
+  const callBack = (call: LocalCallRecord, media: CallMedia = call.media) => {
+    const { peerUserId: id, peerAvatarUrl: avatarUri, conversationId } = call;
+    const name = callPersonName(call, useContactsStore.getState().contactsById[id]?.displayAlias);
+    attempt('Не удалось начать звонок', () =>
+      startDirectCall({ id, name, avatarUri }, media, { conversationId }),
+    );
+  };
+  return { error, attempt, callBack };
+}
+
+interface CallListProps {
+  query: string;
+  onPress(call: LocalCallRecord): void;
+  onLongPress(call: LocalCallRecord, pageY: number): void;
+}
+
+function CallList({ query, onPress, onLongPress }: CallListProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { calls, isRefreshing, isLoadingMore, refresh, loadMore } = useCallsStore();
+  const contactsById = useContactsStore((state) => state.contactsById);
+  const entries = groupConsecutive(findCalls(calls, query, contactsById));
+  if (entries.length === 0) {
+    return (
+      <Text style={styles.nothing}>
+        {calls.length > 0
+          ? 'Ничего не нашли'
+          : 'Здесь появятся ваши звонки. Нажмите кнопку внизу, чтобы позвонить кому-то из контактов.'}
+      </Text>
+    );
+  }
+  return (
+    <FlatList
+      data={entries}
+      keyExtractor={({ call }) => call.callId}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.list}
+      refreshControl={
+        <RefreshControl
+          refreshing={isRefreshing}
+          onRefresh={() => void refresh()}
+          tintColor={colors.accent}
+          colors={[colors.accent]}
+        />
+      }
+      onEndReachedThreshold={0.4}
+      onEndReached={() => void loadMore()}
+      ListHeaderComponent={<ListHeading>Недавние</ListHeading>}
+      ListFooterComponent={isLoadingMore ? <ActivityIndicator color={colors.accent} /> : undefined}
+      renderItem={({ item }) => (
+        <CallLogRow
+          entry={item}
+          alias={contactsById[item.call.peerUserId]?.displayAlias}
+          onPress={onPress}
+          onLongPress={onLongPress}
+        />
+      )}
+    />
+  );
+}
+
+function NewCallButton() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      style={pressFade(styles.newCall)}
+      accessibilityRole="button"
+      accessibilityLabel="Новый звонок"
+      onPress={() => router.push('/calls/new')}
+    >
+      <Feather name="phone-call" size={23} color={colors.onAccent} />
+    </Pressable>
+  );
+}
+
+const BUTTON_SIZE = 56;
+const BUTTON_GAP = 16;
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.surface },
+  waiting: { margin: 'auto' },
+  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  nothing: {
+    margin: 'auto',
+    paddingHorizontal: 32,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+  list: { paddingBottom: BUTTON_SIZE + 2 * BUTTON_GAP },
+  newCall: {
+    position: 'absolute',
+    right: BUTTON_GAP,
+    bottom: BUTTON_GAP,
+    width: BUTTON_SIZE,
+    height: BUTTON_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: BUTTON_SIZE / 2,
+    backgroundColor: colors.accent,
+    boxShadow: '0 4px 14px rgba(0,0,0,0.28)',
+  },
+}));

@@ -1,5 +1,184 @@
-import { UnbuiltScreen } from '@/ui/unbuilt-screen';
+import Feather from '@expo/vector-icons/Feather';
+import { useLocalSearchParams, useNavigation } from 'expo-router';
+import { useState } from 'react';
+import { FlatList, Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { formatContactLabel, resolveAvatarUri } from '@/model/people';
+import { formatPhoneInput } from '@/model/phone';
+import type { CallMedia } from '@/model/types/calls';
+import type { Contact } from '@/model/types/people';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useGoBack } from '@/ui/back-button';
+import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { hitArea } from '@/ui/hit-area';
+import { ListSearchField } from '@/ui/list-search-field';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { dialPhoneNumber } from './call-service';
+import { DialPane } from './dial-pane';
+import { startDirectCall } from './direct-call';
+import { ListHeading } from './list-heading';
+import { findPeople, frequentPeople } from './people-to-call';
+import { PersonRow } from './person-row';
 
+/** Begins with the keys when a number stands in its address. */
 export function NewCallScreen() {
-  return <UnbuiltScreen area="calls" title="Новый звонок" />;
+  const styles = useStyles();
+  const { number } = useLocalSearchParams<{ number?: string }>();
+  const [isDialling, setDialling] = useState(Boolean(number));
+  const [text, setText] = useState(number ? formatPhoneInput(number) : '');
+  const { isBusy, error, place, forgetError } = usePlacing();
+
+  const switchMode = () => {
+    setDialling(!isDialling);
+    setText('');
+    forgetError();
+  };
+  return (
+    <View style={styles.screen}>
+      <View style={styles.column}>
+        <CallField
+          key={isDialling ? 'dial' : 'people'}
+          isDialling={isDialling}
+          text={text}
+          onChange={setText}
+          onSwitch={switchMode}
+        />
+        {error ? (
+          <Text style={styles.error} accessibilityRole="alert">
+            {error}
+          </Text>
+        ) : null}
+        {isDialling ? (
+          <DialPane
+            number={text}
+            isBusy={isBusy}
+            onChange={setText}
+            onDial={(media) => place(() => dialPhoneNumber(text, media))}
+          />
+        ) : (
+          <People
+            query={text}
+            onCall={(contact, media) => place(() => callContact(contact, media), 'Не удалось начать звонок')}
+          />
+        )}
+      </View>
+      <BottomNavScrim />
+    </View>
+  );
 }
+
+function callContact(contact: Contact, media: CallMedia) {
+  const name = formatContactLabel(contact, contact.displayAlias);
+  const avatarUri = resolveAvatarUri(contact, contact.customPhotoUri);
+  return startDirectCall({ id: contact.id, name, avatarUri }, media);
+}
+
+/** One call at a time; the screen makes room for it as soon as it is on its way. */
+function usePlacing() {
+  const goBack = useGoBack();
+  const navigation = useNavigation();
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const place = (call: () => Promise<void>, failure: string | null = null) => {
+    if (isBusy) return;
+    setBusy(true);
+    setError(null);
+    call()
+      // Meanwhile the user may have gone elsewhere.
+      .then(() => navigation.isFocused() && goBack())
+      .catch(() => setError(failure))
+      .finally(() => setBusy(false));
+  };
+  return { isBusy, error, place, forgetError: () => setError(null) };
+}
+
+interface CallFieldProps {
+  isDialling: boolean;
+  text: string;
+  onChange(text: string): void;
+  onSwitch(): void;
+}
+
+function CallField({ isDialling, text, onChange, onSwitch }: CallFieldProps) {
+  const { colors } = useTheme();
+  return (
+    <ListSearchField
+      value={text}
+      onChangeText={(typed) => onChange(isDialling ? formatPhoneInput(typed, text) : typed)}
+      placeholder={isDialling ? 'Номер телефона' : 'Имя, номер, @имя_пользователя'}
+      inputMode={isDialling ? 'none' : undefined}
+      icon={isDialling ? <Feather name="phone" size={16} color={colors.textSecondary} /> : undefined}
+      trailing={
+        <Pressable
+          {...hitArea(12)}
+          accessibilityRole="button"
+          accessibilityLabel={isDialling ? 'Найти по имени' : 'Набрать номер'}
+          onPress={onSwitch}
+        >
+          <Feather name={isDialling ? 'type' : 'grid'} size={20} color={colors.accent} />
+        </Pressable>
+      }
+    />
+  );
+}
+
+type Row = { key: string; contact: Contact } | { key: string; heading: string };
+
+function rowsOf(people: Contact[], frequent: Contact[]): Row[] {
+  const all = people.map((contact) => ({ key: contact.id, contact }));
+  if (frequent.length === 0) return all;
+  return [
+    { key: 'frequent', heading: 'Часто общаетесь' },
+    ...frequent.map((contact) => ({ key: `frequent ${contact.id}`, contact })),
+    { key: 'all', heading: 'Контакты' },
+    ...all,
+  ];
+}
+
+interface PeopleProps {
+  query: string;
+  onCall(contact: Contact, media: CallMedia): void;
+}
+
+function People({ query, onCall }: PeopleProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const contacts = useContactsStore((state) => state.contacts);
+  const chats = useConversationListStore((state) => state.conversations);
+  if (contacts.length === 0) {
+    return <Text style={styles.nobody}>Пока некому звонить — добавьте контакты, и они появятся здесь.</Text>;
+  }
+  const frequent = query.trim() ? [] : frequentPeople(contacts, chats);
+  return (
+    <FlatList
+      data={rowsOf(findPeople(contacts, query), frequent)}
+      keyExtractor={({ key }) => key}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ paddingBottom: bottom + 16 }}
+      ListEmptyComponent={<Text style={styles.nobody}>Ничего не нашли</Text>}
+      renderItem={({ item }) =>
+        'heading' in item ? (
+          <ListHeading>{item.heading}</ListHeading>
+        ) : (
+          <PersonRow contact={item.contact} onCall={onCall} />
+        )
+      }
+    />
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  column: { flex: 1, width: '100%', maxWidth: 640, alignSelf: 'center' },
+  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  nobody: {
+    marginVertical: 40,
+    paddingHorizontal: 32,
+    color: colors.textSecondary,
+    fontSize: 15,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+}));

@@ -31,6 +31,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
 import { BotAppButton } from './bot-app-button';
+import { CallPreview } from './call-preview';
 import { chatName, participantOf, previewText, textOnItsWay } from './chat-texts';
 import { CountBadge } from './count-badge';
 import { sendDroppedFiles } from './sharing/dropped-files';
@@ -270,6 +271,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
       </PreviewText>
     );
   }
+  if (chat.lastPreviewKind === 'call') return <CallPreview chat={chat} />;
   return <LastMessage chat={chat} />;
 }
 

@@ -1,6 +1,7 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { draftView, isBeingWritten } from '../bots/bot-draft';
+import { callView } from './call';
 import { contactView } from './contact';
 import { filesView } from './files';
 import { gifView } from './gif';
@@ -14,7 +15,7 @@ import type { ContentView } from './view';
 const VIEWS: Record<MessageKind, ContentView> = {
   text: textView,
   notice: noticeView,
-  call: noticeView,
+  call: callView,
   attachments: filesView,
   poll: pollView,
   feedQuote: textView,

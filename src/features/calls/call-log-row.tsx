@@ -1,0 +1,81 @@
+import Feather from '@expo/vector-icons/Feather';
+import { memo } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { formatCallDuration, formatCallNoticeText, isMissedCallOutcome } from '@/model/calls';
+import { getAvatarColor } from '@/model/people';
+import type { LocalCallRecord } from '@/model/types/calls';
+import { Avatar } from '@/ui/avatar';
+import { hapticLongPress } from '@/ui/haptics';
+import { rightClick } from '@/ui/pointer';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { endPressWithoutClick } from '@/ui/without-click';
+import { callColor, MISSED_CALL_COLOR } from './call-color';
+import { type CallLogEntry, callPersonName, formatCallTime } from './call-log';
+import { CallMediaButton } from './call-media-button';
+
+interface CallLogRowProps {
+  entry: CallLogEntry;
+  alias: string | null | undefined;
+  onPress(call: LocalCallRecord): void;
+  /** `pageY` is where on the page the menu belongs. */
+  onLongPress(call: LocalCallRecord, pageY: number): void;
+}
+
+/** Pass handlers that stay the same. */
+export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLongPress }: CallLogRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { call, repeatCount } = entry;
+  const { isOutgoing, media, outcome, durationSeconds } = call;
+  const name = callPersonName(call, alias);
+  const color = callColor(outcome, isOutgoing);
+  return (
+    <Pressable
+      style={pressFill(styles.row, colors.fillSubtle)}
+      accessibilityRole="button"
+      accessibilityHint="Позвонить"
+      onPress={() => onPress(call)}
+      onLongPress={({ nativeEvent }) => {
+        endPressWithoutClick(); // the menu has an entry under the finger
+        hapticLongPress();
+        onLongPress(call, nativeEvent.pageY);
+      }}
+      {...rightClick(({ pageY }) => onLongPress(call, pageY))}
+    >
+      <Avatar size={48} name={name} color={getAvatarColor(call.peerUserId)} uri={call.peerAvatarUrl} />
+      <View style={styles.texts}>
+        <Text
+          style={[styles.name, isMissedCallOutcome(outcome, isOutgoing) && styles.missed]}
+          numberOfLines={1}
+        >
+          {repeatCount > 1 ? `${name} (${repeatCount})` : name}
+        </Text>
+        <View style={styles.line}>
+          <Feather
+            name={isOutgoing ? 'arrow-up-right' : 'arrow-down-left'}
+            size={14}
+            color={color}
+            accessibilityLabel={formatCallNoticeText(outcome, isOutgoing, media)}
+          />
+          {media === 'VIDEO' ? <Feather name="video" size={13} color={color} /> : null}
+          <Text style={styles.detail} numberOfLines={1}>
+            {formatCallTime(call.createdAt)}
+            {durationSeconds ? ` · ${formatCallDuration(durationSeconds)}` : ''}
+          </Text>
+        </View>
+      </View>
+      <CallMediaButton media={media} name={name} onPress={() => onPress(call)} />
+    </Pressable>
+  );
+});
+
+const useStyles = makeStyles((colors) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 9 },
+  texts: { flex: 1, minWidth: 0, gap: 3 },
+  name: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  missed: { color: MISSED_CALL_COLOR },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  detail: { flexShrink: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+}));

@@ -1,0 +1,87 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { LocalCallRecord } from '@/model/types/calls';
+import type { Contact } from '@/model/types/people';
+import { findCalls, formatCallTime, groupConsecutive } from './call-log';
+import { findPeople, frequentPeople } from './people-to-call';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const call = (callId: string, fields: Partial<LocalCallRecord> = {}) =>
+  ({
+    callId,
+    peerUserId: 'boris',
+    peerDisplayName: 'Борис Громов',
+    peerUsername: 'boris_k',
+    isOutgoing: false,
+    media: 'AUDIO',
+    outcome: 'MISSED',
+    createdAt: '2026-03-02T10:00:00.000Z',
+    ...fields,
+  }) as LocalCallRecord;
+
+test('like calls of one day stand in one row, unless another call was between them', () => {
+  const runs = (calls: LocalCallRecord[]) =>
+    groupConsecutive(calls).map(({ call: { callId }, repeatCount }) => [callId, repeatCount]);
+  expect(runs([call('a'), call('b'), call('c')])).toEqual([['a', 3]]);
+  for (const other of [
+    { isOutgoing: true },
+    { media: 'VIDEO' },
+    { outcome: 'DECLINED' },
+    { peerUserId: 'eva' },
+    { createdAt: '2026-03-01T23:59:59.000Z' },
+  ] as const) {
+    const between = runs([call('a'), call('b', other), call('c')]);
+    expect(between, JSON.stringify(other)).toEqual([
+      ['a', 1],
+      ['b', 1],
+      ['c', 1],
+    ]);
+  }
+});
+
+test('calls are found by every name of the person, and stay in their order', () => {
+  const calls = [
+    call('a'),
+    call('b', { peerUserId: 'eva', peerDisplayName: 'Ева', peerUsername: null }),
+    call('c'),
+  ];
+  const contactsById = { eva: { displayAlias: 'Грома' } as Contact };
+  const found = (text: string) => findCalls(calls, text, contactsById).map(({ callId }) => callId);
+  expect(found(' ')).toEqual(['a', 'b', 'c']);
+  expect(found(' ГРОМ')).toEqual(['a', 'b', 'c']);
+  expect(found('boris')).toEqual(['a', 'c']);
+  expect(found('анна')).toEqual([]);
+});
+
+test('a call of another day tells which', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) });
+  expect(formatCallTime(new Date(2026, 2, 2, 9, 5).toISOString())).toBe('09:05');
+  expect(formatCallTime(new Date(2025, 11, 5, 14, 3).toISOString())).toBe('5 дек., 14:03');
+});
+
+const person = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
+
+test('the better match stands first, and those one writes with most lately among the frequent', () => {
+  const contacts = [
+    person('a', { username: 'gromov' }),
+    person('b', { displayName: 'Gromova' }),
+    person('c'),
+  ];
+  expect(findPeople(contacts, 'Grom ').map(({ id }) => id)).toEqual(['b', 'a']);
+
+  const people = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => person(id));
+  const chat = (participantId: string | null, updatedAt: string, type = 'direct') =>
+    ({ type, participantId, updatedAt }) as never;
+  const chats = [
+    chat('a', '1'),
+    chat('a', '9'),
+    chat('a', '2'),
+    ...['c', 'd', 'e', 'f', 'g'].map((id, index) => chat(id, String(3 + index))),
+    chat('b', '99', 'group'),
+    chat('stranger', '99'),
+    chat(null, '99'),
+  ];
+  expect(frequentPeople(people, chats).map(({ id }) => id)).toEqual(['a', 'g', 'f', 'e', 'd']);
+});

@@ -1,0 +1,54 @@
+import { formatClockTime, isSameCalendarDay, rankPersonMatch } from '@/model/people';
+import type { LocalCallRecord } from '@/model/types/calls';
+import type { Contact } from '@/model/types/people';
+
+/** A run of like calls, one after another. */
+export interface CallLogEntry {
+  /** The newest of them. */
+  call: LocalCallRecord;
+  repeatCount: number;
+}
+
+const dayOf = ({ createdAt }: LocalCallRecord) => createdAt.slice(0, 'yyyy-mm-dd'.length);
+
+const isAlike = (a: LocalCallRecord, b: LocalCallRecord) =>
+  a.peerUserId === b.peerUserId &&
+  a.isOutgoing === b.isOutgoing &&
+  a.outcome === b.outcome &&
+  a.media === b.media &&
+  dayOf(a) === dayOf(b);
+
+export function groupConsecutive(calls: LocalCallRecord[]): CallLogEntry[] {
+  const entries: CallLogEntry[] = [];
+  for (const call of calls) {
+    const last = entries.at(-1);
+    if (last && isAlike(last.call, call)) last.repeatCount += 1;
+    else entries.push({ call, repeatCount: 1 });
+  }
+  return entries;
+}
+
+/** `alias` is the user's own name for the person. */
+export const callPersonName = (call: LocalCallRecord, alias: string | null | undefined): string =>
+  alias || call.peerDisplayName || call.peerUsername || 'Пользователь';
+
+export function findCalls(
+  calls: LocalCallRecord[],
+  text: string,
+  contactsById: Readonly<Record<string, Contact>>,
+): LocalCallRecord[] {
+  const query = text.trim().toLowerCase();
+  if (!query) return calls;
+  return calls.filter(({ peerUserId, peerDisplayName, peerUsername }) => {
+    const person = { id: peerUserId, displayName: peerDisplayName, username: peerUsername };
+    return rankPersonMatch(query, person, contactsById[peerUserId]?.displayAlias) !== null;
+  });
+}
+
+/** "14:03", on other days "5 дек., 14:03" */
+export function formatCallTime(time: string): string {
+  const clock = formatClockTime(time);
+  const date = new Date(time);
+  if (isSameCalendarDay(time, new Date().toISOString())) return clock;
+  return `${date.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}, ${clock}`;
+}

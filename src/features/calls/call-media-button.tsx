@@ -1,0 +1,34 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable } from 'react-native';
+import type { CallMedia } from '@/model/types/calls';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+
+interface CallMediaButtonProps {
+  media: CallMedia;
+  /** Of whom it calls. */
+  name: string;
+  onPress(): void;
+}
+
+/** At the end of somebody's row. */
+export function CallMediaButton({ media, name, onPress }: CallMediaButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const isVideo = media === 'VIDEO';
+  return (
+    <Pressable
+      style={pressFill(styles.button, colors.fillSubtle)}
+      accessibilityRole="button"
+      accessibilityLabel={`${isVideo ? 'Видеозвонок' : 'Позвонить'}: ${name}`}
+      onPress={onPress}
+    >
+      <Feather name={isVideo ? 'video' : 'phone'} size={20} color={colors.accent} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  button: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
+}));

@@ -1,0 +1,98 @@
+import { router } from 'expo-router';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
+import { useCallsStore } from '@/store/calls-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { ActionMenu } from '@/ui/action-menu';
+import { closingItems } from '@/ui/closing-items';
+import { callPersonName } from './call-log';
+
+/** Of one call, where it was pressed; of the whole log; or the question whether to clear it. */
+export type CallMenu =
+  { kind: 'row'; call: LocalCallRecord; pageY: number } | { kind: 'header' } | { kind: 'confirm' };
+
+const EDGE_GAP = 16;
+
+interface CallMenuProps {
+  onCall(call: LocalCallRecord, media: CallMedia): void;
+  /** Does something with the log, and tells when it fails. */
+  attempt(failure: string, act: () => Promise<unknown>): void;
+  screenHeight: number;
+  onChange(menu: CallMenu | null): void;
+}
+
+export function CallMenuLayer({ menu, ...props }: CallMenuProps & { menu: CallMenu }) {
+  const { top } = useSafeAreaInsets();
+  const { onChange, attempt } = props;
+  const close = () => onChange(null);
+  if (menu.kind === 'row') return <RowMenu {...menu} {...props} />;
+  if (menu.kind === 'header') {
+    return (
+      <ActionMenu
+        items={[
+          {
+            icon: 'trash-2',
+            label: 'Очистить историю',
+            destructive: true,
+            onPress: () => onChange({ kind: 'confirm' }),
+          },
+        ]}
+        topOffset={top + 56}
+        rightOffset={12}
+        onClose={close}
+      />
+    );
+  }
+  const clear = () => attempt('Не удалось очистить историю', () => useCallsStore.getState().clearAll());
+  return (
+    <ActionMenu
+      title="Очистить историю звонков?"
+      items={closingItems([{ icon: 'trash-2', label: 'Очистить', destructive: true, onPress: clear }], close)}
+      onClose={close}
+    />
+  );
+}
+
+type RowMenuProps = CallMenuProps & { call: LocalCallRecord; pageY: number };
+
+function RowMenu({ call, pageY, screenHeight, onCall, attempt, onChange }: RowMenuProps) {
+  const { callId, peerUserId: userId } = call;
+  const alias = useContactsStore((state) => state.contactsById[userId]?.displayAlias);
+  const close = () => onChange(null);
+  const place =
+    pageY > screenHeight / 2
+      ? { bottomOffset: Math.max(EDGE_GAP, screenHeight - pageY) }
+      : { topOffset: Math.max(EDGE_GAP, pageY) };
+  return (
+    <ActionMenu
+      title={callPersonName(call, alias)}
+      items={closingItems(
+        [
+          { icon: 'phone', label: 'Позвонить', onPress: () => onCall(call, 'AUDIO') },
+          { icon: 'video', label: 'Видеозвонок', onPress: () => onCall(call, 'VIDEO') },
+          {
+            icon: 'message-circle',
+            label: 'Открыть чат',
+            onPress: () => attempt('Не удалось открыть чат', () => openOrDraftDirectChat(userId)),
+          },
+          {
+            icon: 'user',
+            label: 'Профиль',
+            onPress: () => router.push({ pathname: '/profile/[userId]', params: { userId } }),
+          },
+          {
+            icon: 'trash-2',
+            label: 'Удалить из журнала',
+            destructive: true,
+            onPress: () =>
+              attempt('Не удалось удалить запись', () => useCallsStore.getState().remove(callId)),
+          },
+        ],
+        close,
+      )}
+      onClose={close}
+      {...place}
+    />
+  );
+}

@@ -1,0 +1,79 @@
+import Feather from '@expo/vector-icons/Feather';
+import { Pressable, Text, View } from 'react-native';
+import { formatCallDuration, formatCallNoticeText } from '@/model/calls';
+import type { CallMedia } from '@/model/types/calls';
+import type { SystemNoticePayload } from '@/model/types/messages';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { callColor } from './call-color';
+
+interface CallSystemMessageProps {
+  payload: SystemNoticePayload;
+  currentUserId: string | null | undefined;
+  timeLabel: string;
+  /** Without it nobody can be called from here. */
+  onCallBack?: (media: CallMedia) => void;
+}
+
+/** What the chat keeps of a call. */
+export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBack }: CallSystemMessageProps) {
+  const styles = useStyles();
+  const { callOutcome = 'FAILED', callDurationSeconds, callerUserId } = payload;
+  const media = payload.callMedia === 'VIDEO' ? 'VIDEO' : 'AUDIO';
+  const isOutgoing = Boolean(currentUserId) && callerUserId === currentUserId;
+  return (
+    <View style={styles.bubble}>
+      <View style={styles.texts}>
+        <Text style={styles.title}>{formatCallNoticeText(callOutcome, isOutgoing, media)}</Text>
+        <View style={styles.line}>
+          <Feather
+            name={isOutgoing ? 'arrow-up-right' : 'arrow-down-left'}
+            size={14}
+            color={callColor(callOutcome, isOutgoing)}
+          />
+          <Text style={styles.detail}>
+            {timeLabel}
+            {callDurationSeconds ? `   ${formatCallDuration(callDurationSeconds)}` : ''}
+          </Text>
+        </View>
+      </View>
+      <Pressable
+        {...hitArea(10)}
+        style={pressFade(styles.button)}
+        accessibilityRole="button"
+        accessibilityLabel={media === 'VIDEO' ? 'Перезвонить с видео' : 'Перезвонить'}
+        disabled={!onCallBack}
+        onPress={() => onCallBack?.(media)}
+      >
+        <Feather name={media === 'VIDEO' ? 'video' : 'phone'} size={20} color="#FFFFFF" />
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  bubble: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    maxWidth: '85%',
+    paddingLeft: 14,
+    paddingRight: 10,
+    paddingVertical: 9,
+    borderRadius: 18,
+    backgroundColor: colors.bubbleOther,
+  },
+  texts: { flexShrink: 1, gap: 3 },
+  title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  detail: { flexShrink: 1, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  button: {
+    width: 38,
+    height: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 19,
+    backgroundColor: colors.accent,
+  },
+}));

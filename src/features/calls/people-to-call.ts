@@ -1,0 +1,34 @@
+import { rankPersonMatch } from '@/model/people';
+import type { Contact } from '@/model/types/people';
+import type { LocalConversationRecord } from '@/storage/types';
+
+const FREQUENT_COUNT = 5;
+
+/** The best matches first; all in their own order for no query. */
+export function findPeople(contacts: Contact[], text: string): Contact[] {
+  const query = text.trim().toLowerCase();
+  if (!query) return contacts;
+  return contacts
+    .flatMap((contact) => {
+      const rank = rankPersonMatch(query, contact, contact.displayAlias);
+      return rank === null ? [] : { contact, rank };
+    })
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ contact }) => contact);
+}
+
+type Chat = Pick<LocalConversationRecord, 'type' | 'participantId' | 'updatedAt'>;
+
+/** Those in whose chats something has happened last. */
+export function frequentPeople(contacts: Contact[], chats: Chat[]): Contact[] {
+  const lastTimes = new Map<string, string>();
+  for (const { type, participantId, updatedAt } of chats) {
+    if (type !== 'direct' || !participantId) continue;
+    if (updatedAt > (lastTimes.get(participantId) ?? '')) lastTimes.set(participantId, updatedAt);
+  }
+  const timeOf = ({ id }: Contact) => lastTimes.get(id) ?? '';
+  return contacts
+    .filter(timeOf)
+    .sort((a, b) => (timeOf(a) < timeOf(b) ? 1 : -1))
+    .slice(0, FREQUENT_COUNT);
+}

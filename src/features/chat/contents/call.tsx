@@ -1,0 +1,28 @@
+import { CallSystemMessage } from '@/features/calls/call-notice';
+import { formatClockTime } from '@/model/people';
+import { useAuthStore } from '@/store/auth-store';
+import { isWithPerson, placeCall } from '../actions/place-call';
+import { RowFrame } from '../bubble/row-frame';
+import { useChatState, useChatView } from '../contract';
+import type { ContentProps, ContentView } from './view';
+
+/** It stands on the right, whoever has called. */
+export const callView: ContentView = { Body: CallNotice, height: () => 65, isWholeRow: true };
+
+function CallNotice({ row }: ContentProps) {
+  const view = useChatView();
+  const ownId = useAuthStore((state) => state.user?.id);
+  const canCall = useChatState(
+    ({ detail, selectedIds }) => selectedIds === null && detail !== null && isWithPerson(detail),
+  );
+  return (
+    <RowFrame row={row} ownSide>
+      <CallSystemMessage
+        payload={row.systemNoticePayload ?? { type: 'CALL' }}
+        currentUserId={ownId}
+        timeLabel={formatClockTime(row.createdAt)}
+        onCallBack={canCall ? (media) => placeCall(view, media) : undefined}
+      />
+    </RowFrame>
+  );
+}
