@@ -10,4 +10,6 @@ export const shareText = async (_text: string): Promise<'shared' | 'copied'> => 
 
 export const openInAppBrowser = openUrl;
 
+export const hasAppSettings: boolean = true;
+
 export async function openAppSettings(): Promise<void> {}

@@ -25,6 +25,9 @@ export async function openInAppBrowser(url: string): Promise<void> {
   await WebBrowser.openBrowserAsync(url);
 }
 
+/** Whether the person can change there what he has once refused. */
+export const hasAppSettings: boolean = true;
+
 /** The page of the system's settings that belongs to this app. */
 export async function openAppSettings(): Promise<void> {
   await Linking.openSettings();

@@ -25,6 +25,8 @@ export async function shareText(text: string): Promise<'shared' | 'copied'> {
 
 export const openInAppBrowser = openUrl;
 
+export const hasAppSettings: boolean = false;
+
 /** A page cannot open the browser's settings, but it can ask once more. */
 export async function openAppSettings(): Promise<void> {
   if (typeof Notification !== 'undefined') await Notification.requestPermission();

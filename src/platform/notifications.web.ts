@@ -66,8 +66,8 @@ export async function showNotification(content: NotificationContent, _channelId?
   if ((await getNotificationPermission()) !== 'granted') return;
   if (await isAnotherPageInFront()) return; // it shows the message, or tells of it
   const data = content.data ?? {};
-  // Several hidden pages tell of one message: the browser shows one notification for each tag.
-  const id = typeof data.messageId === 'string' ? data.messageId : randomUuid();
+  // Several hidden pages tell of one message or call: the browser shows one notification for each tag.
+  const id = [data.messageId, data.callId].find((value) => typeof value === 'string') ?? randomUuid();
   const shown = new Notification(content.title, { body: content.body, tag: id, icon: '/icons/icon-192.png' });
   presented.set(id, { shown, data });
   shown.onclose = () => presented.delete(id);

@@ -1,3 +1,4 @@
+import { isDecoyMode } from '@/core/this-account';
 import type { ServerEvents } from '@/model/server-events';
 import type { IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
@@ -9,7 +10,7 @@ import { onServerEvent } from './server-events';
 const DEFAULT_RING_MS = 45_000;
 
 export interface CallEventHandlers {
-  /** Only while the app is in front; otherwise the phone's own call screen rings. */
+  /** Unless the phone's own call screen rings, as it does while the app is not in front. */
   onIncoming?(event: IncomingCallEvent): void;
   onRinging?(event: ServerEvents['call.ringing']): void;
   onAccepted?(event: ServerEvents['call.accepted']): void;
@@ -29,17 +30,21 @@ export function setCallEventHandlers(next: CallEventHandlers) {
   handlers = next;
 }
 
-/** Calls whose ringing the phone's own call screen has taken over. */
+/** Calls that the app has not heard of. */
 const nativelyPresentedCalls = new Set<string>();
 
 function receiveIncomingCall(event: IncomingCallEvent) {
-  if (!isBackgroundConnection() && getAppState() === 'active' && isScreenOn()) {
-    handlers.onIncoming?.(event);
-    return;
-  }
+  if (isDecoyMode()) return; // a call would show a real person among the made-up ones
+  const isInFront = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
+  if (!isInFront && presentNatively(event)) nativelyPresentedCalls.add(event.call.id);
+  else handlers.onIncoming?.(event);
+}
+
+/** True when the phone's own call screen has taken over the ringing. */
+export function presentNatively(event: IncomingCallEvent): boolean {
   const { call, caller } = event;
   const expiresAt = Date.parse(event.expiresAt);
-  const shown = presentIncomingCall({
+  return presentIncomingCall({
     callId: call.id,
     conversationId: call.conversationId,
     callerId: caller.id,
@@ -48,7 +53,6 @@ function receiveIncomingCall(event: IncomingCallEvent) {
     media: call.media === 'VIDEO' ? 'VIDEO' : 'AUDIO',
     expiresAt: Number.isNaN(expiresAt) ? Date.now() + DEFAULT_RING_MS : expiresAt,
   });
-  if (shown) nativelyPresentedCalls.add(call.id);
 }
 
 function withdrawNativeCall(callId: string) {

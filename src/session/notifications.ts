@@ -208,6 +208,21 @@ export async function notifyQuickReplyFailed(conversationId: string, text: strin
   }
 }
 
+/** For a call that rings while nobody looks at the app. */
+export async function notifyIncomingCall(callId: string, title: string, body: string): Promise<void> {
+  try {
+    await ensureChannel();
+    await showNotification({ title, body, data: { callId } }, CHANNEL_ID);
+  } catch (error) {
+    log('the notification of a call failed', { error: String(error) });
+  }
+}
+
+export async function dismissCallNotification(callId: string): Promise<void> {
+  const presented = await listPresented().catch(() => []);
+  for (const { id, data } of presented) if (data.callId === callId) await dismissNotification(id);
+}
+
 export async function hasPresentedNotificationForMessage(
   conversationId: string,
   messageId: string,

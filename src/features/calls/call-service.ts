@@ -1,45 +1,87 @@
-import type { AudioRoute, CallMedia, CallPeer, LocalCallRecord } from '@/model/types/calls';
-import { onSessionEnding } from '@/store/auth-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { setCallEventHandlers } from '@/session/call-events';
+import { isCallSessionAvailable } from '@/session/native-push';
+import { onChannelEvent } from '@/session/server-events';
+import { appAlert } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { useCallsStore } from '@/store/calls-store';
+import { setFinishedCallListener } from './finished-call';
+
+export { setFinishedCallListener };
+
+const log = createDevLogger('call-service');
+
+const QUIET_MOMENT_MS = 3000;
+
+type Engine = typeof import('./call-engine');
+
+let engine: Promise<Engine> | null = null;
+
+function fetchEngine(): Promise<Engine> {
+  engine ??= import('./call-engine').catch((error) => {
+    engine = null;
+    throw error;
+  });
+  return engine;
+}
+
+type Verb = {
+  [Name in keyof Engine]: Engine[Name] extends (...values: never[]) => unknown ? Name : never;
+}[keyof Engine];
+
+/** Does the same as the engine's function, which has to be fetched first. */
+const inEngine =
+  <Name extends Verb>(name: Name) =>
+  async (...values: Parameters<Engine[Name]>): Promise<void> => {
+    const act = (await fetchEngine())[name] as (...values: unknown[]) => unknown;
+    await act(...values);
+  };
 
 /** Resolves when it rings there, has ended, or was not placed. */
-export async function startCall(_conversationId: string, _peer: CallPeer, _media: CallMedia) {}
-
-/** Without an id: the call that rings here. */
-export async function acceptCall(_callId?: string) {}
-
-export function declineCall(_callId?: string) {}
-
-export function hangUp() {}
+export const startCall = (...call: Parameters<Engine['startCall']>) =>
+  inEngine('startCall')(...call).catch(() =>
+    appAlert('Не удалось позвонить', 'Проверьте подключение и попробуйте ещё раз.'),
+  );
 
 /** Calls whoever has the number, or shows it as busy. */
-export async function dialPhoneNumber(_phone: string, _media: CallMedia) {}
+export const dialPhoneNumber = inEngine('dialPhoneNumber');
 
-/** Ends whatever call is in progress on this device, at once and without telling anybody. */
-export function forceEndCall() {}
+/** Answers the call that rings here. */
+export const acceptCall = inEngine('acceptCall');
+export const declineCall = inEngine('declineCall');
+export const hangUp = inEngine('hangUp');
 
 /** The end has been on the screen long enough. */
-export function dismissEndedCall() {}
+export function dismissEndedCall() {
+  const { phase, reset } = useCallStore.getState();
+  if (phase === 'ended') reset();
+}
 
 export const setMinimized = (minimized: boolean) => useCallStore.getState().set({ minimized });
 
-/** Whoever registers takes the place of the former listener. */
-export function setFinishedCallListener(_listener: (call: LocalCallRecord) => void) {}
+export const toggleMicrophone = inEngine('toggleMicrophone');
+export const toggleCamera = inEngine('toggleCamera');
+export const flipCamera = inEngine('flipCamera');
+export const switchMicrophoneDevice = inEngine('switchMicrophoneDevice');
 
-export function toggleMicrophone() {}
-
-export async function toggleCamera() {}
-
-export function flipCamera() {}
-
-export async function switchMicrophoneDevice() {}
-
-export function applyRoute(_route: AudioRoute) {}
-
-export function applyBluetoothDevice(_id: string) {}
-
-export function toggleSpeaker() {}
-
+export const applyRoute = inEngine('applyRoute');
+export const applyBluetoothDevice = inEngine('applyBluetoothDevice');
+export const toggleSpeaker = inEngine('toggleSpeaker');
 export const setAudioMenuOpen = (audioMenuOpen: boolean) => useCallStore.getState().set({ audioMenuOpen });
 
-onSessionEnding(forceEndCall);
+setFinishedCallListener((call) => void useCallsStore.getState().recordFinishedCall(call));
+
+// Until the engine is there, and hears for itself.
+const passOn =
+  <Name extends 'onIncoming' | 'onEnded'>(name: Name) =>
+  (event: Parameters<Engine['callEvents'][Name]>[0]) => {
+    fetchEngine()
+      .then(({ callEvents }) => (callEvents[name] as (value: typeof event) => void)(event))
+      .catch((error) => log('no script for calls', { error: String(error) }));
+  };
+setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
+
+const fetchAhead = () => void fetchEngine().catch(() => {}); // the first call tries again
+// The phone may have been told to answer before the app ran.
+if (isCallSessionAvailable) fetchAhead();
+else onChannelEvent('connected', () => void setTimeout(fetchAhead, QUIET_MOMENT_MS));

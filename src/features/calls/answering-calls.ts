@@ -1,0 +1,91 @@
+import { isDecoyMode } from '@/core/this-account';
+import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
+import { getAppState } from '@/platform/app-state';
+import { dismissIncomingCall } from '@/session/native-push';
+import { notifyIncomingCall } from '@/session/notifications';
+import { emitCall, ensureSocketConnected } from '@/session/realtime';
+import { startRingtone } from './call-audio';
+import { beginTalking } from './call-capture';
+import { beginConnecting, createPeerConnection, orFail, startOngoingCallService } from './call-connection';
+import {
+  type CallSession,
+  finish,
+  isLive,
+  liveCall,
+  openSession,
+  setDeadline,
+  showPhase,
+  stopRinging,
+} from './call-session';
+import { ringDeadlineMs } from './ring-deadline';
+
+const SLACK_MS = 2000;
+
+export function handleIncoming(event: IncomingCallEvent) {
+  // The call screen would show a real person among the made-up ones.
+  if (liveCall() || isDecoyMode()) return;
+  const { call, caller } = event;
+  const session = openSession(
+    {
+      callId: call.id,
+      conversationId: call.conversationId,
+      peer: {
+        id: caller.id,
+        name: caller.displayName ?? caller.username ?? 'Неизвестный',
+        avatarUri: caller.avatarUrl,
+      },
+      media: call.media,
+      direction: 'incoming',
+    },
+    event,
+  );
+  const expiresAt = Date.parse(event.expiresAt);
+  const windowMs = expiresAt - Date.parse(call.createdAt);
+  setDeadline(session, ringDeadlineMs(expiresAt, windowMs, SLACK_MS), () => {
+    if (session.phase === 'incoming') finish(session, 'MISSED');
+  });
+  dismissIncomingCall();
+  startRingtone();
+  if (getAppState() !== 'active') {
+    const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
+    void notifyIncomingCall(call.id, session.peer.name, text);
+  }
+}
+
+/** The call that rings here. */
+export async function acceptCall() {
+  const session = liveCall();
+  if (session?.phase === 'incoming') await answer(session);
+}
+
+/** Also a call that the server has put in the place of our own. */
+export async function answer(session: CallSession) {
+  stopRinging(session);
+  showPhase(session, 'connecting');
+  await orFail(session, () => accept(session));
+}
+
+async function accept(session: CallSession) {
+  const { callId } = session;
+  if (!(await beginTalking(session))) {
+    if (isLive(session)) declineCall();
+    return;
+  }
+  if (!(await ensureSocketConnected())) return finish(session, 'FAILED');
+  if (!isLive(session)) return;
+
+  const ack = await emitCall<CallAcceptAck>('call.accept', { callId });
+  if (!isLive(session)) return;
+  if (!ack?.ok) return finish(session, 'FAILED');
+  createPeerConnection(session, ack.iceServers);
+  beginConnecting(session);
+  startOngoingCallService(session);
+}
+
+export function declineCall(callId = liveCall()?.callId) {
+  if (!callId) return;
+  const session = liveCall();
+  if (session?.callId === callId) finish(session, 'DECLINED');
+  // The phone's own call screen may have rung without the channel.
+  void ensureSocketConnected().then(() => emitCall('call.decline', { callId }));
+}

@@ -1,0 +1,34 @@
+import { useCallStore } from '@/store/call-store';
+
+const SHOWN_MS = 2500;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Nobody can be called under the number: it rings and is busy, and nothing is sent or recorded. */
+export function showBusyForUnreachableNumber(phone: string) {
+  stopBusyDisplay();
+  useCallStore.getState().set({
+    callId: null,
+    conversationId: null,
+    direction: 'outgoing',
+    peer: { id: '', name: phone, avatarUri: null },
+    media: 'AUDIO',
+    phase: 'outgoing',
+    endReason: null,
+    connectedAt: null,
+    minimized: false,
+  });
+  timer = setTimeout(() => {
+    timer = undefined;
+    const { phase, set } = useCallStore.getState();
+    if (phase === 'outgoing') set({ phase: 'ended', endReason: 'BUSY' });
+  }, SHOWN_MS);
+}
+
+/** True when a number was still ringing. */
+export function stopBusyDisplay(): boolean {
+  const wasShown = timer !== undefined;
+  clearTimeout(timer);
+  timer = undefined;
+  return wasShown;
+}

@@ -1,0 +1,65 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { hasAppSettings, openAppSettings } from '@/platform/links';
+import type { CaptureDevice } from '@/platform/webrtc-types';
+import { appAlert } from '@/store/alert-store';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useCallStore } from '@/store/call-store';
+import { startCallAudioSession } from './call-audio';
+import {
+  CallPermissionDeniedError,
+  captureLocalStream,
+  setAudioEnabled,
+  setVideoEnabled,
+  stopStream,
+} from './call-media';
+import { watchAudioRoutes } from './call-routes';
+import { type CallSession, isLive } from './call-session';
+
+const log = createDevLogger('call-service');
+
+/** Takes microphone and camera. False when there is nothing to talk into, or the call has ended meanwhile. */
+export async function beginTalking(session: CallSession): Promise<boolean> {
+  useAudioPlaybackStore.getState().dismiss();
+  startCallAudioSession(session.media);
+  watchAudioRoutes();
+  let stream: MediaStream;
+  try {
+    stream = await captureLocalStream(session.media);
+  } catch (error) {
+    log('nothing captured', { error: String(error) });
+    if (isLive(session)) reportCaptureFailure(error);
+    return false;
+  }
+  if (!isLive(session)) {
+    stopStream(stream);
+    return false;
+  }
+  // The person may have used the buttons while he was asked.
+  const { micEnabled, videoEnabled, set } = useCallStore.getState();
+  setAudioEnabled(stream, micEnabled);
+  if (!videoEnabled) setVideoEnabled(stream, false);
+  session.localStream = stream;
+  set({ localStream: stream, videoEnabled: videoEnabled && stream.getVideoTracks().length > 0 });
+  return true;
+}
+
+const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
+  microphone: [
+    'Нет доступа к микрофону',
+    'Без микрофона собеседник вас не услышит. Разрешите доступ в настройках приложения.',
+  ],
+  camera: [
+    'Нет доступа к камере',
+    'Без камеры видеозвонок не получится. Разрешите доступ в настройках приложения.',
+  ],
+};
+
+/** Only what the person can change himself is worth an alert; the call screen tells the rest. */
+function reportCaptureFailure(error: unknown) {
+  if (!(error instanceof CallPermissionDeniedError)) return;
+  const buttons = hasAppSettings && [
+    { text: 'Отмена', style: 'cancel' as const },
+    { text: 'Открыть настройки', onPress: () => void openAppSettings() },
+  ];
+  appAlert(...ALERTS[error.kind], buttons || undefined);
+}

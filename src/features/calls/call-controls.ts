@@ -1,0 +1,103 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { useCallStore } from '@/store/call-store';
+import { switchScreenPolicyToVideo } from './call-audio';
+import {
+  captureCameraTrack,
+  captureMicrophoneTrack,
+  setAudioEnabled,
+  setVideoEnabled,
+  stopStream,
+  stopTrack,
+  switchCamera,
+} from './call-media';
+import { applyRoute } from './call-routes';
+import { type CallSession, isLive, liveCall } from './call-session';
+import { announceMedia } from './media-state';
+
+const log = createDevLogger('call-service');
+
+const call = useCallStore.getState;
+
+/** Each press finds the devices as the one before has left them. */
+const inTurn = createKeyedQueue();
+
+export function toggleMicrophone() {
+  const micEnabled = !call().micEnabled;
+  call().set({ micEnabled });
+  const session = liveCall();
+  if (!session) return;
+  setAudioEnabled(session.localStream, micEnabled);
+  announceMedia(session);
+}
+
+export const toggleCamera = () =>
+  changeDevices(async (session) => {
+    const { videoEnabled } = call();
+    const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
+    if (videoEnabled || hasTrack) setVideoEnabled(session.localStream, !videoEnabled);
+    else if (!(await addCamera(session))) return;
+    if (!videoEnabled && call().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
+    call().set({ videoEnabled: !videoEnabled });
+    announceMedia(session);
+  });
+
+/** False without a camera, or when the call cannot show it (any more). */
+async function addCamera(session: CallSession): Promise<boolean> {
+  const { localStream, peerConnection } = session;
+  if (!localStream || !peerConnection) return false;
+  const track = await captureCameraTrack();
+  if (!track) return false;
+  if (!isLive(session)) {
+    stopTrack(track);
+    return false;
+  }
+  localStream.addTrack(track);
+  try {
+    await peerConnection.addTrackAndRenegotiate(track, localStream);
+  } catch (error) {
+    localStream.removeTrack(track);
+    stopTrack(track);
+    throw error;
+  }
+  if (!isLive(session)) return false;
+  switchScreenPolicyToVideo();
+  setAudioEnabled(localStream, call().micEnabled); // a new capture may have opened the microphone
+  return true;
+}
+
+export const flipCamera = () =>
+  changeDevices(async (session) => {
+    const { localStream, peerConnection } = session;
+    const lens = await switchCamera(localStream, peerConnection);
+    if (!isLive(session)) return stopStream(localStream);
+    const [track] = localStream?.getVideoTracks() ?? [];
+    if (lens && track) call().set({ backCameraTrackId: lens === 'back' ? track.id : null });
+  });
+
+/** To the one that the system now prefers. */
+export const switchMicrophoneDevice = () =>
+  changeDevices(async (session) => {
+    const { localStream, peerConnection } = session;
+    if (!localStream || !peerConnection) return;
+    const track = await captureMicrophoneTrack();
+    if (!track) return;
+    if (!isLive(session)) return stopTrack(track);
+    track.enabled = call().micEnabled;
+    await peerConnection.replaceSentTrack(track);
+    for (const former of localStream.getAudioTracks()) {
+      localStream.removeTrack(former);
+      stopTrack(former);
+    }
+    localStream.addTrack(track);
+    if (!isLive(session)) stopStream(localStream);
+  });
+
+/** A device that fails or is refused leaves the call as it was. */
+async function changeDevices(act: (session: CallSession) => Promise<void>) {
+  const session = liveCall();
+  if (!session) return;
+  await inTurn(session.callId, async () => {
+    if (isLive(session)) await act(session);
+  }).catch((error) => log('no change of devices', { error: String(error) }));
+}

@@ -1,0 +1,75 @@
+import { onDecoyModeChange } from '@/core/this-account';
+import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
+import { type CallEventHandlers, setCallEventHandlers } from '@/session/call-events';
+import { onSessionEnding, useAuthStore } from '@/store/auth-store';
+import { handleIncoming } from './answering-calls';
+import {
+  handleRemoteIce,
+  handleRemoteSdp,
+  showActive,
+  showReconnecting,
+  startNegotiation,
+} from './call-connection';
+import { type CallSession, finish, liveCall, showPhase } from './call-session';
+import { forceEndCall, leaveCall } from './hanging-up';
+import { handleMediaUpdate } from './media-state';
+import { attachNativeCallHandlers, restorePendingNativeCall } from './native-calls';
+import { offerFullScreenCallPermission, offerNotificationPermission } from './permission-offers';
+
+/* Everything that a call needs, in a script of its own. What screens may do with it stands in call-service.ts. */
+
+export * from './answering-calls';
+export * from './call-controls';
+export * from './call-routes';
+export * from './hanging-up';
+export * from './placing-calls';
+
+const OFFERS_AFTER_START_MS = 8000;
+const OFFERS_AFTER_RETURN_MS = 1500;
+
+/** The other pages of this device hear of the call, too. */
+const ofLiveCall =
+  <Event extends { callId: string }>(act: (session: CallSession, event: Event) => unknown) =>
+  (event: Event) => {
+    const session = liveCall();
+    if (session?.callId === event.callId) act(session, event);
+  };
+
+export const callEvents = {
+  onIncoming: handleIncoming,
+  onRinging: ofLiveCall((session) => {
+    if (session.isCaller && !session.isAccepted) showPhase(session, 'outgoing');
+  }),
+  onAccepted: ofLiveCall(startNegotiation),
+  onDeclined: ofLiveCall((session) => finish(session, 'DECLINED')),
+  onEnded: ofLiveCall((session, { reason }) => finish(session, reason ?? 'HANGUP')),
+  onSdp: ofLiveCall(handleRemoteSdp),
+  onIce: ofLiveCall(handleRemoteIce),
+  onStatusChanged: ofLiveCall((session, { status, iceRestart }) => {
+    if (status === 'CONNECTED') showActive(session);
+    else if (status === 'RECONNECTING') showReconnecting(session);
+    else if (iceRestart && session.isCaller) void session.peerConnection?.restartIce();
+  }),
+  onMediaUpdate: ofLiveCall(handleMediaUpdate),
+} satisfies CallEventHandlers;
+
+function initCallService() {
+  attachNativeCallHandlers();
+  void restorePendingNativeCall();
+  setTimeout(offerLockScreenCalls, OFFERS_AFTER_START_MS);
+  onAppStateChange((state) => {
+    if (state === 'active') setTimeout(offerLockScreenCalls, OFFERS_AFTER_RETURN_MS);
+  });
+  setCallEventHandlers(callEvents);
+  onSessionEnding(forceEndCall);
+  onDecoyModeChange(leaveCall);
+  onPageHide(leaveCall);
+}
+
+async function offerLockScreenCalls() {
+  if (useAuthStore.getState().status !== 'authenticated' || getAppState() !== 'active') return;
+  await offerNotificationPermission();
+  offerFullScreenCallPermission();
+}
+
+initCallService();

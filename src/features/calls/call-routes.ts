@@ -1,0 +1,65 @@
+import type { AudioRoute } from '@/model/types/calls';
+import { onEarChange } from '@/platform/in-call-audio';
+import { useCallStore } from '@/store/call-store';
+import { setBluetoothDevice, setRoute, subscribeRouteChanges } from './call-audio';
+import {
+  type AudioRouteReport,
+  chooseOutput,
+  type KnownOutputs,
+  NO_OUTPUTS,
+  shownOutputs,
+} from './route-policy';
+
+const call = useCallStore.getState;
+
+let stopReports = () => {};
+let stopEar = () => {};
+
+export function applyRoute(audioRoute: AudioRoute) {
+  setRoute(audioRoute);
+  call().set({ audioRoute });
+}
+
+export function applyBluetoothDevice(id: string) {
+  if (!setBluetoothDevice(id)) setRoute('BLUETOOTH');
+  call().set({ audioRoute: 'BLUETOOTH', selectedBluetoothId: id });
+}
+
+export const toggleSpeaker = () => applyRoute(call().audioRoute === 'SPEAKER' ? 'EARPIECE' : 'SPEAKER');
+
+/** From now on the sound follows headsets that come and go, and the phone that is held to the ear. */
+export function watchAudioRoutes() {
+  stopWatchingAudioRoutes();
+  stopEar = onEarChange(createEarRule());
+  let known: KnownOutputs = NO_OUTPUTS;
+  stopReports = subscribeRouteChanges((report: AudioRouteReport) => {
+    call().set(shownOutputs(report));
+    const next = chooseOutput(known, report, call());
+    known = report;
+    if (!next) return;
+    if ('deviceId' in next) applyBluetoothDevice(next.deviceId);
+    else applyRoute(next.route);
+  });
+}
+
+export function stopWatchingAudioRoutes() {
+  stopReports();
+  stopEar();
+  stopReports = stopEar = () => {};
+}
+
+/** At the ear the speaker is too loud. Taken away from it, the phone goes back to what the ear has switched off. */
+function createEarRule() {
+  let hasSilencedSpeaker = false;
+  return (isNear: boolean) => {
+    const { phase, media, videoEnabled, audioRoute } = call();
+    if ((phase !== 'active' && phase !== 'connecting') || media !== 'AUDIO' || videoEnabled) return;
+    if (isNear && audioRoute === 'SPEAKER') {
+      applyRoute('EARPIECE');
+      hasSilencedSpeaker = true;
+    } else if (!isNear && hasSilencedSpeaker) {
+      hasSilencedSpeaker = false;
+      if (audioRoute === 'EARPIECE') applyRoute('SPEAKER');
+    }
+  };
+}

@@ -1,0 +1,34 @@
+import { emitCall } from '@/session/realtime';
+import { useCallStore } from '@/store/call-store';
+import { stopBusyDisplay } from './busy-display';
+import { type CallSession, finish, liveCall, teardown } from './call-session';
+
+export function hangUp() {
+  const session = liveCall();
+  if (!session) {
+    if (stopBusyDisplay()) useCallStore.getState().reset();
+    return;
+  }
+  const event = endingEvent(session);
+  finish(session, event === 'call.hangup' ? 'HANGUP' : 'CANCELLED');
+  void emitCall(event, { callId: session.callId });
+}
+
+const endingEvent = ({ phase }: CallSession) =>
+  phase === 'active' || phase === 'reconnecting' ? 'call.hangup' : 'call.cancel';
+
+/** Ends whatever call is in progress on this device, at once and without telling anybody. */
+export function forceEndCall() {
+  stopBusyDisplay();
+  teardown();
+  useCallStore.getState().reset();
+}
+
+/** The page closes, or the PIN opens the other world. What only rings goes on ringing elsewhere. */
+export function leaveCall() {
+  const session = liveCall();
+  if (!session) return;
+  // First of all: a page that closes has no second moment.
+  if (session.phase !== 'incoming') void emitCall(endingEvent(session), { callId: session.callId });
+  forceEndCall();
+}

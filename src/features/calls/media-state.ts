@@ -1,0 +1,42 @@
+import { createDevLogger } from '@/core/dev-logger';
+import type { ServerEvents } from '@/model/server-events';
+import { emitCallSilent } from '@/session/realtime';
+import { useCallStore } from '@/store/call-store';
+import { type CallSession, isLive } from './call-session';
+
+const log = createDevLogger('call-service');
+
+const PICTURE_CHECK_MS = 4000;
+const MOST_REPAIRS = 2;
+
+/** Tells the other side whether we can be heard and seen. */
+export function announceMedia({ callId }: CallSession) {
+  const { micEnabled: audioEnabled, videoEnabled } = useCallStore.getState();
+  emitCallSilent('call.media_update', { callId, audioEnabled, videoEnabled });
+}
+
+let pictureCheck: ReturnType<typeof setTimeout> | undefined;
+
+export function handleMediaUpdate(
+  session: CallSession,
+  { audioEnabled, videoEnabled }: ServerEvents['call.media_update'],
+) {
+  useCallStore.getState().set({ remoteAudioEnabled: audioEnabled, remoteVideoEnabled: videoEnabled });
+  if (videoEnabled) expectPicture(session, 0);
+}
+
+/** Negotiates anew when the other side has its camera on and nothing arrives. */
+function expectPicture(session: CallSession, repairs: number) {
+  clearTimeout(pictureCheck);
+  pictureCheck = setTimeout(() => {
+    const { peerConnection } = session;
+    if (!isLive(session) || !peerConnection || !useCallStore.getState().remoteVideoEnabled) return;
+    if (peerConnection.hasRemoteVideo()) return;
+    if (repairs === MOST_REPAIRS) {
+      log('no picture arrives');
+      return;
+    }
+    peerConnection.renegotiate().catch((error) => log('no new offer', { error: String(error) }));
+    expectPicture(session, repairs + 1);
+  }, PICTURE_CHECK_MS);
+}

@@ -1,0 +1,165 @@
+import { getCall } from '@/api/calls-api';
+import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { presentNatively } from '@/session/call-events';
+import {
+  addCallActionListener,
+  addIncomingCallListener,
+  addScreenStateListener,
+  consumePendingCall,
+  consumeReturnToCall,
+  dismissIncomingCall,
+  isCallSessionAvailable,
+  type NativeIncomingCall,
+  setCallHandledInApp,
+} from '@/session/native-push';
+import { useAuthStore } from '@/store/auth-store';
+import { useCallStore } from '@/store/call-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { acceptCall, declineCall, handleIncoming } from './answering-calls';
+import { startRingtone, stopRingtone } from './call-audio';
+import { finish, liveCall } from './call-session';
+import { hangUp } from './hanging-up';
+
+/*
+ * While the app is not in front, the phone rings by a call screen of its own. The two hand a ringing call to and fro,
+ * and what is pressed there is done here.
+ */
+
+export function attachNativeCallHandlers() {
+  if (!isCallSessionAvailable) return;
+  addIncomingCallListener((call) => {
+    if (liveCall()?.callId !== call.callId) handleIncoming(nativeIncomingEvent(call));
+    if (call.action) void handleAction(call.callId, call.action);
+  });
+  addCallActionListener(({ callId, action }) => void handleAction(callId, action));
+
+  /** The phone may be locked with the app in front. */
+  let isCovered = false;
+  addScreenStateListener((isOn, isUnlocked) => {
+    isCovered = !isOn || !isUnlocked;
+    if (!isOn) handOffRingingCall('background');
+    else if (!isCovered && getAppState() === 'active') handOffRingingCall('active');
+  });
+  onAppStateChange((state) => {
+    if (state === 'background' || (state === 'active' && !isCovered)) handOffRingingCall(state);
+    if (state !== 'active' || !consumeReturnToCall()) return;
+    const { phase, set } = useCallStore.getState();
+    if (phase !== 'idle') set({ minimized: false });
+  });
+}
+
+async function handleAction(callId: string, action: string) {
+  const isThisCall = liveCall()?.callId === callId;
+  if (action === 'answer') {
+    if (isThisCall || (await takeOver(callId))) await acceptCall();
+  } else if (action === 'hangup') {
+    if (isThisCall) hangUp();
+  } else if (action === 'cancelled') {
+    if (isThisCall) finish(liveCall()!, 'CANCELLED');
+  } else {
+    declineCall(callId);
+  }
+}
+
+/** The phone's screen has rung for a call that the app knows nothing of, maybe during another one. */
+async function takeOver(callId: string): Promise<boolean> {
+  const call = await fetchCallIfAlive(callId);
+  if (!call) {
+    dismissIncomingCall();
+    return false;
+  }
+  const current = liveCall();
+  if (current?.callId !== callId) {
+    if (current?.phase === 'incoming') declineCall();
+    else hangUp();
+    handleIncoming({ call, caller: knownCaller(call), expiresAt: '' });
+  }
+  return liveCall()?.callId === callId;
+}
+
+function knownCaller({ callerId, conversationId }: CallRecord): IncomingCallEvent['caller'] {
+  const { conversations } = useConversationListStore.getState();
+  const chat = conversations.find((entry) => entry.conversationId === conversationId);
+  return {
+    id: callerId,
+    displayName: chat?.participantDisplayName ?? null,
+    username: chat?.participantUsername ?? null,
+    avatarUrl: chat?.participantAvatarUrl ?? null,
+  };
+}
+
+async function fetchCallIfAlive(callId: string): Promise<CallRecord | null> {
+  const call = await getCall(callId).catch(() => null);
+  return call?.status === 'ENDED' ? null : call;
+}
+
+/** What was pressed before the app ran. */
+export async function restorePendingNativeCall() {
+  const pending = consumePendingCall();
+  if (!pending?.call) return;
+  const { callId, expiresAt } = pending.call;
+  const call = (await isSignedIn()) ? await fetchCallIfAlive(callId) : null;
+  if (!call) return dismissIncomingCall();
+  const { caller } = nativeIncomingEvent(pending.call);
+  handleIncoming({ call, caller, expiresAt: toIsoTime(expiresAt) });
+  if (pending.action === 'answer' || pending.action === 'decline') await handleAction(callId, pending.action);
+}
+
+/** As soon as the stored session has been read. */
+function isSignedIn(): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = ({ status }: { status: string }) => {
+      if (status === 'bootstrapping') return;
+      stop();
+      resolve(status === 'authenticated');
+    };
+    const stop = useAuthStore.subscribe(answer);
+    answer(useAuthStore.getState());
+  });
+}
+
+function nativeIncomingEvent(native: NativeIncomingCall): IncomingCallEvent {
+  const { callId, conversationId, callerId, callerName, callerAvatarUrl, media, expiresAt } = native;
+  return {
+    call: {
+      id: callId,
+      conversationId,
+      callerId,
+      calleeId: '',
+      media,
+      transport: 'P2P',
+      status: 'RINGING',
+      endReason: null,
+      durationSeconds: null,
+      createdAt: new Date().toISOString(),
+      connectedAt: null,
+      endedAt: null,
+    },
+    caller: { id: callerId, username: null, displayName: callerName, avatarUrl: callerAvatarUrl || null },
+    expiresAt: toIsoTime(expiresAt),
+  };
+}
+
+/** Empty for what is no time. */
+function toIsoTime(time: number | string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? '' : date.toISOString();
+}
+
+/** In the background, or behind a dark screen, the phone rings; back in front the app does. */
+function handOffRingingCall(state: 'background' | 'active') {
+  const session = liveCall();
+  if (!session?.ringing || session.isHandedOver === (state === 'background')) return;
+  if (session.isHandedOver) {
+    session.isHandedOver = false;
+    dismissIncomingCall();
+  } else {
+    stopRingtone();
+    setCallHandledInApp(null);
+    session.isHandedOver = presentNatively(session.ringing);
+    if (session.isHandedOver) return;
+  }
+  setCallHandledInApp(session.callId);
+  startRingtone();
+}

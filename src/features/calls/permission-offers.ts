@@ -1,0 +1,67 @@
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { hasAppSettings, openAppSettings } from '@/platform/links';
+import { getNotificationPermission } from '@/platform/notifications';
+import { getItem, setItem } from '@/platform/secure-store';
+import {
+  canUseFullScreenIntent,
+  isCallSessionAvailable,
+  openFullScreenIntentSettings,
+} from '@/session/native-push';
+import { appAlert } from '@/store/alert-store';
+
+const log = createDevLogger('call-permissions');
+
+/** The same for every account of the device. */
+const PROMPTED_AT = 'notificationPermissionPromptAt';
+const BETWEEN_PROMPTS_MS = 3 * 24 * 60 * 60 * 1000;
+
+let hasOfferedNotifications = false;
+/** Ends with the alerts that still wait. */
+const fullScreenOffer = perWorld(() => ({ isOpen: false }));
+
+/** Once a run, and not again for some days. */
+export async function offerNotificationPermission() {
+  if (hasOfferedNotifications || !hasAppSettings) return;
+  try {
+    if ((await getNotificationPermission()) === 'granted') return;
+    const promptedAt = Number(await getItem(PROMPTED_AT)) || 0;
+    if (Date.now() - promptedAt < BETWEEN_PROMPTS_MS) return;
+    hasOfferedNotifications = true;
+    await setItem(PROMPTED_AT, String(Date.now())).catch(() => {}); // then it is offered again a little early
+    appAlert(
+      'Уведомления выключены',
+      'Без разрешения на уведомления вы не увидите новые сообщения и входящие звонки, пока приложение закрыто. Включите их в настройках приложения.',
+      [
+        { text: 'Позже', style: 'cancel' },
+        { text: 'Открыть настройки', onPress: () => void openAppSettings().catch(() => {}) },
+      ],
+    );
+  } catch (error) {
+    log('notifications not offered', { error: String(error) });
+  }
+}
+
+/** Whenever it is missing: without it a locked phone only shows a small notification of a call. */
+export function offerFullScreenCallPermission() {
+  const offer = fullScreenOffer();
+  if (offer.isOpen || !isCallSessionAvailable || canUseFullScreenIntent()) return;
+  offer.isOpen = true;
+  const answered = () => {
+    offer.isOpen = false;
+  };
+  appAlert(
+    'Экран входящего звонка',
+    'Чтобы при заблокированном телефоне звонок открывался на весь экран, как обычный вызов, разрешите «Полноэкранные уведомления» для приложения.',
+    [
+      { text: 'Позже', style: 'cancel', onPress: answered },
+      {
+        text: 'Открыть настройки',
+        onPress: () => {
+          answered();
+          openFullScreenIntentSettings();
+        },
+      },
+    ],
+  );
+}

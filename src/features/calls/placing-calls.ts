@@ -1,0 +1,94 @@
+import { dialByPhone } from '@/api/calls-api';
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { getDisplayName } from '@/model/people';
+import type {
+  CallEndReason,
+  CallInviteAck,
+  CallMedia,
+  CallPeer,
+  DialByPhoneResult,
+} from '@/model/types/calls';
+import { randomUuid } from '@/platform/random';
+import { emitCall, ensureSocketConnected } from '@/session/realtime';
+import { appAlert } from '@/store/alert-store';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useCallStore } from '@/store/call-store';
+import { acceptCall, answer } from './answering-calls';
+import { showBusyForUnreachableNumber } from './busy-display';
+import { startRingback } from './call-audio';
+import { beginTalking } from './call-capture';
+import { createPeerConnection, orFail, startOngoingCallService } from './call-connection';
+import {
+  type CallSession,
+  finish,
+  isLive,
+  liveCall,
+  openSession,
+  setDeadline,
+  showPhase,
+  teardown,
+} from './call-session';
+import { ringDeadlineMs } from './ring-deadline';
+
+const SLACK_MS = 3000;
+
+export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
+  const current = liveCall();
+  if (current) {
+    if (current.conversationId === conversationId) await acceptCall(); // when it rings here
+    return;
+  }
+  if (useBlockedUsersStore.getState().ids.has(peer.id)) {
+    appAlert('Пользователь заблокирован', 'Разблокируйте пользователя, чтобы позвонить ему.');
+    return;
+  }
+  const callId = randomUuid();
+  const session = openSession({ callId, conversationId, peer, media, direction: 'outgoing' });
+  await orFail(session, () => invite(session));
+}
+
+async function invite(session: CallSession) {
+  const { callId, conversationId, media } = session;
+  if (!(await beginTalking(session))) return finish(session, 'FAILED');
+  if (isDecoyMode() || !(await ensureSocketConnected())) return finish(session, 'UNREACHABLE');
+  if (!isLive(session)) return;
+
+  const ack = await emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
+  if (!isLive(session)) return;
+  if (!ack) return finish(session, 'UNREACHABLE');
+  if (!ack.ok) {
+    if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
+    // The two have called each other, and the other's call stands.
+    teardown();
+    const { peer } = session;
+    return answer(
+      openSession({ callId: ack.existingCallId, conversationId, peer, media, direction: 'incoming' }),
+    );
+  }
+
+  createPeerConnection(session, ack.iceServers);
+  startRingback(useCallStore.getState().audioRoute);
+  showPhase(session, 'outgoing');
+  startOngoingCallService(session);
+  const endsAt = Date.parse(ack.call.createdAt) + ack.ringTimeoutMs;
+  setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
+}
+
+const reasonOf = (error: string): CallEndReason =>
+  error === 'BUSY' || error === 'UNREACHABLE' ? error : 'FAILED';
+
+const currentWorld = perWorld(() => ({}));
+
+/** Calls whoever has the number, or shows it as busy. */
+export async function dialPhoneNumber(phone: string, media: CallMedia) {
+  const world = currentWorld();
+  const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
+  if (!isPossible()) return;
+  const found = await dialByPhone(phone).catch((): DialByPhoneResult => ({ ok: false, reason: 'BUSY' }));
+  if (!isPossible()) return;
+  if (!found.ok) return showBusyForUnreachableNumber(phone);
+  const { id, avatarUrl } = found.peer;
+  const name = getDisplayName(found.peer) || phone;
+  await startCall(found.conversationId, { id, name, avatarUri: avatarUrl ?? null }, media);
+}
