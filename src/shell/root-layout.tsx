@@ -19,6 +19,7 @@ import { MediaToast } from '@/ui/toast-view';
 import { AppAlertHost } from './alert-host';
 import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
+import { CallLayer } from './call-layer';
 import { InstallBanner } from './install-banner';
 import { MediaDialogs } from './media-dialogs';
 import { AboveMiniAppBar, MiniAppHosts } from './mini-app-hosts';
@@ -53,6 +54,7 @@ function AppRootLayout() {
             <StatusBar style={isDark ? 'light' : 'dark'} />
             <InstallBanner />
             <LockedScreens />
+            <CallLayer />
             <MediaToast />
           </ThemeProvider>
         </SafeAreaProvider>

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -15,7 +16,7 @@ import { MenuButton } from './menu-button';
 
 export function ChatHeader({ origin }: { origin: ChatOrigin }) {
   const styles = useStyles();
-  const { top } = useSafeAreaInsets();
+  const top = useSafeAreaInsets().top + useCallBarOffset();
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <BackButton origin={origin} />

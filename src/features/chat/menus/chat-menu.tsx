@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatAssistantMenu } from '@/features/bots/assistants/chat-assistant-menu';
+import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { isScheduleEnabled } from '@/features/notifications/notification-schedule';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -17,7 +18,7 @@ type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 export function ChatMenu({ startAt }: { startAt: Part }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
-  const { top } = useSafeAreaInsets();
+  const top = useSafeAreaInsets().top + useCallBarOffset();
   const [part, setPart] = useState(startAt);
   if (!detail) return null;
 

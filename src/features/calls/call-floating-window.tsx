@@ -1,0 +1,131 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useRef } from 'react';
+import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { GestureDetector, GestureStateManager, usePanGesture } from 'react-native-gesture-handler';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useCallStore } from '@/store/call-store';
+import type { GlyphName } from '@/ui/glyphs';
+import { hitArea } from '@/ui/hit-area';
+import { pressFade } from '@/ui/press-fill';
+import { hangUp, setMinimized, toggleCamera, toggleMicrophone } from './call-service';
+import { hasRemoteVideo, useVideoFloating } from './minimized-call';
+import { CALL_RED } from './screen/call-colors';
+import { CallVideoSurface } from './screen/call-video-surface';
+import type { Corner } from './screen/corners';
+import { OwnPicture } from './screen/own-picture';
+import { PeerPicture } from './screen/peer-picture';
+import { useCornerDrag } from './screen/use-corner-drag';
+
+const TILE = { width: 176, height: 264 };
+const MARGIN = 12;
+/** Sideways and upright together: a press may waver. */
+const DRAG_START = 6;
+const memory: { corner: Corner } = { corner: 'bottom-right' };
+
+/** The minimised call while it has a picture. */
+export function CallFloatingWindow() {
+  return useVideoFloating() ? <FloatingWindow /> : null;
+}
+
+function FloatingWindow() {
+  const isMicOn = useCallStore((state) => state.micEnabled);
+  const isCameraOn = useCallStore((state) => state.videoEnabled);
+  const { gesture, style } = useTileDrag();
+  return (
+    <GestureDetector gesture={gesture}>
+      <Animated.View style={[styles.tile, style]}>
+        <View style={styles.picture}>
+          <Picture />
+        </View>
+        <View style={styles.row}>
+          <RoundButton icon="phone-off" label="Завершить" tint={CALL_RED} onPress={hangUp} />
+          <RoundButton icon="maximize-2" label="Развернуть звонок" onPress={() => setMinimized(false)} />
+        </View>
+        <View style={styles.row}>
+          <RoundButton
+            icon={isMicOn ? 'mic' : 'mic-off'}
+            label={isMicOn ? 'Выключить микрофон' : 'Включить микрофон'}
+            onPress={toggleMicrophone}
+          />
+          <RoundButton
+            icon={isCameraOn ? 'video' : 'video-off'}
+            label={isCameraOn ? 'Выключить камеру' : 'Включить камеру'}
+            onPress={toggleCamera}
+          />
+        </View>
+      </Animated.View>
+    </GestureDetector>
+  );
+}
+
+function Picture() {
+  const remote = useCallStore((state) => (hasRemoteVideo(state) ? state.remoteStream : null));
+  const hasOwn = useCallStore((state) => state.videoEnabled && state.localStream !== null);
+  if (remote) return <CallVideoSurface stream={remote} style={StyleSheet.absoluteFill} />;
+  return hasOwn ? <OwnPicture /> : <PeerPicture fontSize={56} />;
+}
+
+/** Presses reach the buttons until the finger has moved. */
+function useTileDrag() {
+  const window = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const room = { ...window, top: top + MARGIN, bottom: bottom + MARGIN, side: MARGIN };
+  const { follow, release, style } = useCornerDrag({ tile: TILE, room, memory });
+  const start = useRef({ x: 0, y: 0 });
+  const gesture = usePanGesture({
+    runOnJS: true,
+    manualActivation: true,
+    onTouchesDown: ({ allTouches: [touch] }) => {
+      if (touch) start.current = { x: touch.absoluteX, y: touch.absoluteY };
+    },
+    onTouchesMove: ({ handlerTag, allTouches: [touch] }) => {
+      if (!touch) return;
+      const travel =
+        Math.abs(touch.absoluteX - start.current.x) + Math.abs(touch.absoluteY - start.current.y);
+      if (travel > DRAG_START) GestureStateManager.activate(handlerTag);
+    },
+    onUpdate: ({ translationX, translationY }) => follow(translationX, translationY),
+    onDeactivate: ({ translationX, translationY }) => release(translationX, translationY),
+  });
+  return { gesture, style };
+}
+
+interface RoundButtonProps {
+  icon: GlyphName;
+  label: string;
+  tint?: string;
+  onPress(): void;
+}
+
+function RoundButton({ icon, label, tint = 'rgba(16,23,32,0.62)', onPress }: RoundButtonProps) {
+  return (
+    <Pressable
+      {...hitArea(6)}
+      style={pressFade([styles.button, { backgroundColor: tint }])}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+    >
+      <Feather name={icon} size={24} color="#FFFFFF" />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    ...TILE,
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    justifyContent: 'space-between',
+    padding: 10,
+    overflow: 'hidden',
+    borderRadius: 22,
+    backgroundColor: '#101720',
+    boxShadow: '0 6px 24px rgba(0,0,0,0.4)',
+  },
+  picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  row: { flexDirection: 'row', justifyContent: 'space-between' },
+  button: { width: 56, height: 56, alignItems: 'center', justifyContent: 'center', borderRadius: 28 },
+});

@@ -1,0 +1,32 @@
+import { StyleSheet, View } from 'react-native';
+import { RemoteAudioSink } from '@/platform/remote-audio-sink';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useCallStore } from '@/store/call-store';
+import { CallFloatingWindow } from './call-floating-window';
+import { CallMinimizedBar } from './call-minimized-bar';
+import { CallOverlay } from './call-overlay';
+
+/** The call above every screen, from the first ring to its end. Neither the lock nor a small call ends its sound. */
+export function CallHosts() {
+  const stream = useCallStore((state) => state.remoteStream);
+  const isLocked = useAppLockStore((state) => state.locked);
+  return (
+    <>
+      <RemoteAudioSink stream={stream} />
+      <View style={styles.layer}>
+        <CallOverlay />
+        {isLocked ? null : (
+          <>
+            <CallMinimizedBar />
+            <CallFloatingWindow />
+          </>
+        )}
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  // A layer of its own: the numbers by which they lie above each other count only here.
+  layer: { ...StyleSheet.absoluteFill, zIndex: 0, pointerEvents: 'box-none' },
+});

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useCallStore } from '@/store/call-store';
+import { dismissEndedCall, setMinimized } from './call-service';
+import { CallScreen } from './screen/call-screen';
+import { onReturnToApp } from './screen/return-to-app';
+import { usePictureInPicture } from './screen/use-picture-in-picture';
+
+const ENDED_SHOWN_MS = 2000;
+const LOST_SHOWN_MS = 6000;
+
+/** The call over every screen but the lock. It goes on while nothing of it is drawn. */
+export function CallOverlay() {
+  useEndedCall();
+  const isInPip = usePictureInPicture();
+  const returns = useReturns();
+  const isLocked = useAppLockStore((state) => state.locked);
+  const isShown = useCallStore(({ phase, minimized }) => phase !== 'idle' && !minimized);
+  return isShown && !isLocked ? <CallScreen isInPip={isInPip} returns={returns} /> : null;
+}
+
+/** How a call has ended can be read for a while. */
+function useEndedCall() {
+  const shownMs = useCallStore(({ phase, endReason, connectedAt }) => {
+    if (phase !== 'ended') return null;
+    return endReason === 'FAILED' && connectedAt !== null ? LOST_SHOWN_MS : ENDED_SHOWN_MS;
+  });
+  useEffect(() => {
+    if (shownMs === null) return;
+    const timer = setTimeout(dismissEndedCall, shownMs);
+    return () => clearTimeout(timer);
+  }, [shownMs]);
+}
+
+/** Counts them: a phone's video views stay black after one, and have to be made anew. */
+function useReturns(): number {
+  const [returns, setReturns] = useState(0);
+  useEffect(
+    () =>
+      onReturnToApp(() => {
+        setReturns((count) => count + 1);
+        const { minimized, phase } = useCallStore.getState();
+        if (minimized && (phase === 'active' || phase === 'reconnecting')) setMinimized(false);
+      }),
+    [],
+  );
+  return returns;
+}

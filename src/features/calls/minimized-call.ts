@@ -1,0 +1,21 @@
+import { type CallState, useCallStore } from '@/store/call-store';
+
+/** Of the minimised call's bar, below the system's own. */
+export const CALL_BAR_HEIGHT = 38;
+
+export const hasRemoteVideo = ({ remoteVideoEnabled, remoteStream }: CallState): boolean =>
+  remoteVideoEnabled && remoteStream !== null;
+
+const isVideoFloating = (state: CallState): boolean =>
+  state.minimized &&
+  (state.phase === 'active' || state.phase === 'reconnecting') &&
+  (state.videoEnabled || hasRemoteVideo(state));
+
+/** The minimised call is a window with a picture. */
+export const useVideoFloating = (): boolean => useCallStore(isVideoFloating);
+
+/** The room that the minimised call's bar takes at the top. Only a chat keeps it free. */
+export const useCallBarOffset = (): number =>
+  useCallStore((state) =>
+    state.minimized && state.phase !== 'idle' && !isVideoFloating(state) ? CALL_BAR_HEIGHT : 0,
+  );

@@ -1,0 +1,105 @@
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useCallStore } from '@/store/call-store';
+import {
+  acceptCall,
+  declineCall,
+  hangUp,
+  setAudioMenuOpen,
+  toggleCamera,
+  toggleMicrophone,
+  toggleSpeaker,
+} from '../call-service';
+import { CallButton } from './call-button';
+import { CALL_GREEN, CALL_RED } from './call-colors';
+import { hasManyRoutes, isVideoLayout, selectedBluetoothDevice } from './call-looks';
+import { AUDIO_ROUTES } from './call-texts';
+
+export function CallFooter() {
+  const { bottom } = useSafeAreaInsets();
+  const isIncoming = useCallStore((state) => state.phase === 'incoming');
+  return (
+    <View style={[styles.footer, { paddingBottom: bottom + 20 }]}>
+      {isIncoming ? <Answers /> : <Controls />}
+    </View>
+  );
+}
+
+function Answers() {
+  return (
+    <View style={styles.answers}>
+      <CallButton icon="phone-off" label="Отклонить" tint={CALL_RED} onPress={() => declineCall()} />
+      <CallButton icon="phone" label="Ответить" tint={CALL_GREEN} onPress={() => void acceptCall()} />
+    </View>
+  );
+}
+
+function Controls() {
+  const isVideo = useCallStore(isVideoLayout);
+  const isCameraOn = useCallStore((state) => state.videoEnabled);
+  const isMicOn = useCallStore((state) => state.micEnabled);
+  const common = { compact: isVideo, disabled: useCallStore((state) => state.phase === 'ended') };
+  return (
+    <View style={isVideo ? styles.bar : styles.card}>
+      <SoundButton {...common} />
+      <CallButton
+        {...common}
+        icon={isCameraOn ? 'video' : 'video-off'}
+        label="Видео"
+        onPress={() => void toggleCamera()}
+      />
+      <CallButton
+        {...common}
+        icon={isMicOn ? 'mic' : 'mic-off'}
+        label={isVideo ? 'Микрофон' : isMicOn ? 'Выкл. звук' : 'Вкл. звук'}
+        onPress={toggleMicrophone}
+      />
+      <CallButton {...common} icon="phone-off" label="Завершить" tint={CALL_RED} onPress={hangUp} />
+    </View>
+  );
+}
+
+function SoundButton({ compact, disabled }: { compact: boolean; disabled: boolean }) {
+  const route = useCallStore((state) => state.audioRoute);
+  const device = useCallStore(selectedBluetoothDevice);
+  const isMenu = useCallStore(hasManyRoutes);
+  const label = device?.name ?? (isMenu ? 'Звук' : 'Динамик');
+  return (
+    <CallButton
+      compact={compact}
+      disabled={disabled}
+      icon={AUDIO_ROUTES[route].icon}
+      label={compact ? 'Звук' : label}
+      onPress={() => (isMenu ? setAudioMenuOpen(true) : toggleSpeaker())}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  footer: { alignItems: 'center', paddingHorizontal: 16, pointerEvents: 'box-none' },
+  answers: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    width: '100%',
+    maxWidth: 280,
+    paddingVertical: 14, // as the card has, so that the picture stays in its place
+  },
+  card: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: 8,
+    width: '100%',
+    maxWidth: 420,
+    paddingVertical: 14,
+    paddingHorizontal: 16,
+    borderRadius: 28,
+    backgroundColor: 'rgba(255,255,255,0.1)',
+  },
+  bar: {
+    flexDirection: 'row',
+    gap: 16,
+    padding: 10,
+    borderRadius: 36,
+    backgroundColor: 'rgba(16,23,32,0.78)',
+  },
+});

@@ -1,0 +1,167 @@
+import Feather from '@expo/vector-icons/Feather';
+import { LinearGradient } from 'expo-linear-gradient';
+import { StatusBar } from 'expo-status-bar';
+import { type ComponentRef, useRef } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useCallStore } from '@/store/call-store';
+import { useLayerFocus } from '@/ui/back-press';
+import { setMinimized } from '../call-service';
+import { AudioMenu } from './audio-menu';
+import { CallBadges } from './call-badges';
+import { CallFooter } from './call-footer';
+import { CallHeader } from './call-header';
+import { canBeMinimized, isVideoLayout, showsOwnVideo, showsRemoteVideo } from './call-looks';
+import { CallVideoSurface } from './call-video-surface';
+import { CallWindow } from './call-window';
+import { DraggablePreview } from './draggable-preview';
+import { OwnPicture } from './own-picture';
+import { PeerPicture } from './peer-picture';
+
+interface CallScreenProps {
+  /** The system shows the app in its small window: there is room for a picture only. */
+  isInPip: boolean;
+  returns: number;
+}
+
+const minimize = () => {
+  if (canBeMinimized(useCallStore.getState())) setMinimized(true);
+};
+
+export function CallScreen(props: CallScreenProps) {
+  return (
+    <CallWindow onMinimize={minimize}>
+      <Layers {...props} />
+    </CallWindow>
+  );
+}
+
+function Layers({ isInPip, returns }: CallScreenProps) {
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(layer); // not into a button: whoever is typing would answer or decline
+  const isVideo = useCallStore(isVideoLayout);
+  const hasMenu = useCallStore((state) => state.audioMenuOpen);
+  const isReconnecting = useCallStore((state) => state.phase === 'reconnecting');
+  return (
+    <View ref={layer} style={[styles.screen, isVideo && styles.dark]} tabIndex={-1}>
+      <StatusBar style="light" />
+      {isVideo ? <RemoteVideo key={`${returns} ${isInPip}`} /> : <Glow />}
+      {isInPip ? null : <CallHeader />}
+      <View style={styles.middle}>{isVideo ? <SmallPortrait isInPip={isInPip} /> : <Portrait />}</View>
+      <OwnVideo isInPip={isInPip} returns={returns} />
+      {isInPip ? null : <CallBadges />}
+      {hasMenu ? <AudioMenu /> : null}
+      {isInPip ? null : <CallFooter />}
+      {isReconnecting ? <Reconnecting /> : null}
+    </View>
+  );
+}
+
+function Glow() {
+  return (
+    <View style={styles.glow}>
+      <LinearGradient colors={['#1D4B7E', '#11294A']} style={styles.light} />
+    </View>
+  );
+}
+
+function RemoteVideo() {
+  const stream = useCallStore((state) => (showsRemoteVideo(state) ? state.remoteStream : null));
+  return <CallVideoSurface stream={stream} fit="contain" style={StyleSheet.absoluteFill} />;
+}
+
+function OwnVideo({ isInPip, returns }: CallScreenProps) {
+  const window = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const isShown = useCallStore(showsOwnVideo);
+  const isAlone = !useCallStore(showsRemoteVideo);
+  if (!isShown) return null;
+  if (isInPip) return isAlone ? <OwnPicture key={returns} /> : null;
+  return (
+    <DraggablePreview window={window} top={top + 72} bottom={bottom + 110}>
+      <OwnPicture key={returns} />
+    </DraggablePreview>
+  );
+}
+
+function Portrait() {
+  return (
+    <View style={[styles.ring, styles.large]}>
+      <View style={styles.portrait}>
+        <PeerPicture fontSize={56} />
+      </View>
+    </View>
+  );
+}
+
+/** In place of the other person's video. */
+function SmallPortrait({ isInPip }: { isInPip: boolean }) {
+  const hasRemote = useCallStore(showsRemoteVideo);
+  const hasOwn = useCallStore(showsOwnVideo);
+  if (hasRemote || (isInPip && hasOwn)) return null;
+  return (
+    <View style={[styles.ring, styles.small]}>
+      <View style={styles.portrait}>
+        <PeerPicture fontSize={42} />
+      </View>
+    </View>
+  );
+}
+
+function Reconnecting() {
+  return (
+    <View style={styles.reconnecting}>
+      <Feather name="wifi-off" size={64} color="#FFFFFF" />
+      <Text style={styles.attempt}>Попытка переподключения…</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: {
+    ...StyleSheet.absoluteFill,
+    zIndex: 999,
+    overflow: 'hidden',
+    outlineWidth: 0,
+    backgroundColor: '#0D1B2E',
+  },
+  dark: { backgroundColor: '#000000' },
+  glow: {
+    position: 'absolute',
+    top: '35%',
+    right: 0,
+    bottom: 0,
+    left: 0,
+    borderTopLeftRadius: 180,
+    borderTopRightRadius: 180,
+    boxShadow: '0 0 90px rgba(40,102,168,0.45)',
+  },
+  light: { flex: 1, borderTopLeftRadius: 180, borderTopRightRadius: 180 },
+  middle: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    minHeight: 0,
+    marginVertical: 8,
+    pointerEvents: 'none',
+  },
+  ring: {
+    maxHeight: '100%',
+    aspectRatio: 1,
+    padding: 8,
+    borderRadius: 88,
+    backgroundColor: 'rgba(255,255,255,0.14)',
+  },
+  large: { height: 176 },
+  small: { height: 132, padding: 6 },
+  portrait: { flex: 1, overflow: 'hidden', borderRadius: 80 },
+  reconnecting: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    backgroundColor: 'rgba(0,0,0,0.6)',
+    pointerEvents: 'none',
+  },
+  attempt: { color: '#FFFFFF', fontSize: 17, fontWeight: '600' },
+});

@@ -1,0 +1,67 @@
+import type { AudioRoute, CallPeer } from '@/model/types/calls';
+import type { CallState } from '@/store/call-store';
+import type { GlyphName } from '@/ui/glyphs';
+
+const ENDED = 'Звонок завершён';
+const END_TEXTS: Record<string, string> = {
+  CANCELLED: 'Звонок отменён',
+  DECLINED: 'Вызов отклонён',
+  MISSED: 'Нет ответа',
+  BUSY: 'Абонент занят',
+  UNREACHABLE: 'Абонент недоступен',
+  FAILED: 'Не удалось соединить',
+  ANSWERED_ELSEWHERE: 'Отвечено на другом устройстве',
+};
+
+export const AUDIO_ROUTES: Record<AudioRoute, { label: string; icon: GlyphName }> = {
+  SPEAKER: { label: 'Динамик', icon: 'volume-2' },
+  EARPIECE: { label: 'Телефон', icon: 'smartphone' },
+  WIRED_HEADSET: { label: 'Наушники', icon: 'headphones' },
+  BLUETOOTH: { label: 'Bluetooth', icon: 'bluetooth' },
+};
+
+/** "02:05"; an hour is "60:00". The clock may be older than the connection. */
+export function formatCallTime(connectedAt: number, now: number): string {
+  const seconds = Math.max(0, Math.floor((now - connectedAt) / 1000));
+  const pad = (value: number) => String(value).padStart(2, '0');
+  return `${pad(Math.floor(seconds / 60))}:${pad(seconds % 60)}`;
+}
+
+/** What stands under the other person's name. */
+export function callStatusText(
+  { phase, media, endReason, connectedAt }: Pick<CallState, 'phase' | 'media' | 'endReason' | 'connectedAt'>,
+  now: number,
+): string {
+  switch (phase) {
+    case 'idle':
+      return '';
+    case 'incoming':
+      return media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
+    case 'connecting':
+      return 'Запрос…';
+    case 'outgoing':
+      return 'Вызов…';
+    case 'active':
+      return connectedAt === null ? 'Соединение…' : formatCallTime(connectedAt, now);
+    case 'reconnecting':
+      return 'Переподключение…';
+    case 'ended':
+      if (endReason === 'FAILED' && connectedAt !== null) {
+        return 'Проблемы со связью, не удалось переподключиться. Попробуйте позвонить ещё раз';
+      }
+      return END_TEXTS[endReason ?? ''] ?? ENDED;
+  }
+}
+
+export function minimizedCallText(
+  { phase, peer, connectedAt }: Pick<CallState, 'phase' | 'peer' | 'connectedAt'>,
+  now: number,
+): string {
+  const waiting = phase === 'reconnecting' ? 'Переподключение…' : 'Соединение…';
+  const time = connectedAt === null ? waiting : formatCallTime(connectedAt, now);
+  return `${peer?.name || 'Вернуться к звонку'} · ${time}`;
+}
+
+/** The first two letters of the name, not of its words. */
+export const callInitials = (peer: CallPeer | null): string =>
+  [...(peer?.name.trim() || '?')].slice(0, 2).join('').toUpperCase();

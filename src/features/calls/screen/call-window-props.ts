@@ -1,0 +1,7 @@
+import type { ReactNode } from 'react';
+
+export interface CallWindowProps {
+  /** Escape. */
+  onMinimize(): void;
+  children: ReactNode;
+}

@@ -1,0 +1,26 @@
+import { useEffect, useRef } from 'react';
+import type { VideoViewProps } from './video-view-props';
+
+/** Always mute: what is heard must not end with the picture. */
+export function VideoView({ stream, isMirrored, fit }: VideoViewProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    video.current!.srcObject = stream;
+  }, [stream]);
+  return (
+    <video
+      ref={video}
+      muted
+      autoPlay
+      playsInline
+      disablePictureInPicture
+      style={{
+        position: 'absolute',
+        width: '100%',
+        height: '100%',
+        objectFit: fit,
+        transform: isMirrored ? 'scaleX(-1)' : undefined,
+      }}
+    />
+  );
+}

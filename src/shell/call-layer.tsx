@@ -1,0 +1,22 @@
+import { useEffect, useState } from 'react';
+import { useAuthStore } from '@/store/auth-store';
+import { useCallStore } from '@/store/call-store';
+import { fetchedLater } from '@/ui/fetched-later';
+
+/** By then the first chats are there. */
+const QUIET_AFTER_MS = 3000;
+
+const CallHosts = fetchedLater(() => import('@/features/calls/call-hosts').then((file) => file.CallHosts));
+
+/** Calls over every screen. Their script comes in a quiet moment, so that the first of them is seen at once. */
+export function CallLayer() {
+  const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
+  const isCalling = useCallStore((state) => state.phase !== 'idle');
+  const [isQuiet, setQuiet] = useState(false);
+  useEffect(() => {
+    if (!isSignedIn) return;
+    const timer = setTimeout(() => setQuiet(true), QUIET_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isSignedIn]);
+  return isCalling || isQuiet ? <CallHosts /> : null;
+}
