@@ -7,6 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import { isIosStandalonePwa } from '@/platform/device-info';
 import { useAuthStore } from '@/store/auth-store';
+import { useCallsStore } from '@/store/calls-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -40,6 +41,17 @@ const TABS: Record<string, TabLook> = {
   },
   profile: { label: 'Профиль', icon: (color) => <OwnAvatar color={color} /> },
 };
+
+function MissedCalls() {
+  const styles = useStyles();
+  const count = useCallsStore((state) => state.missedBadgeCount);
+  if (count === 0) return null;
+  return (
+    <View style={styles.badge}>
+      <Text style={styles.badgeText}>{count}</Text>
+    </View>
+  );
+}
 
 function OwnAvatar({ color }: { color: string }) {
   const user = useAuthStore((state) => state.user);
@@ -90,7 +102,10 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             accessibilityLabel={tab.label}
             onPress={open}
           >
-            {tab.icon(color)}
+            <View>
+              {tab.icon(color)}
+              {route.name === 'calls' ? <MissedCalls /> : null}
+            </View>
             <Text style={[styles.label, { color }]}>{tab.label}</Text>
           </Pressable>
         );
@@ -110,5 +125,18 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.tabBarBackgroundTranslucent,
   },
   tab: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  badge: {
+    position: 'absolute',
+    top: -5,
+    left: ICON_SIZE - 10,
+    minWidth: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 4,
+    borderRadius: 9,
+    backgroundColor: colors.danger,
+  },
+  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '600' },
   label: { fontSize: 10, lineHeight: 13 },
 }));

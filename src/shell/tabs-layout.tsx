@@ -4,7 +4,6 @@ import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isBuilt } from '@/core/not-built';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
@@ -122,7 +121,7 @@ function MainTabs() {
       />
       <Tabs.Screen name="contacts" options={{ title: 'Контакты' }} />
       <Tabs.Screen name="feed" options={{ title: 'Лента', sceneStyle: scene(windowWidth) }} />
-      <Tabs.Screen name="calls" options={{ title: 'Звонки', hidden: !isBuilt('calls') }} />
+      <Tabs.Screen name="calls" options={{ title: 'Звонки' }} />
       <Tabs.Screen name="profile" options={{ title: 'Профиль' }} />
     </Tabs>
   );
