@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useRouter } from 'expo-router';
+import { useNavigation, useRouter } from 'expo-router';
 import { Pressable } from 'react-native';
 import { hitArea } from './hit-area';
 import { pressFade } from './press-fill';
@@ -11,6 +11,15 @@ export function useGoBack(): () => void {
   return () => {
     if (router.canGoBack()) router.back();
     else router.replace('/');
+  };
+}
+
+/** The same at the end of something that takes time: whoever has gone elsewhere meanwhile stays there. */
+export function useGoBackFromHere(): () => void {
+  const navigation = useNavigation();
+  const goBack = useGoBack();
+  return () => {
+    if (navigation.isFocused()) goBack();
   };
 }
 

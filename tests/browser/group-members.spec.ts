@@ -19,6 +19,11 @@ test('an open group takes its new name, and closes for who is removed from it', 
     .click();
   await igor.getByRole('button', { name: 'Изменить' }).click();
   await igor.getByPlaceholder('Название группы').fill('Горы');
+  // He does not wait for the answer, which must not take him a second page back.
+  await igor.route(`**/conversations/${chatId}/metadata`, async (route) => {
+    if (route.request().method() === 'PATCH') await igor.goBack();
+    await route.continue();
+  });
   await igor.getByRole('button', { name: 'Сохранить' }).click();
   await expect(marina.getByRole('button', { name: /Горы/ })).toBeVisible();
   await expect(chatRow(igor, 'Горы')).toBeVisible();

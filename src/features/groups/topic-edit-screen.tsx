@@ -5,7 +5,7 @@ import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import { FieldError } from '@/features/auth/account-field';
 import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
@@ -18,7 +18,7 @@ const TOPIC_TITLE_MAX = 64;
 
 function useTopicForm() {
   const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const topic = useGroupTopicsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
   const [text, setText] = useState(topic?.title ?? '');
   const [iconEmoji, setIconEmoji] = useState(topic?.iconEmoji ?? null);

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { hasAlnumEdges } from '@/features/auth/profile-rules';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { useAvatarChoice } from './use-avatar-choice';
 
 interface Texts {
@@ -28,7 +28,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   id: string,
   { load, loadFailure, unnamed, send }: EditFormOptions<Subject>,
 ) {
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const [subject, setSubject] = useState<Subject | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
   const [saved, setSaved] = useState<Texts>({ name: '', description: '' });
@@ -75,8 +75,8 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
       goBack();
     } catch {
       setError('Не удалось сохранить изменения');
-      setSaving(false);
     }
+    setSaving(false);
   };
   return {
     ...{ subject, setSubject, loadError, name, setName, description, setDescription, pickAvatar },

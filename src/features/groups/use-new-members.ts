@@ -6,7 +6,7 @@ import { getSpaceMembers } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { getConversationErrorMessage } from './conversation-errors';
 import { useAdding } from './use-adding';
 
@@ -41,7 +41,7 @@ function useManagedGroup(chatId: string | undefined) {
 export function useNewMembers() {
   const { chatId, bots } = useLocalSearchParams<{ chatId?: string; bots?: string }>();
   const wantsBots = bots === '1';
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const { group, spacePeople } = useManagedGroup(chatId);
   const staysOpen = !wantsBots && spacePeople !== null;
   const adding = useAdding({

@@ -4,7 +4,7 @@ import { getDisplayName } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
@@ -12,7 +12,7 @@ const TRY_AGAIN = 'Проверьте соединение и попробуйт
 /** What the user alone calls and notes about a contact. The photo is kept at once, the texts when they are saved. */
 export function useContactForm(contact: Contact) {
   const { id } = contact;
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const [[firstBefore, lastBefore]] = useState(() => splitAlias(contact.displayAlias));
   const [firstName, setFirstName] = useState(firstBefore);
   const [lastName, setLastName] = useState(lastBefore);
@@ -32,6 +32,7 @@ export function useContactForm(contact: Contact) {
         store().setAlias(id, joinAlias(firstName, lastName)),
         store().setNote(id, note.trim() || null),
       ]);
+      setState('idle');
       goBack();
     } catch {
       setState('failed');

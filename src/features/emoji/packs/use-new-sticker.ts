@@ -3,7 +3,7 @@ import { pickSquarePicture } from '@/platform/pickers';
 import { encodeSquareAsText } from '@/platform/pictures';
 import { appAlert } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { toggleEmoji } from './sticker-emojis';
 
 /** The target of a sticker for which a pack is made. */
@@ -15,7 +15,7 @@ const firstOwnPack = () => useStickersStore.getState().packs.find(({ isOwn }) =>
 
 /** The picture, the emoji and the pack of a sticker that is being made. */
 export function useNewSticker() {
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const [picture, setPicture] = useState<string | null>(null);
   const [emojis, setEmojis] = useState<string[]>([]);
   const [target, setTarget] = useState(firstOwnPack);

@@ -16,7 +16,7 @@ import { ownUserId } from '@/core/this-account';
 import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { createSavedSettings } from '@/store/saved-settings';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 
 const tell = (text: string) => useMediaToastStore.getState().show(text);
 
@@ -79,7 +79,7 @@ function useLoadedChild(childId: string) {
 }
 
 export function useChild(childId: string) {
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const { child, approvals, saved, error, reload } = useLoadedChild(childId);
   const { busy, run } = useTasks();
 

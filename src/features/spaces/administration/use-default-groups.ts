@@ -3,7 +3,7 @@ import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api
 import { refuseDecoy } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { AutoJoinGroup } from '@/model/types/spaces';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 
 export interface DefaultGroupOption extends AutoJoinGroup {
   displayTitle: string;
@@ -22,7 +22,7 @@ async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
 }
 
 export function useDefaultGroups(spaceId: string | undefined) {
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const [options, setOptions] = useState<DefaultGroupOption[] | null>(null);
   const [isLost, setLost] = useState(false);
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set());

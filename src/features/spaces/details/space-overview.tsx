@@ -8,7 +8,7 @@ import { InviteLinkBlock, type InviteLinks } from '@/features/groups/invite-link
 import { useMemberCountLine } from '@/features/groups/use-member-count-line';
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { Card, CardDivider } from '@/ui/cards';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
@@ -43,7 +43,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
   const router = useRouter();
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
-  const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBack() });
+  const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBackFromHere() });
   const subtitle = useMemberCountLine(members);
   const params = { spaceId: space.id };
   const leave = () => {

@@ -6,7 +6,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { useAdding } from '@/features/groups/use-adding';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from '../space-limits';
 
 /** The space into which people or bots are invited. Whoever may not invite any is led away. */
@@ -40,7 +40,7 @@ function useManagedSpace(spaceId: string | undefined) {
 export function useSpaceInvites() {
   const { spaceId, bots } = useLocalSearchParams<{ spaceId?: string; bots?: string }>();
   const wantsBots = bots === '1';
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const managed = useManagedSpace(spaceId);
   const inviting = useAdding({
     into: 'space',

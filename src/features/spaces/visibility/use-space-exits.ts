@@ -1,4 +1,3 @@
-import { useNavigation } from 'expo-router';
 import { useState } from 'react';
 import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
 import { ownUserId } from '@/core/this-account';
@@ -9,7 +8,7 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 interface SpaceExitsOptions {
   /** Says that an exit has failed. */
   tell?(text: string): void;
-  /** Leads away from the page of the space, unless somebody has left that as well. */
+  /** Leads away from the page of the space. */
   onLeft?(): void;
 }
 
@@ -17,7 +16,6 @@ const alertFailure = (text: string) => appAlert('Ошибка', text);
 
 /** The ways out of a space: for oneself, or for everybody. */
 export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions = {}) {
-  const navigation = useNavigation();
   const [leavingId, setLeavingId] = useState<string | null>(null);
   const [deletingId, setDeletingId] = useState<string | null>(null);
 
@@ -30,7 +28,7 @@ export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions
     try {
       await removeSpaceMember(id, userId);
       void takeOffDevice();
-      if (navigation.isFocused()) onLeft?.();
+      onLeft?.();
     } catch {
       const advice = ' — сначала назначьте администратора, он станет новым владельцем';
       tell(`Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`);
