@@ -23,9 +23,14 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, { auth: true });
   memory.isRevealed = true;
-  // Before any of them is on the device: the app may end at any time.
-  const spaces = await forThisAccount(getSpaces());
-  await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
+  try {
+    // Before any of them is on the device: the app may end at any time.
+    const spaces = await forThisAccount(getSpaces());
+    await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
+  } catch (error) {
+    if (memory === run()) await hideQuietly(); // what nobody remembers could not be taken off the device
+    throw error;
+  }
 }
 
 /** True when the server has hidden them. */
@@ -43,7 +48,7 @@ export async function lockHiddenSpaces(): Promise<boolean> {
 }
 
 /** False when it could not be asked for. */
-async function lockHiddenSpacesOnStart(): Promise<boolean> {
+async function hideQuietly(): Promise<boolean> {
   try {
     return await lockHiddenSpaces();
   } catch (error) {
@@ -61,7 +66,7 @@ export function keepHiddenSpacesAway(): () => void {
   const follow = async () => {
     // All pages of a browser are one run of the app.
     const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstPage());
-    isLocked = isDone || (await lockHiddenSpacesOnStart());
+    isLocked = isDone || (await hideQuietly());
     await dropHiddenSpacesLocally();
   };
   const followQuietly = () => void follow().catch((error) => log('hidden spaces not removed', { error })); // until the next connection
