@@ -15,7 +15,8 @@ test('an assistant answers one chat in the name of the user, and is silent while
   await page.getByPlaceholder('Поиск чатов').fill('secretary_demo_bot');
   await page.getByText('Секретарь (@secretary_demo_bot)').click();
   await button(page, 'Начать').click();
-  await expect(page.getByText('Я отвечаю вместо вас')).toBeVisible();
+  const log = page.getByRole('log');
+  await expect(log.getByText('Я отвечаю вместо вас')).toBeVisible();
 
   await page.goto('/chats');
   await chatRow(page, marina.displayName).click();
@@ -28,7 +29,6 @@ test('an assistant answers one chat in the name of the user, and is silent while
   await button(page, 'Меню чата').click();
   await choose(page, 'Ассистент: выключен');
   await choose(page, 'Секретарь');
-  const log = page.getByRole('log');
   const answers = log.getByText('Хороший вопрос!');
   await button(page, 'Меню чата').click();
   await expect(page.getByRole('menuitem', { name: 'Ассистент: Секретарь' })).toBeVisible();
