@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
 import { setCallEventHandlers } from './call-events';
@@ -39,6 +40,19 @@ test.each([
   ring('1');
   expect(onIncoming).toHaveBeenCalledTimes(ringsHere ? 1 : 0);
   expect(callsOf('presentIncomingCall')).toHaveLength(ringsHere ? 0 : 1);
+});
+
+test('a call that the phone does not show rings here, and none rings among made-up chats', () => {
+  setAppStateForTest('background');
+  answers.presentIncomingCall = false;
+  ring('1');
+  expect(onIncoming).toHaveBeenCalledTimes(1);
+  calls.length = 0;
+  setDecoyMode(true);
+  ring('2');
+  setDecoyMode(false);
+  expect(onIncoming).toHaveBeenCalledTimes(1);
+  expect(callsOf('presentIncomingCall')).toEqual([]);
 });
 
 test('the phone’s own call screen goes when the call is over, and stays when it was answered there', () => {

@@ -1,0 +1,333 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import type { LocalCallRecord } from '@/model/types/calls';
+import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
+import { tellServerEvent } from '@/session/server-events';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useCallStore } from '@/store/call-store';
+import * as engine from './call-engine';
+import { setFinishedCallListener } from './finished-call';
+
+/** What the server answers; a function may wait. */
+const answers: Record<string, unknown> = {};
+let isOnline = true;
+const sent: [event: string, payload: { callId: string } & Record<string, unknown>][] = [];
+
+vi.mock('@/session/realtime', async (original) => ({
+  ...(await original<object>()),
+  async emitCall(event: string, payload: never) {
+    sent.push([event, payload]);
+    const answer = answers[event];
+    return typeof answer === 'function' ? answer() : (answer ?? null);
+  },
+  emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
+  ensureSocketConnected: async () => isOnline,
+}));
+
+const ICE = { iceServers: [], iceTransportPolicy: 'all' };
+const OTHER_CALL = 'b0000000-0000-4000-8000-000000000000';
+const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
+
+const call = useCallStore.getState;
+const line = () => connections.at(-1)!;
+/** What was sent since the last question, without the payloads. */
+const takeSent = () => sent.splice(0).map(([event]) => event);
+const tell = (event: string, more: object = {}) => tellServerEvent(event, { callId: call().callId, ...more });
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const openTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live').length;
+
+let finished: LocalCallRecord[] = [];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  Object.assign(answers, {
+    'call.invite': () => ({
+      ok: true,
+      call: { createdAt: new Date().toISOString() },
+      ringTimeoutMs: 30_000,
+      iceServers: ICE,
+    }),
+    'call.accept': { ok: true, iceServers: ICE },
+  });
+  isOnline = true;
+  finished = [];
+  setFinishedCallListener((record) => finished.push(record));
+});
+
+afterEach(() => {
+  engine.forceEndCall();
+  expect(openTracks()).toBe(0);
+  setDecoyMode(false);
+  devices.reset();
+  sent.length = 0;
+  vi.useRealTimers();
+});
+
+const ring = (media = 'AUDIO', id = OTHER_CALL) =>
+  tellServerEvent('call.incoming', {
+    call: { id, conversationId: 'chat', callerId: 'boris', media, createdAt: new Date().toISOString() },
+    caller: { id: 'boris', displayName: 'Борис' },
+    expiresAt: new Date(Date.now() + 30_000).toISOString(),
+  });
+
+async function callSomebody(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
+  await engine.startCall('chat', BORIS, media);
+  tell('call.ringing');
+}
+
+async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
+  await callSomebody(media);
+  tell('call.accepted');
+  await pass(0);
+  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await pass(0);
+  line().become('connected');
+  await pass(0);
+}
+
+test('a call rings there, is talked in and hung up', async () => {
+  await callSomebody();
+  expect(call()).toMatchObject({ phase: 'outgoing', direction: 'outgoing', peer: BORIS });
+  engine.toggleMicrophone();
+  takeSent();
+
+  tell('call.accepted');
+  await pass(0);
+  tell('call.ringing'); // late, from a second device
+  expect(call().phase).toBe('connecting');
+  expect(takeSent()).toEqual(['call.sdp']);
+
+  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await pass(0);
+  line().become('connected');
+  expect(call().phase).toBe('active');
+  expect(sent.find(([event]) => event === 'call.media_update')?.[1]).toMatchObject({
+    audioEnabled: false,
+    videoEnabled: false,
+  });
+  takeSent();
+
+  await pass(65_000);
+  engine.hangUp();
+  expect(takeSent()).toEqual(['call.hangup']);
+  expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP', localStream: null });
+  expect(finished).toMatchObject([
+    { peerUserId: 'boris', isOutgoing: true, outcome: 'COMPLETED', durationSeconds: 65 },
+  ]);
+});
+
+test('a call that rings here is answered, by a call back from the same chat, too', async () => {
+  ring('VIDEO');
+  expect(call()).toMatchObject({ phase: 'incoming', media: 'VIDEO', peer: BORIS });
+  ring('AUDIO', '0ther');
+  expect(call().media).toBe('VIDEO');
+  await engine.startCall('another chat', BORIS, 'AUDIO');
+  expect(call().phase).toBe('incoming');
+
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  expect(takeSent()).toEqual(['call.accept']);
+  tell('call.sdp', { type: 'offer', sdp: 'his offer' });
+  await pass(0);
+  expect(sent.at(-1)).toMatchObject(['call.sdp', { type: 'answer' }]);
+  line().become('connected');
+  expect(call().phase).toBe('active');
+  tell('call.ended', { reason: 'HANGUP' });
+  expect(finished).toMatchObject([{ callId: OTHER_CALL, isOutgoing: false, outcome: 'COMPLETED' }]);
+});
+
+test.each([
+  [{ ok: false, error: 'BUSY' }, 'BUSY'],
+  [{ ok: false, error: 'UNREACHABLE' }, 'UNREACHABLE'],
+  [{ ok: false, error: 'GLARE' }, 'FAILED'],
+  [{ ok: true }, 'FAILED'],
+  [null, 'UNREACHABLE'],
+])('an invitation answered with %j ends as %s', async (answer, reason) => {
+  answers['call.invite'] = answer;
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  expect(call()).toMatchObject({ phase: 'ended', endReason: reason });
+  expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
+});
+
+test('without the microphone both are told', async () => {
+  devices.refused = 'microphone';
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  expect(call().endReason).toBe('FAILED');
+  expect(takeSent()).toEqual([]);
+  ring();
+  await engine.acceptCall();
+  expect(call().endReason).toBe('DECLINED');
+  expect(takeSent()).toEqual(['call.decline']);
+  expect(useAppAlertStore.getState().queue).toHaveLength(2);
+});
+
+test('a call that ends while anything is waited for takes nothing with it', async () => {
+  const steps = ['microphone', 'call.invite', 'call.accept'];
+  for (const waitsFor of steps) {
+    const isOurs = waitsFor !== 'call.accept';
+    let goOn = () => {};
+    const wait = () => new Promise<void>((resolve) => (goOn = resolve));
+    const answer = answers[waitsFor];
+    if (waitsFor === 'microphone') devices.whenAsked = wait;
+    else answers[waitsFor] = () => wait().then(() => (typeof answer === 'function' ? answer() : answer));
+
+    if (!isOurs) ring();
+    const running = isOurs ? engine.startCall('chat', BORIS, 'AUDIO') : engine.acceptCall();
+    await pass(0);
+    engine.hangUp();
+    takeSent();
+    ring(); // the next call must not be taken for the one before
+    goOn();
+    await running;
+    expect(takeSent(), waitsFor).toEqual([]);
+    expect(call().phase).toBe('incoming');
+    expect(openTracks(), waitsFor).toBe(0);
+    expect(finished.splice(0)).toHaveLength(1);
+    engine.forceEndCall();
+    devices.reset();
+    answers[waitsFor] = answer;
+  }
+});
+
+test('two who call each other talk in one call, the one that the server keeps', async () => {
+  answers['call.invite'] = { ok: false, error: 'GLARE', existingCallId: OTHER_CALL };
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  expect(sent.at(-1)).toEqual(['call.accept', { callId: OTHER_CALL }]);
+  expect(call()).toMatchObject({
+    callId: OTHER_CALL,
+    direction: 'incoming',
+    peer: BORIS,
+    phase: 'connecting',
+  });
+  expect(openTracks()).toBe(1);
+  engine.hangUp();
+  expect(finished).toMatchObject([{ callId: OTHER_CALL, isOutgoing: false }]);
+});
+
+test('it rings until the deadline, and after the answer there are thirty seconds to connect', async () => {
+  await callSomebody();
+  await pass(32_900);
+  expect(call().phase).toBe('outgoing');
+  await pass(200);
+  expect(call().endReason).toBe('MISSED');
+
+  await callSomebody();
+  await pass(32_000);
+  tell('call.accepted');
+  await pass(29_000);
+  expect(call().phase).toBe('connecting');
+  takeSent();
+  await pass(1100);
+  expect(call().endReason).toBe('FAILED');
+  expect(takeSent()).toEqual(['call.state']);
+
+  ring();
+  await pass(32_100);
+  expect(call().endReason).toBe('MISSED');
+});
+
+test('after each loss of the line both sides are shown as talking again', async () => {
+  await talk();
+  const { connectedAt } = call();
+  for (let loss = 0; loss < 2; loss += 1) {
+    takeSent();
+    line().become('failed');
+    await pass(100);
+    expect(call().phase).toBe('reconnecting');
+    tell('call.sdp', { type: 'answer', sdp: 'his answer' });
+    await pass(100);
+    line().become('connected');
+    expect(call()).toMatchObject({ phase: 'active', connectedAt });
+    expect(sent.filter(([event]) => event === 'call.state').map(([, { state }]) => state)).toEqual([
+      'RECONNECTING',
+      'CONNECTED',
+    ]);
+  }
+  tell('call.status_changed', { status: 'RECONNECTING' });
+  expect(call().phase).toBe('reconnecting');
+  tell('call.status_changed', { status: 'CONNECTED' });
+  expect(call().phase).toBe('active');
+});
+
+test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {
+  await talk();
+  takeSent();
+  setDecoyMode(true);
+  expect(takeSent()).toEqual(['call.hangup']);
+  expect(call().phase).toBe('idle');
+
+  ring();
+  expect(call().phase).toBe('idle');
+  await engine.startCall('decoy-1', BORIS, 'AUDIO');
+  expect(call().endReason).toBe('UNREACHABLE');
+  expect(takeSent()).toEqual([]);
+
+  setDecoyMode(false);
+  ring();
+  setDecoyMode(true);
+  expect(call().phase).toBe('idle');
+  expect(takeSent()).toEqual([]);
+});
+
+test('a number that belongs to nobody is busy', async () => {
+  await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
+  expect(call()).toMatchObject({ phase: 'outgoing', callId: null, peer: { name: '+7 (912) 345-67-89' } });
+  await pass(2500);
+  expect(call().endReason).toBe('BUSY');
+  call().reset();
+
+  await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
+  engine.hangUp();
+  expect(call().phase).toBe('idle');
+  await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
+  await callSomebody(); // its ringing is not the number's
+  await pass(3000);
+  expect(call().phase).toBe('outgoing');
+  expect(finished).toEqual([]);
+});
+
+test('a camera comes and goes during a call, and is given back when it is off', async () => {
+  await talk();
+  takeSent();
+  await Promise.all([engine.toggleCamera(), engine.flipCamera()]);
+  expect(call()).toMatchObject({ videoEnabled: true, audioRoute: 'SPEAKER' });
+  expect(call().backCameraTrackId).toBe(call().localStream?.getVideoTracks()[0]?.id);
+  expect(takeSent()).toEqual(['call.sdp', 'call.media_update']);
+  expect(openTracks()).toBe(2);
+
+  await engine.toggleCamera();
+  expect(call().videoEnabled).toBe(false);
+  expect(openTracks()).toBe(1);
+
+  devices.refused = 'camera';
+  await engine.toggleCamera();
+  expect(call().videoEnabled).toBe(false);
+  devices.refused = null;
+
+  const switchedOn = engine.toggleCamera();
+  engine.hangUp();
+  await switchedOn;
+  expect(openTracks()).toBe(0);
+});
+
+test('a video call without a camera goes on with sound', async () => {
+  devices.cameras = 0;
+  await talk('VIDEO');
+  expect(call()).toMatchObject({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true });
+});
+
+test('a picture that was announced and does not arrive is asked for twice', async () => {
+  await talk();
+  takeSent();
+  const offers = () => takeSent().filter((event) => event === 'call.sdp').length;
+  tell('call.media_update', { audioEnabled: true, videoEnabled: true });
+  for (const expected of [1, 1, 0, 0]) {
+    await pass(4000);
+    expect(offers()).toBe(expected);
+    tell('call.sdp', { type: 'answer', sdp: 'his answer' });
+    await pass(0);
+  }
+  tell('call.media_update', { audioEnabled: true, videoEnabled: true });
+  line().receive(new FakeTrack('video'), new FakeStream());
+  await pass(4000);
+  expect(offers()).toBe(0);
+});

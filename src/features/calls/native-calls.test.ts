@@ -1,0 +1,129 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { tellServerEvent } from '@/session/server-events';
+import { useAuthStore } from '@/store/auth-store';
+import { useCallStore } from '@/store/call-store';
+import { answers, callsOf, calls as told } from '../../../tests/helpers/phone-module';
+
+const listeners: Record<string, (event: object) => void> = {};
+const sent: [event: string, payload: object][] = [];
+let serverCall: { status: string } | null = null;
+
+vi.mock('@/session/native-push-module', () => import('../../../tests/helpers/phone-module'));
+vi.mock('@/session/realtime', async (original) => ({
+  ...(await original<object>()),
+  async emitCall(event: string, payload: object) {
+    sent.push([event, payload]);
+    return { ok: true, iceServers: { iceServers: [], iceTransportPolicy: 'all' } };
+  },
+  ensureSocketConnected: async () => true,
+}));
+vi.mock('@/api/calls-api', () => ({
+  async getCall(id: string) {
+    if (!serverCall) throw new Error('Not found');
+    return { id, conversationId: 'chat', callerId: 'boris', media: 'AUDIO', createdAt: '', ...serverCall };
+  },
+}));
+
+const native = (callId: string, more: object = {}) => ({
+  callId,
+  conversationId: 'chat',
+  callerId: 'boris',
+  callerName: 'Борис',
+  callerAvatarUrl: '',
+  media: 'AUDIO',
+  expiresAt: Date.now() + 30_000,
+  ...more,
+});
+const call = useCallStore.getState;
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const ring = (id: string) =>
+  tellServerEvent('call.incoming', {
+    call: { id, conversationId: 'chat', media: 'AUDIO', createdAt: new Date().toISOString() },
+    caller: { id: 'boris', displayName: 'Борис' },
+    expiresAt: new Date(Date.now() + 30_000).toISOString(),
+  });
+
+let engine: typeof import('./call-engine');
+
+beforeAll(async () => {
+  vi.useFakeTimers();
+  answers.addListener = (event: string, listener: (value: object) => void) => {
+    listeners[event] = listener;
+    return { remove() {} };
+  };
+  Object.assign(answers, {
+    presentIncomingCall: true,
+    isScreenOn: true,
+    canUseFullScreenIntent: true,
+    consumePendingCall: { call: native('at-night'), action: 'answer' },
+  });
+  serverCall = { status: 'RINGING' };
+  engine = await import('./call-engine');
+});
+
+afterEach(() => {
+  engine.forceEndCall();
+  setAppStateForTest('active');
+  sent.length = told.length = 0;
+});
+
+test('a call that was answered before the app ran is answered as soon as the session is there', async () => {
+  await pass(100);
+  expect(sent).toEqual([]);
+  useAuthStore.setState({ status: 'authenticated' });
+  await pass();
+  expect(sent).toEqual([['call.accept', { callId: 'at-night' }]]);
+  expect(call()).toMatchObject({ phase: 'connecting', peer: { name: 'Борис' } });
+});
+
+test('the ringing goes to the phone’s own call screen and back', () => {
+  ring('1');
+  setAppStateForTest('background');
+  expect(callsOf('presentIncomingCall')).toMatchObject([[{ callId: '1', callerName: 'Борис' }]]);
+  expect(callsOf('setCallHandledInApp')).toEqual([['1'], [null]]);
+  listeners.onScreenState!({ on: true, unlocked: false });
+  told.length = 0;
+  setAppStateForTest('active'); // still locked
+  expect(callsOf('startCallRingtone')).toEqual([]);
+  listeners.onScreenState!({ on: true, unlocked: true });
+  expect(callsOf('startCallRingtone')).toHaveLength(1);
+  expect(callsOf('dismissIncomingCall')).toHaveLength(1);
+  expect(callsOf('setCallHandledInApp')).toEqual([['1']]);
+
+  told.length = 0;
+  answers.presentIncomingCall = false;
+  listeners.onScreenState!({ on: false, unlocked: false });
+  expect(callsOf('startCallRingtone')).toHaveLength(1);
+  answers.presentIncomingCall = true;
+  listeners.onScreenState!({ on: true, unlocked: true });
+});
+
+test('what is done there with another call ends this one only when that is answered', async () => {
+  ring('1');
+  await engine.acceptCall();
+  sent.length = 0;
+  for (const action of ['hangup', 'cancelled', 'decline']) listeners.onCallAction!({ callId: '2', action });
+  await pass();
+  expect(sent).toEqual([['call.decline', { callId: '2' }]]);
+  serverCall = { status: 'ENDED' };
+  listeners.onCallAction!({ callId: '2', action: 'answer' });
+  await pass();
+  expect(call()).toMatchObject({ callId: '1', phase: 'connecting' });
+
+  serverCall = { status: 'RINGING' };
+  listeners.onCallAction!({ callId: '2', action: 'answer' });
+  await pass();
+  expect(sent.slice(1).map(([event]) => event)).toEqual(['call.cancel', 'call.accept']);
+  expect(call()).toMatchObject({ callId: '2', phase: 'connecting' });
+  listeners.onCallAction!({ callId: '2', action: 'hangup' });
+  expect(call().phase).toBe('ended');
+});
+
+test('a call that begins in the background rings there first', async () => {
+  setAppStateForTest('background');
+  listeners.onIncomingCall!(native('3', { action: 'decline' }));
+  await pass();
+  expect(sent).toEqual([['call.decline', { callId: '3' }]]);
+  expect(call().endReason).toBe('DECLINED');
+});
