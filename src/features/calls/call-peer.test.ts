@@ -135,16 +135,46 @@ test('an offer that arrives while another is made does not get in between', asyn
   expect(line.signalingState).toBe('stable');
 });
 
-test('a track that comes before the first offer is answered causes no offer until then', async () => {
-  const { peer, take } = connect();
-  const camera = () =>
-    [new FakeTrack('video'), new FakeStream()] as unknown as [MediaStreamTrack, MediaStream];
-  await peer.addTrackAndRenegotiate(...camera());
-  expect(take()).toEqual([]);
+test('the first offer has every track that came before it, and one that comes after it waits for the answer', async () => {
+  const { peer, line, take } = connect();
+  const addCamera = () =>
+    peer.addTrackAndRenegotiate(new FakeTrack('video') as never, new FakeStream() as never);
+  await addCamera();
   await peer.createOffer();
   await peer.acceptAnswer('answer');
   await pass(300);
-  expect(take()).toEqual(['offer 2']);
+  expect(take()).toEqual([]);
+
+  await peer.createOffer();
+  await addCamera();
+  expect(line.getSenders()).toHaveLength(2);
+  await peer.acceptAnswer('answer');
+  await pass(300);
+  expect(take()).toEqual(['offer 3']);
+});
+
+test('whoever was called sends what he has when the first offer is there', async () => {
+  const { peer, line, take } = connect(true);
+  const stream = new FakeStream([new FakeTrack('audio')]);
+  peer.addLocalStream(stream as never);
+  const camera = new FakeTrack('video');
+  stream.addTrack(camera);
+  await peer.addTrackAndRenegotiate(camera as never, stream as never);
+  expect(line.getSenders()).toEqual([]);
+  await peer.acceptOffer('offer');
+  expect(line.getSenders().map(({ track }) => track?.kind)).toEqual(['audio', 'video']);
+  await pass(300);
+  expect(take()).toEqual([]);
+});
+
+test('an offer that the channel has lost is made again', async () => {
+  const { peer, take } = await connectCaller();
+  await peer.renegotiate();
+  await pass(10_000);
+  expect(take()).toEqual(['connected', 'offer 2', 'offer 3']);
+  await peer.acceptAnswer('answer');
+  await pass(30_000);
+  expect(take()).toEqual([]);
 });
 
 test('a camera that comes back takes its former place without an offer', async () => {

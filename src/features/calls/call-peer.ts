@@ -7,7 +7,7 @@ const log = createDevLogger('call-peer');
 
 /** A connection that is back sooner was never gone. */
 const GRACE_MS = 5_000;
-const RESTART_EVERY_MS = 10_000;
+const RETRY_MS = 10_000;
 const GIVE_UP_MS = 60_000;
 const REOFFER_MS = 300;
 
@@ -37,6 +37,11 @@ export class CallPeerConnection {
   /** Descriptions and candidates are worked off one after another; a step between two halves of another fails. */
   private readonly inTurn = createKeyedQueue();
   private hasRemoteDescription = false;
+  /**
+   * Of whoever was called, until the first offer is there. Browsers that send earlier hear nothing either when they have
+   * to take back the first offer they make.
+   */
+  private waitingStream: MediaStream | null = null;
   private pendingCandidates: RTCIceCandidateInit[] = [];
   private reportedConnected = false;
   private isLost = false;
@@ -45,6 +50,7 @@ export class CallPeerConnection {
   private reconnectingTimer: Timer | null = null;
   private giveUpTimer: Timer | null = null;
   private iceRestartTimer: Timer | null = null;
+  private answerTimer?: Timer;
 
   constructor(
     { iceServers, iceTransportPolicy }: IceConfiguration,
@@ -57,7 +63,8 @@ export class CallPeerConnection {
   }
 
   addLocalStream(stream: MediaStream) {
-    for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
+    if (this.polite && !this.hasRemoteDescription) this.waitingStream = stream;
+    else for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
   }
 
   /** In place of the one of its kind that is sent now. */
@@ -67,6 +74,7 @@ export class CallPeerConnection {
 
   /** A camera that comes back after a rest takes its former place, and nobody has to be asked. */
   async addTrackAndRenegotiate(track: MediaStreamTrack, stream: MediaStream) {
+    if (this.waitingStream) return; // which has the track already
     const sender = this.senderOf(track.kind);
     if (sender?.track?.readyState === 'ended') {
       await sender.replaceTrack(track);
@@ -79,8 +87,9 @@ export class CallPeerConnection {
   renegotiate = (): Promise<void> =>
     this.step(async () => {
       if (this.closed) return;
-      if (this.pc.signalingState === 'stable' && this.hasRemoteDescription) await this.offer();
-      else this.reofferAfterAnswer = true;
+      if (this.pc.signalingState !== 'stable') this.reofferAfterAnswer = true;
+      else if (this.hasRemoteDescription) await this.offer();
+      // Otherwise the first offer is still to come, and has everything in it.
     });
 
   hasRemoteVideo(): boolean {
@@ -103,6 +112,7 @@ export class CallPeerConnection {
       }
       await this.pc.setRemoteDescription({ type: 'offer', sdp });
       await this.flushPendingCandidates();
+      this.sendWaitingStream();
       const answer = await this.pc.createAnswer();
       await this.pc.setLocalDescription(answer);
       this.scheduleReoffer();
@@ -138,12 +148,13 @@ export class CallPeerConnection {
     this.iceRestartTimer = setTimeout(() => {
       this.iceRestartTimer = null;
       if (!this.isUp()) void this.restartIce();
-    }, RESTART_EVERY_MS);
+    }, RETRY_MS);
   }
 
   close() {
     this.closed = true;
     this.clearTimers();
+    clearTimeout(this.answerTimer);
     this.pendingCandidates = [];
     try {
       this.pc.close();
@@ -175,7 +186,8 @@ export class CallPeerConnection {
     if (!this.reportedConnected) {
       this.reportedConnected = true;
       this.callbacks.onConnected();
-      // Browsers stay deaf for the rest of the call when the first offer they ever make has to be taken back.
+      // Browsers see nothing for the rest of the call when the first offer they ever make has to be taken back: better
+      // now than when a lost line lets both sides offer at once.
       if (this.polite) this.renegotiate().catch((error) => log('no own offer', { error }));
     } else if (this.isLost) {
       this.callbacks.onRecovered();
@@ -227,6 +239,18 @@ export class CallPeerConnection {
 
   private async offer(options?: RTCOfferOptions) {
     this.callbacks.onNegotiationOffer(await this.describeOffer(options));
+    clearTimeout(this.answerTimer);
+    this.answerTimer = setTimeout(() => {
+      // The channel has lost it, and nothing else could ever be agreed on. A lost line tries again by itself.
+      if (!this.isUp() || this.pc.signalingState !== 'have-local-offer') return;
+      this.step(() => this.offer()).catch((error) => log('no second offer', { error }));
+    }, RETRY_MS);
+  }
+
+  private sendWaitingStream() {
+    const stream = this.waitingStream;
+    this.waitingStream = null;
+    if (stream) this.addLocalStream(stream);
   }
 
   private scheduleReoffer() {
