@@ -4,6 +4,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { CallHistoryPage, LocalCallRecord } from '@/model/types/calls';
+import { onChannelEvent } from '@/session/server-events';
 import {
   clearLocalCalls,
   countMissedCallsSince,
@@ -57,7 +58,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       for (;;) {
         await Promise.allSettled(deletions);
         const changesBefore = changes;
-        const page = await forThisAccount(getCallHistory({ limit: PAGE_SIZE }));
+        const page = await getCallHistory({ limit: PAGE_SIZE });
         if (changes === changesBefore) return page;
       }
     }
@@ -68,7 +69,7 @@ export const useCallsStore = createAccountStore<CallsState>(
     async function showNewest() {
       set({ isRefreshing: true });
       try {
-        const page = await fetchNewest();
+        const page = await forThisAccount(fetchNewest());
         const calls = recordsOf(page);
         set({ calls, nextCursor: page.nextCursor, isLoaded: true });
         await forThisAccount(upsertLocalCalls(calls));
@@ -222,3 +223,6 @@ export const useCallsStore = createAccountStore<CallsState>(
     },
   },
 );
+
+// Calls that nobody took while this device was away have told it nothing.
+onChannelEvent('connected', () => void useCallsStore.getState().refresh());

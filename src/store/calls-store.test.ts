@@ -1,0 +1,199 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
+import { listLocalCalls, upsertLocalCalls } from '@/storage/calls';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { setCallsSeenAt } from '@/storage/ui-state';
+import { useAuthStore } from './auth-store';
+
+const server = vi.hoisted(() => ({
+  calls: [] as CallHistoryEntry[],
+  fails: false,
+  /** What the next requests wait for after the server has made up its answer. */
+  delay: Promise.resolve(),
+}));
+
+vi.mock('@/api/calls-api', () => {
+  const answer = async <T>(make: () => T): Promise<T> => {
+    const { fails, delay } = server;
+    const made = fails ? null : make();
+    await delay;
+    if (fails) throw new Error('503');
+    return made as T;
+  };
+  return {
+    getCallHistory: ({ before = '~', limit = 0 }) =>
+      answer(() => {
+        const older = server.calls.filter(({ call }) => call.createdAt < before);
+        const calls = older.slice(0, limit);
+        return { calls, nextCursor: older.length > limit ? calls.at(-1)!.call.createdAt : null };
+      }),
+    deleteCallFromHistory: (id: string) =>
+      answer(() => {
+        server.calls = server.calls.filter(({ call }) => call.id !== id);
+      }),
+    clearCallHistory: () =>
+      answer(() => {
+        server.calls = [];
+      }),
+  };
+});
+const { useCallsStore } = await import('./calls-store');
+
+const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
+const past = (id: string, minute: number, endReason = 'MISSED') =>
+  ({
+    call: {
+      id,
+      conversationId: 'chat',
+      callerId: 'boris',
+      media: 'AUDIO',
+      endReason,
+      durationSeconds: null,
+      createdAt: at(minute),
+    },
+    peer: { id: 'boris', displayName: 'Борис', username: null, avatarUrl: null },
+  }) as CallHistoryEntry;
+const finished = (callId: string, fields: Partial<LocalCallRecord> = {}): LocalCallRecord => ({
+  callId,
+  conversationId: 'chat',
+  peerUserId: 'boris',
+  peerDisplayName: 'Борис',
+  peerUsername: null,
+  peerAvatarUrl: null,
+  isOutgoing: false,
+  media: 'AUDIO',
+  outcome: 'MISSED',
+  durationSeconds: null,
+  createdAt: at(59),
+  ...fields,
+});
+
+const store = () => useCallsStore.getState();
+const shown = () => store().calls.map(({ callId }) => callId);
+
+/** Answers stay under way until the returned function is called. */
+function holdAnswers() {
+  let release = () => {};
+  server.delay = new Promise((resolve) => (release = resolve));
+  return () => {
+    release();
+    server.delay = Promise.resolve();
+  };
+}
+
+beforeEach(() => {
+  setDecoyMode(false);
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  server.calls = [past('c', 3), past('b', 2), past('a', 1)];
+  server.fails = false;
+});
+
+test('the device shows its calls without the server, whose newest page then takes their place', async () => {
+  server.fails = true;
+  await store().loadLocalFirst();
+  await store().refresh();
+  expect(store()).toMatchObject({ calls: [], isLoaded: false, isRefreshing: false });
+
+  server.fails = false;
+  await store().refresh();
+  expect(shown()).toEqual(['c', 'b', 'a']);
+  await upsertLocalCalls([finished('deleted elsewhere')]);
+  useCallsStore.setState({ calls: [], isLoaded: false });
+  await store().loadLocalFirst();
+  expect(shown()).toEqual(['deleted elsewhere', 'c', 'b', 'a']);
+  await store().refresh();
+  expect(shown()).toEqual(['c', 'b', 'a']);
+});
+
+test('older pages follow, but not one that the log has left behind', async () => {
+  server.calls = Array.from({ length: 45 }, (_, index) => past(String(index), 45 - index));
+  await store().refresh();
+  expect(store().nextCursor).toBe(at(16));
+  await Promise.all([store().loadMore(), store().loadMore()]);
+  expect(shown()).toHaveLength(45);
+  expect(store().nextCursor).toBeNull();
+
+  await store().refresh();
+  const release = holdAnswers();
+  const older = store().loadMore();
+  useCallsStore.setState({ nextCursor: at(20) });
+  release();
+  await older;
+  expect(shown()).toHaveLength(30);
+  expect(store()).toMatchObject({ nextCursor: at(20), isLoadingMore: false });
+});
+
+test('an answer for the former account, or for the other PIN, changes nothing', async () => {
+  for (const change of [signInSomebodyNew, () => setDecoyMode(true)]) {
+    const release = holdAnswers();
+    const answers = [
+      store().refresh(),
+      store()
+        .remove('c')
+        .catch(() => {}),
+    ];
+    change();
+    release();
+    await Promise.all(answers);
+    expect(store()).toMatchObject({ calls: [], isRefreshing: false, missedBadgeCount: 0 });
+    expect(await listLocalCalls()).toEqual([]);
+  }
+  await store().recordFinishedCall(finished('real'));
+  await store().refresh();
+  expect(store()).toMatchObject({ calls: [], isLoaded: true, missedBadgeCount: 0 });
+  expect(await listLocalCalls()).toEqual([]);
+});
+
+test('a deletion that fails brings back only what it took out', async () => {
+  await store().refresh();
+  server.fails = true;
+  const release = holdAnswers();
+  const removed = store().remove('b');
+  expect(shown()).toEqual(['c', 'a']);
+  await store().recordFinishedCall(finished('new'));
+  release();
+  await expect(removed).rejects.toThrow('503');
+  expect(shown()).toEqual(['new', 'c', 'b', 'a']);
+
+  useCallsStore.setState({ nextCursor: at(1) });
+  const cleared = store().clearAll();
+  expect(store()).toMatchObject({ calls: [], nextCursor: null });
+  await expect(cleared).rejects.toThrow('503');
+  expect(shown()).toEqual(['new', 'c', 'b', 'a']);
+  expect(store().nextCursor).toBe(at(1));
+});
+
+test('a list that was asked for before a call ended or was deleted is asked for again', async () => {
+  await store().refresh();
+  const release = holdAnswers();
+  const refreshed = store().refresh();
+  await vi.waitFor(() => expect(store().isRefreshing).toBe(true));
+  const removed = store().remove('c');
+  server.calls = [past('d', 4), ...server.calls];
+  await store().recordFinishedCall(finished('d'));
+  release();
+  await Promise.all([refreshed, removed]);
+  expect(shown()).toEqual(['d', 'b', 'a']);
+  expect((await listLocalCalls()).map(({ callId }) => callId)).toEqual(['d', 'b', 'a']);
+
+  await store().clearAll();
+  await store().refresh();
+  expect([shown(), await listLocalCalls()]).toEqual([[], []]);
+});
+
+test('the badge counts what was missed since the log was last looked at', async () => {
+  await store().refresh();
+  expect(store().missedBadgeCount).toBe(0); // they are older than this installation
+  await setCallsSeenAt(at(2));
+  await store().refresh();
+  expect(store().missedBadgeCount).toBe(1);
+  await store().recordFinishedCall(finished('new'));
+  await store().recordFinishedCall(finished('own', { isOutgoing: true }));
+  expect(store().missedBadgeCount).toBe(2);
+  await store().remove('new');
+  expect(store().missedBadgeCount).toBe(1);
+  await Promise.all([store().refreshMissedBadge(), store().markSeen(), store().refreshMissedBadge()]);
+  expect(store().missedBadgeCount).toBe(0);
+});
