@@ -16,6 +16,15 @@ const config: ExpoConfig = {
     package: 'app.kestrup',
     // The system's backup would carry the decrypted chats off the device.
     allowBackup: false,
+    // For calls: their packages ask for nothing by themselves.
+    permissions: [
+      'android.permission.CAMERA',
+      'android.permission.RECORD_AUDIO',
+      'android.permission.MODIFY_AUDIO_SETTINGS',
+      'android.permission.BLUETOOTH',
+      'android.permission.BLUETOOTH_CONNECT',
+      'android.permission.WAKE_LOCK',
+    ],
     adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: '#17212b' },
     intentFilters: linkSite.startsWith('https://')
       ? [

@@ -1,0 +1,71 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { callSound } from '@/platform/call-sound.node';
+import { changeAudioDevicesForTest, earpiece } from '@/platform/in-call-audio.node';
+import {
+  setBluetoothDevice,
+  setRoute,
+  startCallAudioSession,
+  startRingback,
+  stopCallAudioSession,
+  stopRingback,
+  subscribeRouteChanges,
+  switchScreenPolicyToVideo,
+} from './call-audio';
+import type { AudioRouteReport } from './route-policy';
+
+/** The phone's own module offers nothing until a test gives it something. */
+const phone = vi.hoisted(() => ({ addListener: () => ({ remove() {} }) }) as Record<string, unknown>);
+vi.mock('@/session/native-push-module', () => ({ nativePushModule: phone }));
+
+afterEach(() => {
+  stopCallAudioSession();
+  for (const operation of Object.keys(phone)) if (operation !== 'addListener') delete phone[operation];
+});
+
+test('without the phone’s own module the other one leads the sound', () => {
+  startCallAudioSession('AUDIO');
+  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true, screenStaysOn: false });
+  startRingback('SPEAKER');
+  expect([earpiece.speaker, callSound.ringback]).toEqual([true, true]);
+  stopRingback();
+  expect(callSound.ringback).toBe(false);
+  setRoute('BLUETOOTH');
+  expect(earpiece).toMatchObject({ speaker: false, headset: 'BLUETOOTH' });
+  expect(setBluetoothDevice('car')).toBe(false);
+  switchScreenPolicyToVideo();
+  expect(earpiece).toMatchObject({ isWatched: false, screenStaysOn: true });
+});
+
+function collectReports() {
+  const reports: AudioRouteReport[] = [];
+  return { reports, stop: subscribeRouteChanges((report) => reports.push(report)) };
+}
+
+test.each([
+  ['["SPEAKER_PHONE","BLUETOOTH","HDMI"]', 'BLUETOOTH', ['SPEAKER', 'BLUETOOTH'], 'BLUETOOTH'],
+  ['["EARPIECE"', 'NONE', [], 'EARPIECE'],
+])(
+  'of the ways %s and the choice %s',
+  (availableAudioDeviceList, selectedAudioDevice, available, selected) => {
+    const { reports, stop } = collectReports();
+    changeAudioDevicesForTest({ availableAudioDeviceList, selectedAudioDevice });
+    stop();
+    changeAudioDevicesForTest({ availableAudioDeviceList: '[]', selectedAudioDevice: '' });
+    expect(reports).toEqual([{ available, selected, selectedIsReal: true, bluetooth: [], selectedId: '' }]);
+  },
+);
+
+test('the phone’s own module leads the sound and knows its devices at once', () => {
+  const car = { id: 'car', name: 'Машина', kind: 'car' };
+  Object.assign(phone, {
+    setCallAudioRoute: () => true,
+    startCallRingback: () => true,
+    startCallAudioRouteWatch: () => true,
+    getCallAudioRoutes: () => ({ available: ['SPEAKER', 'TV'], selected: 'TV', bluetooth: [car] }),
+  });
+  startRingback('SPEAKER');
+  expect([callSound.ringback, earpiece.speaker]).toEqual([false, null]);
+  expect(collectReports().reports).toEqual([
+    { available: ['SPEAKER'], selected: 'EARPIECE', selectedIsReal: false, bluetooth: [car], selectedId: '' },
+  ]);
+});
