@@ -7,6 +7,8 @@ interface ModalCardProps {
   visible?: boolean;
   /** The back button or Escape. */
   onRequestClose(): void;
+  /** The card has come in. From now on the focus stays where it is put. */
+  onShow?(): void;
   /** A press beside the card. */
   onPressOutside?(): void;
   style?: StyleProp<ViewStyle>;
@@ -15,7 +17,7 @@ interface ModalCardProps {
 
 /** A card in the middle of the dimmed window, or of what a phone's keyboard leaves of it. */
 export function ModalCard(props: ModalCardProps) {
-  const { visible = true, onRequestClose, onPressOutside, style, children } = props;
+  const { visible = true, onRequestClose, onShow, onPressOutside, style, children } = props;
   const styles = useStyles();
   return (
     <Modal
@@ -25,6 +27,7 @@ export function ModalCard(props: ModalCardProps) {
       animationType="fade"
       visible={visible}
       onRequestClose={onRequestClose}
+      onShow={onShow}
     >
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.dim}>

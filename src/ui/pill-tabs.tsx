@@ -10,13 +10,12 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { menuPress } from './menu-press';
 import { boxAt, PILL_GAP, type PillBox, trackOf } from './pill-geometry';
 import { StripContext } from './pill-tabs-scroller';
-import { rightClick } from './pointer';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
-import { endPressWithoutClick } from './without-click';
 
 export { PillTabsScroller } from './pill-tabs-scroller';
 export { arrowCursor, isMouseDevice, rightClick } from './pointer';
@@ -176,14 +175,7 @@ export function PillTab(props: PillTabProps) {
       ])}
       onLayout={props.moves ? undefined : place}
       onPress={onPress}
-      onLongPress={
-        onLongPress &&
-        (() => {
-          endPressWithoutClick();
-          onLongPress();
-        })
-      }
-      {...rightClick(onLongPress)}
+      {...menuPress(onLongPress)}
       accessibilityRole="tab"
       aria-selected={active}
       accessibilityLabel={props.accessibilityLabel}

@@ -77,6 +77,8 @@ export interface ChatViewState {
   openBotThread: string | null;
   /** Whether the panel with the threads lies over the chat. */
   botThreadsOpen: boolean;
+  /** The reader scrolls, or did so a moment ago. */
+  isMoving: boolean;
   /** The newest message is in view, as measured last. Null before anything was measured. */
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */

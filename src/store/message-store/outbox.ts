@@ -94,8 +94,8 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
     try {
       const threadId = await made;
       if (!threadId) return;
+      updateRow(conversationId, pendingRowKey(localPendingId), { threadId }); // at once with the thread itself
       await storePendingThread(localPendingId, threadId);
-      updateRow(conversationId, pendingRowKey(localPendingId), { threadId });
     } catch (error) {
       log('message left without its thread', { localPendingId, error });
     } finally {

@@ -1,9 +1,12 @@
-import { View } from 'react-native';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { Pressable, View } from 'react-native';
 import Animated, { FadeIn, LinearTransition } from 'react-native-reanimated';
 import { type ByThread, byActivity } from '@/features/groups/topics/topic-order';
 import type { BotThread } from '@/model/types/bots';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+import { hitArea } from '@/ui/hit-area';
 import { PillTab, type PillTabProps, PillTabsScroller } from '@/ui/pill-tabs';
+import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useMeasured } from './press-place';
@@ -14,18 +17,31 @@ const MOVE_MS = 280;
 
 interface BotThreadBarProps extends ThreadViewProps {
   lastActivity: ByThread<number>;
+  onSwitchToLeft?(): void;
 }
 
 /** The threads of a bot as tabs over the top of its messages. */
 export function BotThreadBar(props: BotThreadBarProps) {
-  const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread } = props;
+  const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread, onSwitchToLeft } =
+    props;
   const styles = useStyles();
-  const { scheme } = useTheme();
+  const { scheme, colors } = useTheme();
   if (threads.length === 0) return null;
   const activeFill = scheme === 'dark' ? 'rgba(255,255,255,0.14)' : 'rgba(0,0,0,0.08)';
   return (
     <View style={styles.bar}>
       <View style={styles.strip}>
+        {onSwitchToLeft ? (
+          <Pressable
+            {...hitArea(6)}
+            style={pressFade(styles.switch)}
+            accessibilityRole="button"
+            accessibilityLabel="Показывать темы слева"
+            onPress={onSwitchToLeft}
+          >
+            <MaterialCommunityIcons name="dock-left" size={18} color={colors.textSecondary} />
+          </Pressable>
+        ) : null}
         <PillTab
           label="Все"
           reserveBadge
@@ -79,6 +95,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 1px 4px rgba(0,0,0,0.16)',
   },
+  switch: { paddingHorizontal: 6 },
   scroller: { flex: 1, borderRadius: 13 },
   pills: { flexDirection: 'row', alignItems: 'center', gap: 2 },
 }));

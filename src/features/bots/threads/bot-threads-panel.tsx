@@ -8,7 +8,7 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
 import { hitArea } from '@/ui/hit-area';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
-import { rightClick } from '@/ui/pointer';
+import { menuPress } from '@/ui/menu-press';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -153,13 +153,12 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
         style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
         accessibilityRole="button"
         onPress={onPress}
-        onLongPress={openMenu}
-        {...rightClick(openMenu)}
+        {...menuPress(openMenu)}
       >
         {thread ? (
           <TopicIcon topic={thread} size={26} />
         ) : (
-          <Feather name="message-square" size={24} color={colors.accent} />
+          <Feather name="message-square" size={26} color={colors.accent} />
         )}
         <View style={styles.texts}>
           <View style={styles.line}>

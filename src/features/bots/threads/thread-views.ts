@@ -2,7 +2,7 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import type { BotThread } from '@/model/types/bots';
 import type { Point } from './press-place';
 
-/** What the bar and the panel of a bot's threads have in common. */
+/** What the bar, the rail and the panel of a bot's threads have in common. */
 export interface ThreadViewProps {
   threads: readonly BotThread[];
   /** Null: the messages of all. */
@@ -13,3 +13,6 @@ export interface ThreadViewProps {
 }
 
 export const BOT_THREAD_BAR_HEIGHT = 42;
+export const BOT_THREAD_RAIL_WIDTH = 64;
+/** What the messages leave free at their left for the rail. */
+export const BOT_THREAD_RAIL_ROOM = 76;

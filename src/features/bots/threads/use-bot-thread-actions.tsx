@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Modal, Pressable, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import type { BotThread } from '@/model/types/bots';
 import { appAlert, askBefore } from '@/store/alert-store';
@@ -133,6 +133,12 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
   const [isSaving, setSaving] = useState(false);
   const wanted = text.trim();
   const isReady = wanted !== '' && !isSaving;
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  // Until then the layers below take the focus back.
+  const [isShown, setShown] = useState(false);
+  useEffect(() => {
+    if (isShown) field.current?.focus();
+  }, [isShown]);
 
   const save = async () => {
     if (!isReady) return;
@@ -140,17 +146,18 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
     try {
       await onSave(wanted);
       onClose();
-    } catch (error) {
-      appAlert('Не получилось', (error instanceof Error && error.message) || 'Попробуйте ещё раз');
+    } catch {
+      appAlert('Не получилось', 'Попробуйте ещё раз'); // requests name their failure by a number only
     }
     setSaving(false);
   };
   return (
-    <ModalCard style={styles.dialog} onRequestClose={onClose}>
+    <ModalCard style={styles.dialog} onRequestClose={onClose} onShow={() => setShown(true)}>
       <Text style={styles.title} accessibilityRole="header">
         Название темы
       </Text>
       <TextInput
+        ref={field}
         style={styles.input}
         value={text}
         onChangeText={setText}
@@ -158,7 +165,6 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
         placeholderTextColor={colors.textSecondary}
         accessibilityLabel="Название темы"
         maxLength={MOST_IN_TITLE}
-        autoFocus
         returnKeyType="done"
         onSubmitEditing={() => void save()}
         keyboardAppearance={scheme}

@@ -8,7 +8,10 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { formatBotUsers } from '../header/header-texts';
 import { webAddress } from '../text/web-address';
+import { useThreadBarRoom } from '../threads/thread-place';
 import { botOf, useBotOfChat } from './use-chat-bots';
+
+const CARD_GAP = 14;
 
 /** A bot that says nothing of itself wants it so. */
 const aboutOf = (bot: BotInfo | null, user: UserSummary) => bot?.description ?? user.bio ?? '';
@@ -19,6 +22,7 @@ export function EmptyBotChat() {
   const user = useChatState(({ detail }) => botOf(detail));
   const bot = useBotOfChat();
   const composerHeight = useChatState((state) => state.composerHeight);
+  const paddingTop = CARD_GAP + useThreadBarRoom();
   if (!user) return null;
   const username = bot?.username ?? user.username;
   const about = aboutOf(bot, user);
@@ -26,7 +30,7 @@ export function EmptyBotChat() {
   return (
     <ScrollView
       style={styles.scroll}
-      contentContainerStyle={[styles.content, { paddingBottom: composerHeight }]}
+      contentContainerStyle={[styles.content, { paddingTop, paddingBottom: composerHeight }]}
     >
       <View style={[styles.card, styles.largeCard]}>
         <BotPicture user={user} size={216} />
@@ -76,7 +80,7 @@ function BotPicture({ user, size }: { user: UserSummary; size: number }) {
 
 const useStyles = makeStyles((colors) => ({
   scroll: { flex: 1 },
-  content: { alignItems: 'center', paddingTop: 14, paddingHorizontal: 16 },
+  content: { alignItems: 'center', paddingHorizontal: 16 },
   card: {
     width: '100%',
     maxWidth: 420,

@@ -1,3 +1,4 @@
+import { createContext, use } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { isMouseDevice } from '@/ui/pointer';
 import { useWideChatListWidth, useWideLayout } from '@/ui/wide-layout';
@@ -10,6 +11,9 @@ const AVATAR_COLUMN = 56;
 const SELECTION_SHIFT = 34;
 const MOST_MEDIA_WIDTH = 360;
 
+/** What stands beside the messages and takes from their width. */
+export const SideRoomContext = createContext(0);
+
 /** The widest a bubble gets in a transcript of this width. */
 export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
   const side = isMouse ? 110 + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
@@ -19,7 +23,7 @@ export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: 
 function useTranscriptWidth(): number {
   const { width } = useWindowDimensions();
   const listWidth = useWideChatListWidth();
-  return useWideLayout() ? width - listWidth : width;
+  return (useWideLayout() ? width - listWidth : width) - use(SideRoomContext);
 }
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {

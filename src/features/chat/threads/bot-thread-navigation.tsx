@@ -1,22 +1,50 @@
-import { useEffect } from 'react';
+import { type ComponentProps, type ReactNode, useEffect } from 'react';
 import { View } from 'react-native';
+import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { BotThreadBar } from '@/features/bots/threads/bot-thread-bar';
+import { BotThreadRail } from '@/features/bots/threads/bot-thread-rail';
 import { BotThreadsPanel } from '@/features/bots/threads/bot-threads-panel';
+import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
+import { BOT_THREAD_RAIL_ROOM } from '@/features/bots/threads/thread-views';
 import { useBotThreadActions } from '@/features/bots/threads/use-bot-thread-actions';
 import { useBotThreads } from '@/features/bots/threads/use-bot-threads';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { botOf, useBotOfChat } from '../bots/use-chat-bots';
+import { SideRoomContext } from '../bubble/bubble-width';
 import { useChatState, useChatView } from '../contract';
 import { openChatMenu } from '../header/menu-button';
 import { chooseBotThread } from './choose-topic';
 import { lastMessages, textsByThread } from './thread-figures';
+import { usePlayerRoom, useThreadPlace } from './thread-place';
 import type { ShownThreads } from './topic-view';
 import { useThreadFigures } from './use-thread-figures';
 
-/** The way through the threads of a bot: a bar over the messages, or a panel that the header opens. */
-export function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
+const EDGE = 8;
+const HIDE_MS = 160;
+const RETURN_MS = 220;
+
+interface AmongBotThreadsProps {
+  /** Null in chats without: what stands here stays the same when they become known. */
+  shown: ShownThreads | null;
+  children: ReactNode;
+}
+
+/** The messages with the way through the threads of a bot. */
+export function AmongBotThreads({ shown, children }: AmongBotThreadsProps) {
   const styles = useStyles();
+  const sideRoom = useThreadPlace() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
+  useEffect(() => useBotThreadsLayoutStore.getState().hydrate(), []);
+  return (
+    <View style={[styles.place, { paddingLeft: sideRoom }]}>
+      {shown ? <BotThreadNavigation shown={shown} /> : null}
+      <SideRoomContext value={sideRoom}>{children}</SideRoomContext>
+    </View>
+  );
+}
+
+/** A bar over the messages, a rail at their left, or a panel that the header opens. */
+function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   const view = useChatView();
   const { chatId, store } = view;
   const bot = useBotOfChat();
@@ -65,16 +93,52 @@ export function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
     );
   }
   return (
-    <View style={styles.place}>
-      <View style={styles.bar}>
-        <BotThreadBar {...shared} lastActivity={lastActivity} />
-      </View>
+    <>
+      <FloatingThreads {...shared} lastActivity={lastActivity} canCreate={shown.canCreate} />
       {actions.element}
+    </>
+  );
+}
+
+type FloatingThreadsProps = Omit<ComponentProps<typeof BotThreadRail>, 'onSwitchToTop' | 'hidden' | 'style'>;
+
+function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
+  const styles = useStyles();
+  const top = usePlayerRoom();
+  const composerHeight = useChatState((state) => state.composerHeight);
+  const place = useThreadPlace();
+  const hidden = useHiddenWhileMoving();
+  const { setLayout } = useBotThreadsLayoutStore.getState();
+  if (place === 'left') {
+    return (
+      <BotThreadRail
+        {...shared}
+        canCreate={canCreate}
+        hidden={hidden}
+        style={[styles.rail, { top: top + EDGE, bottom: composerHeight + EDGE }]}
+        onSwitchToTop={() => setLayout('top')}
+      />
+    );
+  }
+  return (
+    <View style={[styles.bar, { top }]}>
+      <BotThreadBar {...shared} onSwitchToLeft={() => setLayout('left')} />
     </View>
   );
 }
 
+/** The rail gives way to the messages that are moved. */
+function useHiddenWhileMoving() {
+  const isMoving = useChatState((state) => state.isMoving);
+  const hidden = useSharedValue(0);
+  useEffect(() => {
+    hidden.set(withTiming(isMoving ? 1 : 0, { duration: isMoving ? HIDE_MS : RETURN_MS }));
+  }, [hidden, isMoving]);
+  return hidden;
+}
+
 const useStyles = makeStyles(() => ({
-  place: { height: 0, zIndex: 10 },
-  bar: { position: 'absolute', top: 0, left: 0, right: 0 },
+  place: { flex: 1 },
+  bar: { position: 'absolute', left: 0, right: 0, zIndex: 10 },
+  rail: { zIndex: 10 },
 }));

@@ -1,6 +1,6 @@
 import { threadTitleFromText } from '@/features/bots/threads/thread-title';
 import { stripMarkup } from '@/model/markup';
-import type { BotThread } from '@/model/types/bots';
+import type { BotInfo, BotThread } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 import { botCardKey, useBotStore } from '@/store/bot-store';
 import { makeThreadInTime, useBotThreadsStore } from '@/store/bot-threads-store';
@@ -12,6 +12,8 @@ import type { ShownThreads } from './topic-view';
 
 const NO_THREADS: readonly BotThread[] = [];
 
+const mayCreate = (card: BotInfo) => card.usersCanCreateThreads !== false;
+
 const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
   const bot = botOf(detail);
   const card = bot && detail && byKey[botCardKey(bot.id, detail.id)]?.info;
@@ -22,12 +24,20 @@ const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState(
 export function useShownBotThreads(): ShownThreads | null {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
-  const isOn = useBotStore(({ byKey }) => cardOf(detail, byKey) !== null);
+  const card = useBotStore(({ byKey }) => cardOf(detail, byKey));
+  const isOn = card !== null;
   const topics = useBotThreadsStore(({ byChat }) => (isOn && byChat[chatId]) || NO_THREADS);
   const chosen = useChatState((state) => state.openBotThread);
-  if (!isOn) return null;
+  if (!card) return null;
   const open = topicKeyOf(chosen, topics);
-  return { isOn, topics, view: open ?? ALL_TOPICS, isByTopic: open !== null, isBotChat: true };
+  return {
+    isOn,
+    topics,
+    view: open ?? ALL_TOPICS,
+    isByTopic: open !== null,
+    isBotChat: true,
+    canCreate: mayCreate(card),
+  };
 }
 
 /** The thread of a bot to which the chat has been narrowed. */
@@ -56,7 +66,7 @@ export function placeAmongBotThreads(
     return { threadId: topicKeyOf(answered.threadId, useBotThreadsStore.getState().byChat[chatId]) };
   }
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
-  if (card.usersCanCreateThreads === false || isCommand) return {};
+  if (!mayCreate(card) || isCommand) return {};
   // What is no text begins with a space.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };

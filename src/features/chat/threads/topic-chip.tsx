@@ -11,6 +11,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { botOf } from '../bots/use-chat-bots';
 import { useChatState, useChatView } from '../contract';
 import { chooseBotThread, chooseTopic } from './choose-topic';
+import { DashedRule } from './dashed-rule';
 
 const useIsBotChat = () => useChatState(({ detail }) => botOf(detail) !== null);
 
@@ -28,8 +29,7 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
   const view = useChatView();
   const topic = useTopic(topicId);
   const isBotChat = useIsBotChat();
-  if (isBotChat && !topic) return null; // a bot's main stream has no name
-  return (
+  const chip = (
     <Pressable
       style={pressFade(styles.chip)}
       accessibilityRole="link"
@@ -41,6 +41,13 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
       </Text>
       <Feather name="chevron-right" size={13} color={colors.textSecondary} />
     </Pressable>
+  );
+  if (!isBotChat) return chip;
+  return (
+    <>
+      <DashedRule />
+      {topic ? chip : null /* a bot's main stream has no name */}
+    </>
   );
 }
 

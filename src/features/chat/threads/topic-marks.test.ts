@@ -19,7 +19,7 @@ test('topics are told apart where they change, and begin where they were made', 
     row(at(1, 4), null),
   ];
   const topics = [topic('old', at(1, 1)), topic('work', at(1, 6)), topic('late', at(3, 1))];
-  const marks = topicMarks(rows, topics);
+  const marks = topicMarks(rows, { topics, isBotChat: false });
   expect(rows.map((shown) => marks.get(shown)?.begins)).toEqual([
     'work', // a new day
     'work', // after a notice

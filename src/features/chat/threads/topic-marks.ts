@@ -1,7 +1,7 @@
 import { isSameCalendarDay } from '@/model/people';
-import type { ChatThread } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
+import type { ShownThreads } from './topic-view';
 
 /** What tells the topics apart where the messages of all stand among each other. */
 export interface TopicMarks {
@@ -22,8 +22,7 @@ export const isSameMarks = (a: TopicMarks, b: TopicMarks): boolean =>
 /** Of the rows that have any. They come newest first. */
 export function topicMarks(
   rows: MessageRow[],
-  topics: readonly ChatThread[],
-  isBotChat = false,
+  { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,
 ): ReadonlyMap<MessageRow, TopicMarks> {
   const marks = new Map<MessageRow, TopicMarks>();
   const mark = (row: MessageRow, add: Partial<TopicMarks>) =>
@@ -48,7 +47,8 @@ export function topicMarks(
   for (const { id, createdAt } of topics) {
     const time = Date.parse(createdAt);
     if (!(time >= Date.parse(oldest.createdAt))) continue;
-    const next = rows.findLast((row) => Date.parse(row.createdAt) >= time);
+    // An own message is dated by this device until the server has it, which may be before its topic.
+    const next = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
     if (next) mark(next, { created: [...(marks.get(next)?.created ?? []), id] });
     else mark(newest, { createdSince: [...(marks.get(newest)?.createdSince ?? []), id] });
   }

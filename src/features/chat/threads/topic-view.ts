@@ -18,6 +18,8 @@ export interface ShownThreads {
   /** Only one of them is on show, or the general thread. */
   isByTopic: boolean;
   isBotChat: boolean;
+  /** The next message of a chat with a bot begins a thread. */
+  canCreate: boolean;
 }
 
 interface TopicChoice {

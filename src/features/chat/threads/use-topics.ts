@@ -23,7 +23,7 @@ export function useTopics() {
   const isByTopic = isOneTopic(view);
   const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
   return {
-    ...{ isOn, topics, unified, view, isByTopic, isBotChat: false },
+    ...{ isOn, topics, unified, view, isByTopic, isBotChat: false, canCreate: false },
     /** Null for the general thread, and while all are shown. */
     open,
     hasTabs: isOn && !unified && layout === 'tabs',

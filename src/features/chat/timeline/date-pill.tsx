@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
-import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
 import { formatDateSeparator } from '@/model/people';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { usePlayerRoom, useThreadBarRoom } from '../threads/thread-place';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
@@ -19,7 +18,7 @@ export function useDatePill() {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
   const topmost = useRef<{ key: string; top: number } | null>(null);
-  const coveredHeight = useCoveredHeight();
+  const coveredHeight = usePlayerRoom() + useThreadBarRoom();
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const fade = (toValue: number, duration: number) =>
@@ -35,20 +34,14 @@ export function useDatePill() {
     if (!moved || toStart <= 0 || Date.now() - openedAt < OPENING_MS) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
     const covered = visible.some(
-      ({ entry, top }) => entry.date !== null && Math.abs(top - coveredHeight) < PILL_ROOM,
+      ({ entry, top }) =>
+        entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_ROOM),
     );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);
   };
   return { label, opacity, top: coveredHeight + 8, notice };
-}
-
-/** The player lies over the topmost messages. The banner of the pinned ones makes room for it. */
-function useCoveredHeight(): number {
-  const room = useAudioStripRoom();
-  const hasBanner = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
-  return hasBanner ? 0 : room;
 }
 
 export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {

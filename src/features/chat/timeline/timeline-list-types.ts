@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from 'react';
+import type { ReaderMove } from '../threads/reader-moves';
 import type { TimelineEntry } from './entries';
 
 /** As near to its end as this, the timeline stands at its end and follows it. */
@@ -50,6 +51,9 @@ export interface TimelineListProps {
   hasSenders: boolean;
   /** What the composer covers of the list; the newest message stands above it. */
   endRoom: number;
+  /** Below the newest message. New ones come in above it. */
+  footer: ReactNode;
   onReport(report: ViewReport): void;
+  onReaderMove(move: ReaderMove): void;
   ref?: Ref<TimelineListHandle>;
 }

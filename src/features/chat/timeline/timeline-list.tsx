@@ -13,7 +13,9 @@ export function TimelineList({
   start,
   followsEnd,
   endRoom,
+  footer,
   onReport,
+  onReaderMove,
   ref,
 }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
@@ -94,7 +96,12 @@ export function TimelineList({
       maintainVisibleContentPosition
       contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
       keyboardShouldPersistTaps="handled"
+      ListFooterComponent={footer ? <View>{footer}</View> : null}
       onScroll={report}
+      onScrollBeginDrag={() => onReaderMove('begins')}
+      onScrollEndDrag={() => onReaderMove('is let go')}
+      onMomentumScrollBegin={() => onReaderMove('begins')}
+      onMomentumScrollEnd={() => onReaderMove('comes to rest')}
       onLayout={report}
       onItemSizeChanged={report}
     />

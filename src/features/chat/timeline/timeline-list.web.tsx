@@ -7,6 +7,7 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
@@ -37,13 +38,17 @@ export function TimelineList({
   followsEnd,
   hasSenders,
   endRoom,
+  footer,
   onReport,
+  onReaderMove,
   ref,
 }: TimelineListProps) {
   'use no memo'; // the virtualizer is one object that changes inside
 
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
+  const foot = useRef<HTMLDivElement>(null);
+  const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
   const wanted = useRef<EntryPlace | 'end' | null>(start ?? 'end');
   const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -61,7 +66,7 @@ export function TimelineList({
     initialOffset: () => guessOffset(entries, start, heightOf),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
-    paddingEnd: PADDING + endRoom,
+    paddingEnd: PADDING + endRoom + footerHeight,
     overscan,
     anchorTo: 'end',
     followOnAppend: followsEnd,
@@ -126,6 +131,16 @@ export function TimelineList({
   const settle = () => {
     if (!wanted.current || !put(wanted.current)) return;
     settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
+  };
+  const isHeld = useRef(false);
+  const hold = () => {
+    isHeld.current = true;
+  };
+  const tellMove = () => {
+    if (!isHeld.current) return;
+    // Nobody tells how the wheel goes on: each step is a short fling.
+    onReaderMove('begins');
+    onReaderMove('comes to rest');
   };
   const standAt = (place: EntryPlace | 'end') => {
     letGo();
@@ -202,6 +217,10 @@ export function TimelineList({
     };
   }, []);
 
+  useLayoutEffect(() => setFooterHeight(foot.current?.offsetHeight ?? 0));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever stands at the end stays there
+  useLayoutEffect(() => keepLowerEdge(0), [footerHeight]);
+
   const lastEndRoom = useRef(endRoom);
   useLayoutEffect(() => {
     if (endRoom === lastEndRoom.current) return;
@@ -223,7 +242,15 @@ export function TimelineList({
     <div
       ref={scroller}
       style={SCROLLER}
-      onWheel={letGo}
+      onWheel={() => {
+        letGo();
+        hold();
+      }}
+      onTouchMove={hold}
+      onScroll={tellMove}
+      onScrollEnd={() => {
+        isHeld.current = false;
+      }}
       onPointerDown={letGo}
       onKeyDown={letGo}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
@@ -249,6 +276,11 @@ export function TimelineList({
             );
           })}
         </div>
+        {footer ? (
+          <div ref={foot} style={{ ...FOOTER, bottom: endRoom + PADDING }}>
+            {footer}
+          </div>
+        ) : null}
       </div>
     </div>
   );
@@ -304,14 +336,15 @@ const SIZER = {
   overflow: 'clip',
 } as const;
 
-const CELL = {
+const FOOTER = {
   position: 'absolute',
-  top: 0,
   left: 0,
   display: 'flex',
   flexDirection: 'column',
   width: '100%',
 } as const;
+
+const CELL = { ...FOOTER, top: 0 } as const;
 
 /** Drawn again only when the entry itself is another one. */
 const Cell = memo(function Cell({

@@ -15,6 +15,8 @@ import { hasSenderLines } from '../bubble/sender-line';
 import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
+import { NewThreadCard } from '../threads/new-thread-card';
+import { useReaderMoves } from '../threads/reader-moves';
 import { topicMarks } from '../threads/topic-marks';
 import { rowsOfTopic, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from '../threads/use-page-by-page';
@@ -151,7 +153,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
   const shown = [...rowsInTopic(useDraftRows(rows, isDetached), topics), ...drawnRows];
   const hasMarks = topics.isOn && topics.view === ALL_TOPICS;
-  const marks = hasMarks ? topicMarks(shown, topics.topics, topics.isBotChat) : undefined;
+  const marks = hasMarks ? topicMarks(shown, topics) : undefined;
   const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
   const detail = useChatState((state) => state.detail);
   const allRows = shownRows(timeline.rows, detail);
@@ -168,6 +170,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
   const attention = useAttention(allRows, start.readTo, jump, isInView);
   const datePill = useDatePill();
+  const noticeMove = useReaderMoves();
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
   const letEmojisPlay = () =>
@@ -255,7 +258,9 @@ function MessageTimeline(props: MessageTimelineProps) {
         followsEnd={!isDetached}
         hasSenders={hasSenders}
         endRoom={endRoom}
+        footer={hasMarks && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
         onReport={report}
+        onReaderMove={noticeMove}
       />
       {timeline.isLoadingOlder && edge === 'start' ? <PageSpinner place={{ top: 8 }} /> : null}
       {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}

@@ -22,7 +22,7 @@ import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
 import { SearchResults } from '../search/search-results';
 import { pasteFiles } from '../sends/staging';
-import { BotThreadNavigation } from '../threads/bot-thread-navigation';
+import { AmongBotThreads } from '../threads/bot-thread-navigation';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
 import { TopicList, TopicTabs } from '../threads/topic-navigation';
@@ -193,18 +193,19 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
       {shown.isOn ? <TopicReading topics={shown} /> : null}
       <PinnedBanner />
       {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
-      {botThreads ? <BotThreadNavigation shown={botThreads} /> : null}
-      {showsResults ? (
-        <SearchResults />
-      ) : (
-        <Timeline
-          key={shown.view}
-          topics={shown}
-          target={target}
-          jumpAt={jumpAt}
-          onPositioned={onPositioned}
-        />
-      )}
+      <AmongBotThreads shown={botThreads}>
+        {showsResults ? (
+          <SearchResults />
+        ) : (
+          <Timeline
+            key={shown.view}
+            topics={shown}
+            target={target}
+            jumpAt={jumpAt}
+            onPositioned={onPositioned}
+          />
+        )}
+      </AmongBotThreads>
       <ErrorLine />
       <BottomSlot />
     </>

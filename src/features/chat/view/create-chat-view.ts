@@ -41,6 +41,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     topicTarget: null,
     openBotThread: null,
     botThreadsOpen: false,
+    isMoving: false,
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,

@@ -4,7 +4,7 @@ import { badgeCount } from '@/features/chat-list/chat-texts';
 import { formatClockTime } from '@/model/people';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
-import { rightClick } from '@/ui/pointer';
+import { menuPress } from '@/ui/menu-press';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -75,8 +75,7 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
       style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
       accessibilityRole="button"
       onPress={() => onSelect(topic?.id ?? null)}
-      onLongPress={openMenu}
-      {...rightClick(openMenu)}
+      {...menuPress(openMenu)}
     >
       <TopicIcon topic={topic} size={compact ? 22 : 26} />
       <View style={styles.texts}>

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { documentPath, readTextNow, writeText } from '@/platform/files';
+import { useBotThreadsLayoutStore as store } from './layout-store';
+
+const FILE = documentPath('bot-threads-layout.txt');
+
+test.each([
+  ['left\n', 'left', 'top'],
+  ['LEFT', 'top', 'left'],
+] as const)(
+  'a file with %j puts the threads at the %s until another place is chosen',
+  async (word, layout, other) => {
+    store.setState({ hydrated: false });
+    await writeText(FILE, word);
+    store.getState().hydrate();
+    expect(store.getState().layout).toBe(layout);
+    store.getState().setLayout(other);
+    store.getState().hydrate();
+    expect(store.getState().layout).toBe(other);
+    expect(readTextNow(FILE)).toBe(other);
+  },
+);

@@ -1,0 +1,44 @@
+import Feather from '@expo/vector-icons/Feather';
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
+import { Text, View } from 'react-native';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useShownBotThreads } from './bot-threads';
+import { DashedRule } from './dashed-rule';
+
+/** Below the newest message: what one writes to the bot now begins a thread. */
+export function NewThreadCard() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const hasThreads = useShownBotThreads()?.topics.length !== 0;
+  return (
+    <>
+      {hasThreads ? <DashedRule /> : null}
+      <View style={styles.card}>
+        <MaterialCommunityIcons name="chat-plus-outline" size={26} color={colors.accent} />
+        <Text style={styles.title}>Новая тема</Text>
+        <Text style={styles.text}>Отправьте сообщение для начала нового обсуждения.</Text>
+        <Feather name="chevron-down" size={18} color={colors.textSecondary} />
+      </View>
+    </>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  card: {
+    alignSelf: 'center',
+    alignItems: 'center',
+    gap: 3,
+    maxWidth: 280,
+    marginTop: 10,
+    marginBottom: 4,
+    marginHorizontal: 12,
+    paddingTop: 12,
+    paddingBottom: 6,
+    paddingHorizontal: 18,
+    borderRadius: 16,
+    backgroundColor: colors.surfaceElevated,
+  },
+  title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  text: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+}));

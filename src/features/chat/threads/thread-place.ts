@@ -1,0 +1,24 @@
+import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
+import { BOT_THREAD_BAR_HEIGHT } from '@/features/bots/threads/thread-views';
+import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
+import { useBotOfChat } from '../bots/use-chat-bots';
+import { useChatState } from '../contract';
+import { useShownBotThreads } from './bot-threads';
+
+/** Where one chooses among a bot's threads; null where none are, or the header opens them. */
+export function useThreadPlace(): 'top' | 'left' | null {
+  const shown = useShownBotThreads();
+  const bot = useBotOfChat();
+  const layout = useBotThreadsLayoutStore((state) => state.layout);
+  return shown && shown.topics.length > 0 && !bot?.threadsSidebarMode ? layout : null;
+}
+
+/** The player lies over the topmost messages. The banner of the pinned ones makes room for it. */
+export function usePlayerRoom(): number {
+  const room = useAudioStripRoom();
+  const hasBanner = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
+  return hasBanner ? 0 : room;
+}
+
+/** What the bar with a bot's threads covers of the messages. */
+export const useThreadBarRoom = () => (useThreadPlace() === 'top' ? BOT_THREAD_BAR_HEIGHT : 0);
