@@ -16,7 +16,7 @@ const RINGTONE: Tone = {
       pitches: [pitch, pitch * 2],
     })),
   ),
-  loudness: 0.25,
+  loudness: 0.15,
 };
 
 /** A round that repeats itself sounds on in a hidden page, whose timers are slow. */

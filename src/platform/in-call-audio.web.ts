@@ -13,20 +13,21 @@ export function onAudioDevicesChange(_listener: (names: AudioDeviceNames) => voi
   return () => {};
 }
 
-let light: Promise<WakeLockSentinel | null> | null = null;
+let screenLock: Promise<WakeLockSentinel | undefined> | undefined;
 
-/** The browser lets go of the screen whenever the page is hidden. */
 export function keepScreenOn(isOn: boolean) {
-  document.removeEventListener('visibilitychange', holdLight);
-  if (isOn) document.addEventListener('visibilitychange', holdLight);
-  else void light?.then((held) => held?.release());
-  light = null;
-  if (isOn) holdLight();
+  void screenLock?.then((held) => held?.release());
+  screenLock = undefined;
+  document.removeEventListener('visibilitychange', lockScreen);
+  if (!isOn) return;
+  // The browser lets go of the screen whenever the page is hidden.
+  document.addEventListener('visibilitychange', lockScreen);
+  lockScreen();
 }
 
-function holdLight() {
+function lockScreen() {
   if (document.visibilityState !== 'visible') return;
-  light = navigator.wakeLock?.request('screen').catch(() => null); // an empty battery says no
+  screenLock = navigator.wakeLock?.request('screen').catch(() => undefined); // a weak battery says no
 }
 
 export function watchEar(_isOn: boolean) {}
