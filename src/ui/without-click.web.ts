@@ -10,3 +10,15 @@ export function endPressWithoutClick() {
   // The press turned into a scroll: the next one counts again.
   window.addEventListener('touchcancel', () => over.abort(), { capture: true, signal });
 }
+
+const CLICK_COMES_MS = 50;
+
+/** For a drag that has begun: browsers make a click on the button that was dragged along. */
+export function endDragWithoutClick() {
+  const over = new AbortController();
+  const { signal } = over;
+  const end = () => setTimeout(() => over.abort(), CLICK_COMES_MS);
+  window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
+  window.addEventListener('pointerup', end, { capture: true, signal });
+  window.addEventListener('pointercancel', end, { capture: true, signal });
+}

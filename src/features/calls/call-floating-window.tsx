@@ -1,13 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useRef } from 'react';
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { GestureDetector, GestureStateManager, usePanGesture } from 'react-native-gesture-handler';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
+import { endDragWithoutClick } from '@/ui/without-click';
 import { hangUp, setMinimized, toggleCamera, toggleMicrophone } from './call-service';
 import { hasRemoteVideo, useVideoFloating } from './minimized-call';
 import { CALL_RED } from './screen/call-colors';
@@ -19,8 +19,8 @@ import { useCornerDrag } from './screen/use-corner-drag';
 
 const TILE = { width: 176, height: 264 };
 const MARGIN = 12;
-/** Sideways and upright together: a press may waver. */
-const DRAG_START = 6;
+/** A press may waver by less. */
+const DRAG_START = 7;
 const memory: { corner: Corner } = { corner: 'bottom-right' };
 
 /** The minimised call while it has a picture. */
@@ -72,19 +72,10 @@ function useTileDrag() {
   const { top, bottom } = useSafeAreaInsets();
   const room = { ...window, top: top + MARGIN, bottom: bottom + MARGIN, side: MARGIN };
   const { follow, release, style } = useCornerDrag({ tile: TILE, room, memory });
-  const start = useRef({ x: 0, y: 0 });
   const gesture = usePanGesture({
     runOnJS: true,
-    manualActivation: true,
-    onTouchesDown: ({ allTouches: [touch] }) => {
-      if (touch) start.current = { x: touch.absoluteX, y: touch.absoluteY };
-    },
-    onTouchesMove: ({ handlerTag, allTouches: [touch] }) => {
-      if (!touch) return;
-      const travel =
-        Math.abs(touch.absoluteX - start.current.x) + Math.abs(touch.absoluteY - start.current.y);
-      if (travel > DRAG_START) GestureStateManager.activate(handlerTag);
-    },
+    minDistance: DRAG_START,
+    onActivate: endDragWithoutClick,
     onUpdate: ({ translationX, translationY }) => follow(translationX, translationY),
     onDeactivate: ({ translationX, translationY }) => release(translationX, translationY),
   });

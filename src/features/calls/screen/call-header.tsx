@@ -1,6 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { hasOtherCamera } from '@/platform/webrtc';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
@@ -15,7 +17,7 @@ export function CallHeader() {
   const { top } = useSafeAreaInsets();
   const name = useCallStore((state) => state.peer?.name);
   const mayMinimize = useCallStore(canBeMinimized);
-  const mayFlip = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
+  const mayFlip = useMayFlip();
   return (
     <View style={[styles.header, { paddingTop: top + 8 }]}>
       {mayMinimize ? (

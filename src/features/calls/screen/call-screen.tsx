@@ -60,14 +60,21 @@ function Layers({ isInPip, returns }: CallScreenProps) {
 function Glow() {
   return (
     <View style={styles.glow}>
-      <LinearGradient colors={['#1D4B7E', '#11294A']} style={styles.light} />
+      <LinearGradient colors={['#163356', '#1A4270', '#122B4B']} style={styles.light} />
     </View>
   );
 }
 
 function RemoteVideo() {
   const stream = useCallStore((state) => (showsRemoteVideo(state) ? state.remoteStream : null));
-  return <CallVideoSurface stream={stream} fit="contain" style={StyleSheet.absoluteFill} />;
+  if (!stream) return null;
+  return (
+    <>
+      <CallVideoSurface stream={stream} fit="contain" style={StyleSheet.absoluteFill} />
+      {/* The name stays readable over a bright picture. */}
+      <LinearGradient colors={['rgba(0,0,0,0.55)', 'rgba(0,0,0,0)']} style={styles.shade} />
+    </>
+  );
 }
 
 function OwnVideo({ isInPip, returns }: CallScreenProps) {
@@ -132,11 +139,12 @@ const styles = StyleSheet.create({
     right: 0,
     bottom: 0,
     left: 0,
-    borderTopLeftRadius: 180,
-    borderTopRightRadius: 180,
-    boxShadow: '0 0 90px rgba(40,102,168,0.45)',
+    borderTopLeftRadius: '50%',
+    borderTopRightRadius: '50%',
+    boxShadow: '0 0 110px rgba(40,102,168,0.5)',
   },
-  light: { flex: 1, borderTopLeftRadius: 180, borderTopRightRadius: 180 },
+  light: { flex: 1, borderTopLeftRadius: '50%', borderTopRightRadius: '50%' },
+  shade: { position: 'absolute', top: 0, right: 0, left: 0, height: 120 },
   middle: {
     flex: 1,
     alignItems: 'center',
