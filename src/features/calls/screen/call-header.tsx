@@ -40,6 +40,16 @@ export function CallHeader() {
   );
 }
 
+/** Asked while the camera is on: browsers tell nobody else of them all. */
+function useMayFlip(): boolean {
+  const isOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
+  const [hasOther, setOther] = useState(false);
+  useEffect(() => {
+    if (isOn) void hasOtherCamera().then(setOther, () => setOther(false));
+  }, [isOn]);
+  return isOn && hasOther;
+}
+
 function Status() {
   const now = useCallClock();
   const text = useCallStore((state) => callStatusText(state, now));
