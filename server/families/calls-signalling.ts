@@ -10,6 +10,7 @@ import { fail } from '../core/errors.ts';
 import type { Connection } from '../core/events.ts';
 import { type Fields, flag, text, UUID_FORM } from '../core/input.ts';
 import { perServer } from '../core/memory.ts';
+import { onlineUserIds } from '../core/presence.ts';
 import { findCall, recordCall } from './calls-store.ts';
 import { partnerOf } from './chats.ts';
 import { hasBlocked, isAllowed, summarizePeople } from './people-summaries.ts';
@@ -21,6 +22,8 @@ interface LiveCall {
   /** null while it rings. */
   calleeDeviceId: string | null;
   ringsUntil: number;
+  /** A device of the callee has been told. */
+  isHeard: boolean;
   connectedAt: number | null;
   /** Since when a device of the call has been off the line. */
   awaySince: Map<string, number>;
@@ -79,17 +82,18 @@ export const callEvents: ClientEvents = {
     const ringing = [...core.events.connections].flatMap(({ userId, deviceId: id }) =>
       userId === calleeId && id && !hiding.includes(id) ? [id] : [],
     );
-    if (ringing.length === 0) return refuseAndRecord('UNREACHABLE');
+    // Who is just renewing his connection is told as soon as it is there.
+    if (ringing.length === 0 && !onlineUserIds(core).has(calleeId)) return refuseAndRecord('UNREACHABLE');
 
     // Who calls somebody himself does not see who rings.
     if (own) end(core, own, 'BUSY');
     const call: LiveCall = {
       ...{ record, callerDeviceId: deviceId, calleeDeviceId: null, connectedAt: null, awaySince: new Map() },
       ringsUntil: Date.now() + core.switches.ringMs,
+      isHeard: false,
     };
     liveCalls(core).set(callId, call);
     for (const id of new Set(ringing)) ring(core, call, id);
-    tell(core, deviceId, 'call.ringing', { callId });
     return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE };
   },
 
@@ -235,7 +239,8 @@ function isConnected(core: Core, deviceId: string) {
   return [...core.events.connections].some((connection) => connection.deviceId === deviceId);
 }
 
-function ring(core: Core, { record, ringsUntil }: LiveCall, deviceId: string) {
+function ring(core: Core, call: LiveCall, deviceId: string) {
+  const { record, ringsUntil, callerDeviceId, isHeard } = call;
   const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
   const { id, displayName, username, avatarUrl } = person;
   core.events.sendToDevice(deviceId, 'call.incoming', {
@@ -243,6 +248,9 @@ function ring(core: Core, { record, ringsUntil }: LiveCall, deviceId: string) {
     caller: { id, displayName, username, avatarUrl },
     expiresAt: core.clock.iso(ringsUntil - Date.now()),
   });
+  if (isHeard) return;
+  call.isHeard = true;
+  tell(core, callerDeviceId, 'call.ringing', { callId: record.id });
 }
 
 /** Whether one of its devices has been away for too long. */

@@ -199,10 +199,16 @@ test('a device that renews its line misses nothing, and one that comes late stil
   expect((await boris.event('call.sdp')).sdp).toBe('second');
   expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
 
+  boris.disconnect();
+  await expect.poll(() => server.core.events.connections.size).toBe(1);
+  for (const { received } of [anna, boris]) received.length = 0;
   const { callId: next } = await invite(annasLine);
-  boris.received.length = 0;
-  await boris.connect();
-  expect((await boris.event('call.incoming')).call.id).toBe(next);
+  expect(anna.received).toEqual([]);
+  for (const _line of [1, 2]) {
+    await boris.connect();
+    expect((await boris.event('call.incoming')).call.id).toBe(next);
+  }
+  expect(anna.received.filter(({ event }) => event === 'call.ringing')).toHaveLength(1);
 });
 
 test('the log has pages, and who deletes a call deletes only his own entry', async () => {
