@@ -2,12 +2,10 @@ import { useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useCallStore } from '@/store/call-store';
 import { dismissEndedCall, setMinimized } from './call-service';
+import { endShownMs } from './screen/call-looks';
 import { CallScreen } from './screen/call-screen';
 import { onReturnToApp } from './screen/return-to-app';
 import { usePictureInPicture } from './screen/use-picture-in-picture';
-
-const ENDED_SHOWN_MS = 2000;
-const LOST_SHOWN_MS = 6000;
 
 /** The call over every screen but the lock. It goes on while nothing of it is drawn. */
 export function CallOverlay() {
@@ -19,12 +17,8 @@ export function CallOverlay() {
   return isShown && !isLocked ? <CallScreen isInPip={isInPip} returns={returns} /> : null;
 }
 
-/** How a call has ended can be read for a while. */
 function useEndedCall() {
-  const shownMs = useCallStore(({ phase, endReason, connectedAt }) => {
-    if (phase !== 'ended') return null;
-    return endReason === 'FAILED' && connectedAt !== null ? LOST_SHOWN_MS : ENDED_SHOWN_MS;
-  });
+  const shownMs = useCallStore(endShownMs);
   useEffect(() => {
     if (shownMs === null) return;
     const timer = setTimeout(dismissEndedCall, shownMs);

@@ -21,3 +21,12 @@ export const selectedBluetoothDevice = ({ audioRoute, bluetoothDevices, selected
   audioRoute === 'BLUETOOTH'
     ? (bluetoothDevices.find(({ id }) => id === selectedBluetoothId) ?? bluetoothDevices[0] ?? null)
     : null;
+
+const ENDED_SHOWN_MS = 2000;
+const LOST_SHOWN_MS = 6000;
+
+/** How long the end of a call can be read. Null before that. */
+export function endShownMs({ phase, endReason, connectedAt }: CallState): number | null {
+  if (phase !== 'ended') return null;
+  return endReason === 'FAILED' && connectedAt !== null ? LOST_SHOWN_MS : ENDED_SHOWN_MS;
+}

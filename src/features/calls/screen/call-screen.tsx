@@ -1,8 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { LinearGradient } from 'expo-linear-gradient';
 import { StatusBar } from 'expo-status-bar';
-import { type ComponentRef, useRef } from 'react';
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { Keyboard, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { useLayerFocus } from '@/ui/back-press';
@@ -39,6 +39,7 @@ export function CallScreen(props: CallScreenProps) {
 function Layers({ isInPip, returns }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer); // not into a button: whoever is typing would answer or decline
+  useEffect(() => Keyboard.dismiss(), []); // it would cover the buttons
   const isVideo = useCallStore(isVideoLayout);
   const hasMenu = useCallStore((state) => state.audioMenuOpen);
   const isReconnecting = useCallStore((state) => state.phase === 'reconnecting');

@@ -1,0 +1,83 @@
+import { afterEach, expect, test } from 'vitest';
+import { type CallState, useCallStore } from '@/store/call-store';
+import { endShownMs, isVideoLayout, selectedBluetoothDevice } from './call-looks';
+import { callInitials, callStatusText, formatCallTime, minimizedCallText } from './call-texts';
+import { cornerNear, placeInCorner } from './corners';
+
+afterEach(() => useCallStore.getState().reset());
+
+function call(state: Partial<CallState>): CallState {
+  useCallStore.getState().set(state);
+  return useCallStore.getState();
+}
+
+const peer = { id: '1', name: 'Игорь Соколов', avatarUri: null };
+
+test.each([
+  [0, '00:00'],
+  [65_999, '01:05'],
+  [75 * 60_000 + 3000, '75:03'],
+  [-400, '00:00'], // the clock has ticked before the call was connected
+])('%d ms after the connection the call says %s', (ms, text) => {
+  expect(formatCallTime(1_000_000, 1_000_000 + ms)).toBe(text);
+});
+
+test.each([
+  [{ phase: 'incoming', media: 'VIDEO' }, 'Входящий видеозвонок', null],
+  [{ phase: 'active' }, 'Соединение…', null],
+  [{ phase: 'ended', endReason: 'BUSY' }, 'Абонент занят', 2000],
+  [{ phase: 'ended', endReason: 'FAILED' }, 'Не удалось соединить', 2000],
+  [
+    { phase: 'ended', endReason: 'FAILED', connectedAt: 1 },
+    'Проблемы со связью, не удалось переподключиться. Попробуйте позвонить ещё раз',
+    6000,
+  ],
+  [{ phase: 'ended', endReason: 'something new' }, 'Звонок завершён', 2000],
+] as const)('%o reads "%s"', (state, text, shownMs) => {
+  const now = call(state);
+  expect(callStatusText(now, 0)).toBe(text);
+  expect(endShownMs(now)).toBe(shownMs);
+});
+
+test('the bar of a small call names whom it is with, and how long', () => {
+  expect(minimizedCallText(call({ phase: 'outgoing', peer }), 0)).toBe('Игорь Соколов · Соединение…');
+  expect(minimizedCallText(call({ phase: 'active', connectedAt: 0 }), 61_000)).toBe('Игорь Соколов · 01:01');
+  expect(minimizedCallText(call({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
+});
+
+test.each([
+  [' игорь Соколов', 'ИГ'],
+  ['', '?'],
+  ['🙂я', '🙂Я'],
+])('the initials of "%s" are %s', (name, initials) => {
+  expect(callInitials({ ...peer, name })).toBe(initials);
+});
+
+test('only an active call has the layout with pictures', () => {
+  const withCamera = { media: 'VIDEO', videoEnabled: true } as const;
+  expect(isVideoLayout(call({ phase: 'outgoing', ...withCamera }))).toBe(false);
+  expect(isVideoLayout(call({ phase: 'active' }))).toBe(true);
+  expect(isVideoLayout(call({ phase: 'reconnecting' }))).toBe(false);
+  expect(isVideoLayout(call({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true }))).toBe(false);
+});
+
+test('the first Bluetooth device stands in for one that has gone', () => {
+  const bluetoothDevices = [
+    { id: 'car', name: 'Машина' },
+    { id: 'ears', name: 'Наушники' },
+  ];
+  const chosen = (selectedBluetoothId: string) =>
+    selectedBluetoothDevice(call({ audioRoute: 'BLUETOOTH', bluetoothDevices, selectedBluetoothId }))?.id;
+  expect([chosen('ears'), chosen('gone')]).toEqual(['ears', 'car']);
+  expect(selectedBluetoothDevice(call({ audioRoute: 'SPEAKER' }))).toBeNull();
+});
+
+test('a dropped picture goes to the corner of its quarter, and stays within the margins', () => {
+  const tile = { width: 104, height: 152 };
+  const room = { width: 390, height: 844, top: 100, bottom: 120, side: 16 };
+  const middle = { x: 195 - 52, y: 422 - 76 };
+  expect(cornerNear(middle, tile, room)).toBe('bottom-right');
+  expect(cornerNear({ x: middle.x - 1, y: middle.y - 1 }, tile, room)).toBe('top-left');
+  expect(placeInCorner('top-left', tile, room)).toEqual({ x: 16, y: 100 });
+  expect(placeInCorner('bottom-right', tile, room)).toEqual({ x: 270, y: 572 });
+});
