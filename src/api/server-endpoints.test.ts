@@ -55,6 +55,20 @@ test('people are found, shown and reported', async () => {
   await blocks.sendReport({ targetUserId: boris.id }, 'SPAM', ' ');
 });
 
+test('a dialled number leads to the chat with its owner, and to nobody else', async () => {
+  const calls = await import('./calls-api');
+  const found = await calls.dialByPhone('+7 (912) 000-00-01');
+  expect(found).toMatchObject({ ok: true, peer: { id: boris.id } });
+  expect(found.ok && (await chats.getConversation(found.conversationId)).participant?.id).toBe(boris.id);
+  expect(await calls.dialByPhone('+7 (912) 000-00-02')).toEqual({ ok: false, reason: 'BUSY' });
+  await calls.deleteCallFromHistory('unknown');
+  await calls.clearCallHistory();
+  expect(await calls.getCallHistory({ before: '2026-01-01T00:00:00.000Z', limit: 5 })).toEqual({
+    calls: [],
+    nextCursor: null,
+  });
+});
+
 test('a group takes people in, gives them roles and lets them go', async () => {
   const { id } = await chats.createGroupConversation({ title: 'Поход', memberIds: [boris.id], isOpen: true });
   expect((await chats.getConversationMembers(id)).map(({ userId }) => userId).sort()).toEqual(

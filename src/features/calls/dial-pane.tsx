@@ -10,11 +10,19 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { DialPad, KEY_GAP } from './dial-pad';
 
 const LARGEST_KEY = 72;
-const SMALLEST_KEY = 52;
+const SMALLEST_KEY = 48;
 const GAP = 12;
-/** Header, field and hint, which stand above the keys. */
-const ROOM_ABOVE = 230;
-const KEY_ROWS = 5;
+
+/** The buttons stand below the keys, or beside them where a phone lies on its side. */
+function usePaneMeasures() {
+  const { width, height } = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const isLow = height < 500 && width > height;
+  // What stands above, and how many rows the rest is for.
+  const room = height - top - bottom - (isLow ? 140 : 230);
+  const size = room / (isLow ? 4 : 5) - GAP;
+  return { isLow, bottom, size: Math.max(SMALLEST_KEY, Math.min(LARGEST_KEY, size)) };
+}
 
 interface DialPaneProps {
   number: string;
@@ -25,21 +33,24 @@ interface DialPaneProps {
 
 export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
   const styles = useStyles();
-  const { bottom } = useSafeAreaInsets();
-  const room = (useWindowDimensions().height - ROOM_ABOVE - bottom) / KEY_ROWS - GAP;
-  const size = Math.max(SMALLEST_KEY, Math.min(LARGEST_KEY, room));
+  const { isLow, bottom, size } = usePaneMeasures();
   const cannotCall = !isPlausiblePhone(number);
   return (
     <ScrollView
-      contentContainerStyle={[styles.pane, { paddingBottom: bottom + 20 }]}
+      contentContainerStyle={[styles.pane, isLow && styles.lowPane, { paddingBottom: bottom + GAP }]}
       keyboardShouldPersistTaps="handled"
     >
       <Text style={styles.hint}>
         Позвонить можно только тем, кто уже зарегистрирован. Если номера нет у нас — вы услышите «Занято».
       </Text>
-      <View style={styles.space} />
-      <DialPad size={size} disabled={isBusy} onPressKey={(key) => onChange(formatPhoneInput(number + key))} />
-      <View style={styles.actions}>
+      <View style={styles.keys}>
+        <DialPad
+          size={size}
+          disabled={isBusy}
+          onPressKey={(key) => onChange(formatPhoneInput(number + key))}
+        />
+      </View>
+      <View style={[styles.actions, isLow && styles.lowActions]}>
         <RoundButton
           icon="phone"
           label="Позвонить"
@@ -67,7 +78,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
             onLongPress={() => onChange('')}
           />
         ) : (
-          <View style={{ width: size }} />
+          <View style={{ width: size, height: size }} />
         )}
       </View>
     </ScrollView>
@@ -113,8 +124,10 @@ function RoundButton(props: RoundButtonProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  pane: { flexGrow: 1, gap: GAP, paddingTop: 12, paddingHorizontal: 16 },
-  hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
-  space: { flexGrow: 1 },
+  pane: { flexGrow: 1, gap: GAP, paddingTop: GAP, paddingHorizontal: 16 },
+  lowPane: { flexDirection: 'row', alignItems: 'center', gap: KEY_GAP },
+  hint: { flex: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  keys: { gap: GAP },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: KEY_GAP },
+  lowActions: { flexDirection: 'column', gap: GAP },
 }));
