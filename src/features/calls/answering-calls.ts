@@ -16,6 +16,7 @@ import {
   setDeadline,
   showPhase,
   stopRinging,
+  tellEnd,
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
 
@@ -87,5 +88,5 @@ export function declineCall(callId = liveCall()?.callId) {
   const session = liveCall();
   if (session?.callId === callId) finish(session, 'DECLINED');
   // The phone's own call screen may have rung without the channel.
-  void ensureSocketConnected().then(() => emitCall('call.decline', { callId }));
+  void ensureSocketConnected().then(() => tellEnd('call.decline', { callId }));
 }

@@ -6,7 +6,7 @@ import { emitCall, emitCallSilent } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
 import { stopRingback } from './call-audio';
 import { CallPeerConnection } from './call-peer';
-import { type CallSession, finish, isLive, setDeadline, showPhase } from './call-session';
+import { type CallSession, finish, isLive, setDeadline, showPhase, tellEnd } from './call-session';
 import { announceMedia } from './media-state';
 import { playReconnectingSound } from './reconnect-sound';
 
@@ -15,15 +15,13 @@ const log = createDevLogger('call-service');
 /** From the answer to the first sound. */
 const CONNECTING_MS = 30_000;
 
-type ConnectionState = 'CONNECTED' | 'RECONNECTING' | 'FAILED';
-
-const tellState = ({ callId }: CallSession, state: ConnectionState) =>
+const tellState = ({ callId }: CallSession, state: 'CONNECTED' | 'RECONNECTING') =>
   void emitCall('call.state', { callId, state });
 
 /** The server ends the call for the other side, too. */
 export function fail(session: CallSession) {
   if (!isLive(session)) return;
-  tellState(session, 'FAILED');
+  tellEnd('call.state', { callId: session.callId, state: 'FAILED' });
   finish(session, 'FAILED');
 }
 

@@ -2,7 +2,7 @@ import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
 import { dismissCallNotification } from '@/session/notifications';
-import { holdSocketAlive, releaseSocketAlive } from '@/session/realtime';
+import { emitCall, holdSocketAlive, releaseSocketAlive } from '@/session/realtime';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { stopBusyDisplay } from './busy-display';
@@ -42,6 +42,7 @@ export interface CallSession extends Readonly<CallOnScreen> {
 }
 
 const HOLD = 'call';
+const LINE_OUT_MS = 60_000;
 
 let live: CallSession | null = null;
 
@@ -92,6 +93,10 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
   clearTimeout(session.deadline);
   session.deadline = setTimeout(act, afterMs);
 }
+
+/** For whatever ends a call: people hang up when the line is out, and the other side must hear of it afterwards. */
+export const tellEnd = (event: string, payload: { callId: string; state?: string }) =>
+  void emitCall(event, payload, LINE_OUT_MS);
 
 /** Does nothing for a call that has ended already. */
 export function finish(session: CallSession, endReason: CallEndReason) {

@@ -1,7 +1,6 @@
-import { emitCall } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
 import { stopBusyDisplay } from './busy-display';
-import { type CallSession, finish, liveCall, teardown } from './call-session';
+import { type CallSession, finish, liveCall, teardown, tellEnd } from './call-session';
 
 export function hangUp() {
   const session = liveCall();
@@ -11,7 +10,7 @@ export function hangUp() {
   }
   const event = endingEvent(session);
   finish(session, event === 'call.hangup' ? 'HANGUP' : 'CANCELLED');
-  void emitCall(event, { callId: session.callId });
+  tellEnd(event, { callId: session.callId });
 }
 
 const endingEvent = ({ phase }: CallSession) =>
@@ -29,6 +28,6 @@ export function leaveCall() {
   const session = liveCall();
   if (!session) return;
   // First of all: a page that closes has no second moment.
-  if (session.phase !== 'incoming') void emitCall(endingEvent(session), { callId: session.callId });
+  if (session.phase !== 'incoming') tellEnd(endingEvent(session), { callId: session.callId });
   forceEndCall();
 }
