@@ -6,6 +6,6 @@ import { useWidePaneStore } from '@/store/layout-store';
 export function closeLeftChat(conversationId: string) {
   const pane = useWidePaneStore.getState();
   if (pane.chatId === conversationId) pane.clear();
-  void useConversationListStore.getState().syncFromServer({ full: true });
+  void useConversationListStore.getState().syncFromServer();
   router.dismissTo('/chats');
 }
