@@ -107,9 +107,12 @@ test('a chat opened before its list knows of new messages opens at the first of 
   });
   await chat.click();
   await goToEnd(page);
-  await page.waitForTimeout(1500); // what was seen counts after a moment
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
+  await chat.click();
+  await expect(log(page)).toBeVisible();
+  expect((await atRest(page)).at(-1)!.number).toBe(30);
+  await page.getByRole('button', { name: 'Назад' }).click();
 
   isDeaf = true;
   await write(numbered(31, 90));

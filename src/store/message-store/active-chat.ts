@@ -2,8 +2,9 @@ import { perWorld } from '@/core/account-store';
 import { forgetMissedKeys } from '@/crypto/chat-keys';
 import type { ConversationContext } from '@/model/types/timeline';
 import { RETAINED_TIMELINES } from './constants';
+import { findFirstUnread } from './read';
 import { messageState } from './state';
-import { redecodeAwaitingKey } from './timelines';
+import { redecodeAwaitingKey, updateTimeline } from './timelines';
 
 /** The chats activated last, oldest first. */
 const worldOrder = perWorld(() => new Set<string>());
@@ -13,6 +14,8 @@ export function setActiveConversation(
   conversationId: string | null,
   context: ConversationContext | null = null,
 ): void {
+  const { activeConversationId } = messageState.getState();
+  if (activeConversationId && activeConversationId !== conversationId) forgetReadAnchor(activeConversationId);
   const evicted = new Set<string>();
   if (conversationId) {
     const order = worldOrder();
@@ -35,6 +38,15 @@ export function setActiveConversation(
   forgetMissedKeys(conversationId);
   // The rows stay unreadable until the next try.
   redecodeAwaitingKey(conversationId).catch(() => {});
+}
+
+/** Who has read everything does not come back to where it began. */
+function forgetReadAnchor(conversationId: string): void {
+  updateTimeline(conversationId, ({ rows, hasMoreNewer }) =>
+    hasMoreNewer || findFirstUnread(conversationId, rows)
+      ? null
+      : { unreadAnchorSequence: null, unreadCount: 0 },
+  );
 }
 
 export function setActiveConversationAtBottom(atBottom: boolean): void {

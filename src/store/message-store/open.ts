@@ -20,7 +20,7 @@ import { noteDelivery } from './delivery';
 import { findUnread, holeAtUnread, readLocalOpenState, readUnreadWindow } from './open-state';
 import { beginOpening } from './openings';
 import { advanceSyncState, fetchPage, fillHistoryGap } from './pages';
-import { isOwnReadEcho, learnOwnRead, loadReadCursors } from './read';
+import { findFirstUnread, learnOwnRead, loadReadCursors } from './read';
 import { FRESH_TIMELINE } from './rows';
 import { currentSnapshotKey } from './snapshot-refresh';
 import { messageState } from './state';
@@ -77,14 +77,7 @@ export async function openConversation(
 export function hasFreshPreload(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.rows.length === 0) return false;
-  const firstUnread = timeline.rows.findLast(
-    ({ isOwn, isDeleted, sequence, senderId }) =>
-      !isOwn &&
-      !isDeleted &&
-      sequence !== null &&
-      senderId !== null &&
-      !isOwnReadEcho(conversationId, sequence),
-  );
+  const firstUnread = findFirstUnread(conversationId, timeline.rows);
   if (firstUnread) return firstUnread.sequence === timeline.unreadAnchorSequence;
   const { conversations } = useConversationListStore.getState();
   return !conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;

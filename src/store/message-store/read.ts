@@ -6,6 +6,7 @@ import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
+import type { MessageRow } from '@/model/types/timeline';
 import { raiseOwnReadMarks } from '@/storage/messages';
 import { parseSequence } from './chain';
 import { messageState } from './state';
@@ -38,6 +39,17 @@ export function isOwnReadEcho(conversationId: string, sequence: string): boolean
   const position = parseSequence(sequence);
   return mark !== null && position !== null && position <= mark;
 }
+
+/** `rows` are newest first. The server's own notices do not count. */
+export const findFirstUnread = (conversationId: string, rows: MessageRow[]): MessageRow | undefined =>
+  rows.findLast(
+    ({ isOwn, isDeleted, sequence, senderId }) =>
+      !isOwn &&
+      !isDeleted &&
+      sequence !== null &&
+      senderId !== null &&
+      !isOwnReadEcho(conversationId, sequence),
+  );
 
 interface Countable {
   sequence: string;
