@@ -1,4 +1,5 @@
 import type { CallEndReason, CallHistoryEntry, CallMedia, CallOutcome, LocalCallRecord } from './types/calls';
+import type { SystemNoticePayload } from './types/messages';
 
 /** Of calls that others have made. The same for the log, the notices in chats and the badge. */
 export const MISSED_OUTCOMES: readonly string[] = ['MISSED', 'DECLINED', 'CANCELLED'];
@@ -44,6 +45,16 @@ export function formatCallNoticeText(
   return outcome && Object.hasOwn(adjectives, outcome)
     ? `${adjectives[outcome]} ${call}`
     : 'Не удалось соединить';
+}
+
+/** What a chat keeps of a call, as the person with this id sees it. */
+export function describeCallNotice(
+  { callOutcome: outcome = 'FAILED', callMedia, callerUserId }: SystemNoticePayload,
+  userId: string | null | undefined,
+) {
+  const media: CallMedia = callMedia === 'VIDEO' ? 'VIDEO' : 'AUDIO';
+  const isOutgoing = Boolean(userId) && callerUserId === userId;
+  return { outcome, media, isOutgoing, text: formatCallNoticeText(outcome, isOutgoing, media) };
 }
 
 export function toLocalCallRecord({ call, peer }: CallHistoryEntry, userId: string): LocalCallRecord {

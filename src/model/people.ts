@@ -1,6 +1,7 @@
 import { getActiveAccountScope } from '@/core/account-scope';
 import type { PresenceStatus } from '@/model/types/people';
 import { autoDeleteNoticeText } from './auto-delete-labels';
+import { describeCallNotice } from './calls';
 import { pluralWord } from './plural';
 import type { SystemNoticePayload } from './types/messages';
 import type { PersonRecord } from './types/people';
@@ -258,6 +259,7 @@ const NOTICE_TEXTS = new Map([
 
 export function getSystemNoticeText(payload: SystemNoticePayload): string {
   if (payload.type === 'AUTO_DELETE_CHANGED') return autoDeleteNoticeText(payload, getActiveAccountScope());
+  if (payload.type === 'CALL') return describeCallNotice(payload, getActiveAccountScope()).text;
   return payload.message || NOTICE_TEXTS.get(payload.type) || 'Новое системное уведомление';
 }
 

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
-import { formatCallDuration, formatCallNoticeText } from '@/model/calls';
+import { describeCallNotice, formatCallDuration } from '@/model/calls';
 import type { CallMedia } from '@/model/types/calls';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import { hitArea } from '@/ui/hit-area';
@@ -19,22 +19,21 @@ interface CallSystemMessageProps {
 /** What the chat keeps of a call. */
 export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBack }: CallSystemMessageProps) {
   const styles = useStyles();
-  const { callOutcome = 'FAILED', callDurationSeconds, callerUserId } = payload;
-  const media = payload.callMedia === 'VIDEO' ? 'VIDEO' : 'AUDIO';
-  const isOutgoing = Boolean(currentUserId) && callerUserId === currentUserId;
+  const { outcome, media, isOutgoing, text } = describeCallNotice(payload, currentUserId);
+  const { callDurationSeconds: seconds } = payload;
   return (
     <View style={styles.bubble}>
       <View style={styles.texts}>
-        <Text style={styles.title}>{formatCallNoticeText(callOutcome, isOutgoing, media)}</Text>
+        <Text style={styles.title}>{text}</Text>
         <View style={styles.line}>
           <Feather
             name={isOutgoing ? 'arrow-up-right' : 'arrow-down-left'}
             size={14}
-            color={callColor(callOutcome, isOutgoing)}
+            color={callColor(outcome, isOutgoing)}
           />
           <Text style={styles.detail}>
             {timeLabel}
-            {callDurationSeconds ? `   ${formatCallDuration(callDurationSeconds)}` : ''}
+            {seconds ? `   ${formatCallDuration(seconds)}` : ''}
           </Text>
         </View>
       </View>

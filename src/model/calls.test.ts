@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import {
+  callOutcomeFromEndReason,
+  describeCallNotice,
+  formatCallDuration,
+  formatCallNoticeText,
+} from './calls';
+
+test.each([
+  ['COMPLETED', 'Звонок', 'Видеозвонок', 'Звонок'],
+  ['MISSED', 'Отменённый звонок', 'Отменённый видеозвонок', 'Пропущенный звонок'],
+  ['DECLINED', 'Отменённый звонок', 'Отменённый видеозвонок', 'Отклонённый звонок'],
+  ['BUSY', 'Абонент занят', 'Абонент занят', 'Пропущенный звонок'],
+  ['UNREACHABLE', 'Абонент недоступен', 'Абонент недоступен', 'Пропущенный звонок'],
+  ['constructor', 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
+  [null, 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
+])(
+  'a call that ended %s reads for the caller and for the other',
+  (outcome, placed, placedVideo, received) => {
+    expect([
+      formatCallNoticeText(outcome, true),
+      formatCallNoticeText(outcome, true, 'VIDEO'),
+      formatCallNoticeText(outcome, false),
+    ]).toEqual([placed, placedVideo, received]);
+  },
+);
+
+test.each([
+  [59, '59 сек'],
+  [60, '1:00'],
+  [3661, '61:01'],
+])('%d seconds read %s', (seconds, text) => {
+  expect(formatCallDuration(seconds)).toBe(text);
+});
+
+test('a notice speaks to its reader, also when the server has told little of the call', () => {
+  const payload = { type: 'CALL', callerUserId: 'anna', callOutcome: 'CANCELLED', callMedia: 'VIDEO' };
+  expect(describeCallNotice(payload, 'anna')).toMatchObject({
+    isOutgoing: true,
+    text: 'Отменённый видеозвонок',
+  });
+  expect(describeCallNotice(payload, 'boris').text).toBe('Пропущенный видеозвонок');
+  expect(describeCallNotice({ type: 'CALL' }, null)).toMatchObject({
+    isOutgoing: false,
+    outcome: 'FAILED',
+    media: 'AUDIO',
+  });
+  expect([callOutcomeFromEndReason('HANGUP'), callOutcomeFromEndReason('')]).toEqual(['COMPLETED', null]);
+});
