@@ -87,11 +87,11 @@ const styles = StyleSheet.create({
   card: {
     flexDirection: 'row',
     justifyContent: 'space-between',
-    gap: 8,
+    gap: 4,
     width: '100%',
     maxWidth: 420,
     paddingVertical: 14,
-    paddingHorizontal: 16,
+    paddingHorizontal: 12,
     borderRadius: 28,
     backgroundColor: 'rgba(255,255,255,0.1)',
   },

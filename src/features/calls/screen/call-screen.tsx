@@ -142,9 +142,10 @@ const styles = StyleSheet.create({
     left: 0,
     borderTopLeftRadius: '50%',
     borderTopRightRadius: '50%',
+    overflow: 'hidden',
     boxShadow: '0 0 110px rgba(40,102,168,0.5)',
   },
-  light: { flex: 1, borderTopLeftRadius: '50%', borderTopRightRadius: '50%' },
+  light: { flex: 1 },
   shade: { position: 'absolute', top: 0, right: 0, left: 0, height: 120 },
   middle: {
     flex: 1,

@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
+import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { AppState, type AppStateStatus } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { CallHosts } from '@/features/calls/call-hosts';
+import { nativePushModule } from '@/session/native-push-module';
+import { useCallStore } from '@/store/call-store';
+
+jest.mock('@/session/native-push-module', () => ({
+  nativePushModule: {
+    addListener: () => ({ remove() {} }),
+    setCallPictureInPicture: jest.fn(),
+    isInPictureInPicture: jest.fn(() => false),
+    exitPictureInPicture: jest.fn(),
+  },
+}));
+jest.mock('react-native-webrtc', () => ({
+  RTCView: jest.requireActual<{ View: unknown }>('react-native').View,
+}));
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+const stream = { toURL: () => 'stream', getVideoTracks: () => [] } as unknown as MediaStream;
+const tellAppState = (state: AppStateStatus) =>
+  act(() => {
+    for (const [, listener] of appStates.mock.calls) listener(state);
+  });
+const appStates = jest.spyOn(AppState, 'addEventListener');
+
+beforeAll(async () => {
+  await render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <CallHosts />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+});
+afterAll(cleanup);
+
+test('a call with pictures is small among other screens, and large again after another app', async () => {
+  const peer = { id: '1', name: 'Соня Климова', avatarUri: null };
+  const call = { phase: 'active', peer, remoteVideoEnabled: true, remoteStream: stream } as const;
+  await act(() => useCallStore.getState().set(call));
+  expect(nativePushModule!.setCallPictureInPicture).toHaveBeenLastCalledWith(true, true, false);
+  await userEvent.press(screen.getByLabelText('Свернуть звонок'));
+  expect(nativePushModule!.setCallPictureInPicture).toHaveBeenLastCalledWith(false, true, false);
+  screen.getByLabelText('Развернуть звонок');
+
+  await tellAppState('background');
+  await tellAppState('active');
+  screen.getByLabelText('Свернуть звонок');
+  expect(screen.queryByLabelText('Развернуть звонок')).toBeNull();
+});
+
+test('in the small window of the system there is nothing but the picture', async () => {
+  jest.mocked(nativePushModule!.isInPictureInPicture!).mockReturnValue(true);
+  await tellAppState('inactive');
+  expect(screen.queryByText('Соня Климова')).toBeNull();
+  expect(screen.queryByLabelText('Завершить')).toBeNull();
+  await act(() => useCallStore.getState().set({ phase: 'ended', endReason: 'HANGUP' }));
+  expect(nativePushModule!.exitPictureInPicture).toHaveBeenCalled();
+});
