@@ -8,6 +8,7 @@ import '@/features/calls/call-service';
 import '@/session/call-events';
 import '@/session/realtime';
 import '@/store/bot-draft-store';
+import '@/store/calls-store';
 import '@/store/conversation-list-store';
 import '@/store/group-topics-store';
 import '@/store/message-store';
