@@ -12,6 +12,8 @@ interface BotThreadsState {
   byChat: Readonly<Record<string, readonly BotThread[]>>;
   /** Never fails: the list before stays. */
   load(botUserId: string, chatId: string): Promise<void>;
+  /** It stands on the server. */
+  add(chatId: string, thread: BotThread): void;
   create(botUserId: string, chatId: string, title: string): Promise<BotThread>;
   rename(botUserId: string, chatId: string, threadId: string, title: string): Promise<BotThread>;
   remove(botUserId: string, chatId: string, threadId: string): Promise<void>;
@@ -36,9 +38,10 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
       if (changes !== before) return get().load(botUserId, chatId);
       set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
     },
+    add: (chatId, thread) => change(chatId, (threads) => [...threads, thread]),
     async create(botUserId, chatId, title) {
       const thread = await createBotThread(botUserId, chatId, title);
-      change(chatId, (threads) => [...threads, thread]);
+      get().add(chatId, thread);
       return thread;
     },
     async rename(botUserId, chatId, threadId, title) {
@@ -63,14 +66,17 @@ export async function makeThreadInTime(
   title: string,
 ): Promise<string | null> {
   if (!useConnectionStore.getState().isOnline) return null;
-  const { create, remove } = useBotThreadsStore.getState();
   const isSameAccount = accountWatch();
   let isLate = false;
-  const made = create(botUserId, chatId, title).then(
-    ({ id }) => {
-      if (!isLate) return id;
-      if (isSameAccount()) remove(botUserId, chatId, id).catch(() => {}); // it stays as an empty one
-      return null;
+  const made = createBotThread(botUserId, chatId, title).then(
+    (thread) => {
+      const isSeen = isSameAccount();
+      if (isLate) {
+        if (isSeen) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // it stays as an empty one
+        return null;
+      }
+      if (isSeen) useBotThreadsStore.getState().add(chatId, thread);
+      return thread.id;
     },
     () => null,
   );

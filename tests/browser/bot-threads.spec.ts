@@ -2,38 +2,106 @@ import { expect, type Page } from '@playwright/test';
 import { newPerson } from './control.ts';
 import { chatRow, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-
-test.use(WIDE);
+import { finger } from './touch.ts';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
+const log = (page: Page) => page.getByRole('log');
 
-test('first messages make threads, which stay apart, also after a reload', async ({ page, baseURL }) => {
-  const igor = await newPerson(baseURL);
-  await signIn(page, igor.email, igor.password);
-  await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
-  await page.getByText('Эхо (@echo_demo_bot)').click();
+async function startBot(page: Page, username: string, name: string) {
+  const person = await newPerson(test.info().project.use.baseURL);
+  await signIn(page, person.email, person.password);
+  await page.getByPlaceholder('Поиск чатов').fill(username);
+  await page.getByText(`${name} (@${username})`).click();
   await page.getByRole('button', { name: 'Начать', exact: true }).click();
-  const field = page.getByRole('textbox', { name: 'Крикните что-нибудь' });
-  for (const text of ['Дача летом', 'Лыжи зимой']) {
-    await field.click();
-    await page.keyboard.type(text);
+}
+
+async function write(page: Page, text: string) {
+  await page.getByRole('textbox', { name: /^(Крикните что-нибудь|Сообщение)$/ }).click();
+  await page.keyboard.type(text);
+  await page.getByRole('button', { name: 'Отправить', exact: true }).click();
+}
+
+test.describe('in a wide window', () => {
+  test.use(WIDE);
+
+  test('first messages make threads, which stay apart, also beside the messages and after a reload', async ({
+    page,
+  }) => {
+    await startBot(page, 'echo_demo_bot', 'Эхо');
+    for (const text of ['Дача летом', 'Лыжи зимой']) {
+      await write(page, text);
+      await expect(tab(page, text)).toBeVisible();
+    }
+    await tab(page, 'Дача летом').click();
+    await expect(log(page)).not.toContainText('Лыжи зимой');
+    await write(page, 'Купить гвозди');
+    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2); // the bot answers in the same thread
+
+    await page.getByRole('button', { name: 'Показывать темы слева' }).click();
+    await page.reload();
+    await chatRow(page, 'Эхо').click();
+    await expect(page.getByRole('button', { name: 'Показывать темы сверху' })).toBeVisible();
+    await tab(page, 'Лыжи зимой').click();
+    await expect(log(page)).toContainText('Лыжи зимой');
+    await expect(log(page)).not.toContainText('Купить гвозди');
+    await tab(page, 'Дача летом').click();
+    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2);
+  });
+
+  test('a first message that loses its thread to a reload arrives once, before what was written after it', async ({
+    page,
+  }) => {
+    await startBot(page, 'echo_demo_bot', 'Эхо');
+    await expect(log(page)).toContainText('Ау!');
+    const making = '**/threads';
+    await page.route(making, (route) => (route.request().method() === 'POST' ? undefined : route.continue()));
+    await write(page, 'Сначала это');
+    await write(page, '/потом то');
+    await expect(log(page).getByLabel('Отправляется')).toHaveCount(2);
+    await page.reload();
+    await page.unroute(making);
+    await chatRow(page, 'Эхо').click();
+    // The bot repeats each.
+    for (const text of ['Сначала это', '/потом то']) await expect(log(page).getByText(text)).toHaveCount(2);
+    await expect(log(page)).toHaveText(/Сначала это.*\/потом то/s);
+    await expect(tab(page, 'Сначала это')).toHaveCount(0);
+  });
+});
+
+test.describe('on a phone', () => {
+  test.use({ hasTouch: true });
+
+  test('threads are found by their messages, renamed, and deleted with all that was said there', async ({
+    page,
+  }) => {
+    await startBot(page, 'yard_weather_bot', 'Погода во дворе');
+    for (const text of ['Дача летом', 'Лыжи зимой']) {
+      await write(page, text);
+      await expect(log(page)).toContainText(`${text} создана`);
+    }
+    const row = (name: RegExp) => page.getByRole('dialog').getByRole('button', { name });
+    await page.getByRole('button', { name: 'Темы' }).tap();
+    const box = (await row(/Дача летом/).boundingBox())!;
+    await (await finger(page)).hold({ x: box.x + 60, y: box.y + 20 });
+    await page.getByRole('menuitem', { name: 'Переименовать' }).tap();
+    const title = page.getByRole('textbox', { name: 'Название темы' });
+    await expect(title).toBeFocused();
+    await title.fill('Огород');
     await page.keyboard.press('Enter');
-    await expect(tab(page, text)).toBeVisible();
-  }
 
-  const log = page.getByRole('log');
-  await tab(page, 'Дача летом').click();
-  await expect(log).not.toContainText('Лыжи зимой');
-  await field.click();
-  await page.keyboard.type('Купить гвозди');
-  await page.keyboard.press('Enter');
-  await expect(log.getByText('Купить гвозди')).toHaveCount(2); // the bot answers in the same thread
+    await page.getByPlaceholder('Поиск по темам и сообщениям').fill('летом');
+    await expect(row(/Лыжи зимой/)).toHaveCount(0);
+    await row(/Огород.*Дача летом/s).tap();
+    await expect(log(page)).toContainText('Дача летом');
+    await expect(log(page)).not.toContainText('Лыжи зимой');
 
-  await page.reload();
-  await chatRow(page, 'Эхо').click();
-  await tab(page, 'Лыжи зимой').click();
-  await expect(log).toContainText('Лыжи зимой');
-  await expect(log).not.toContainText('Купить гвозди');
-  await tab(page, 'Дача летом').click();
-  await expect(log.getByText('Купить гвозди')).toHaveCount(2);
+    await page.getByRole('button', { name: 'Темы' }).tap();
+    await page.getByRole('button', { name: 'Действия с темой' }).tap();
+    await page.getByRole('menuitem', { name: 'Удалить' }).tap();
+    await page.getByRole('button', { name: 'Удалить', exact: true }).tap();
+    await expect(page.getByText('Ничего не нашли')).toBeVisible();
+    await page.getByRole('button', { name: 'Закрыть', exact: true }).tap();
+    await expect(log(page)).toContainText('Лыжи зимой');
+    await expect(log(page)).not.toContainText('Дача летом');
+  });
 });

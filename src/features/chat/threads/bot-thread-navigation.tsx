@@ -120,6 +120,7 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
       />
     );
   }
+  if (!place) return null;
   return (
     <View style={[styles.bar, { top }]}>
       <BotThreadBar {...shared} onSwitchToLeft={() => setLayout('left')} />

@@ -5,12 +5,14 @@ import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState } from '../contract';
 import { useShownBotThreads } from './bot-threads';
 
-/** Where one chooses among a bot's threads; null where none are, or the header opens them. */
+/** Where one chooses among a bot's threads; null where none are, and where the header opens them. */
 export function useThreadPlace(): 'top' | 'left' | null {
   const shown = useShownBotThreads();
   const bot = useBotOfChat();
   const layout = useBotThreadsLayoutStore((state) => state.layout);
-  return shown && shown.topics.length > 0 && !bot?.threadsSidebarMode ? layout : null;
+  const showsResults = useChatState(({ search }) => Boolean(search?.asList));
+  if (!shown || shown.topics.length === 0 || bot?.threadsSidebarMode || showsResults) return null;
+  return layout;
 }
 
 /** The player lies over the topmost messages. The banner of the pinned ones makes room for it. */

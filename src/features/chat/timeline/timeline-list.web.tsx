@@ -217,7 +217,10 @@ export function TimelineList({
     };
   }, []);
 
-  useLayoutEffect(() => setFooterHeight(foot.current?.offsetHeight ?? 0));
+  useLayoutEffect(() => {
+    const height = foot.current?.offsetHeight ?? 0;
+    if (height !== footerHeight) setFooterHeight(height);
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever stands at the end stays there
   useLayoutEffect(() => keepLowerEdge(0), [footerHeight]);
 

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { BotThread } from '@/model/types/bots';
+
+const api = vi.hoisted(() => ({
+  createBotThread: vi.fn<() => Promise<BotThread>>(),
+  deleteBotThread: vi.fn(async () => {}),
+  listBotThreads: vi.fn<() => Promise<BotThread[]>>(),
+}));
+vi.mock('@/api/bot-platform-api', () => api);
+
+const { makeThreadInTime, useBotThreadsStore } = await import('./bot-threads-store');
+const { useConnectionStore } = await import('./connection-store');
+
+const thread = (id: string): BotThread => ({ id, title: id, createdAt: '' });
+const after = (ms: number) =>
+  new Promise<BotThread>((resolve) => {
+    setTimeout(() => resolve(thread('new')), ms);
+  });
+const shown = () => useBotThreadsStore.getState().byChat.chat?.map(({ id }) => id) ?? [];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  useBotThreadsStore.setState({ byChat: {} });
+  useConnectionStore.setState({ isOnline: true });
+});
+
+test.each([
+  { name: 'stands in time', answer: () => after(2900), id: 'new', waits: 2900, removed: 0 },
+  { name: 'stands too late and goes again', answer: () => after(9000), id: null, waits: 3000, removed: 1 },
+  { name: 'is refused', answer: () => Promise.reject(new Error('403')), id: null, waits: 0, removed: 0 },
+])('a thread for a message $name', async ({ answer, id, waits, removed }) => {
+  api.createBotThread.mockImplementation(answer);
+  const start = Date.now();
+  const made = makeThreadInTime('bot', 'chat', 'Дача').then((result) => [result, Date.now() - start]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await made).toEqual([id, waits]);
+  expect(shown()).toEqual(id ? [id] : []);
+  expect(api.deleteBotThread).toHaveBeenCalledTimes(removed);
+});
+
+test('without a connection no thread is asked for', async () => {
+  useConnectionStore.setState({ isOnline: false });
+  expect(await makeThreadInTime('bot', 'chat', 'Дача')).toBeNull();
+  expect(api.createBotThread).not.toHaveBeenCalled();
+});
+
+test('a list from before a new thread does not hide it', async () => {
+  const answers: ((threads: BotThread[]) => void)[] = [];
+  api.listBotThreads.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const loaded = useBotThreadsStore.getState().load('bot', 'chat');
+  useBotThreadsStore.getState().add('chat', thread('new'));
+  answers[0]!([]);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!([thread('new')]);
+  await loaded;
+  expect(shown()).toEqual(['new']);
+});
