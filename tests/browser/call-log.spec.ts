@@ -1,0 +1,59 @@
+import { expect, type Page } from '@playwright/test';
+import { BROWSER } from './address.ts';
+import { newPerson, say } from './control.ts';
+import { signIn } from './people.ts';
+import { test } from './test.ts';
+
+test.use({
+  launchOptions: {
+    executablePath: BROWSER,
+    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('a number rings its owner or is busy; the log keeps calls until the server has deleted them', async ({
+  browser,
+  baseURL,
+}) => {
+  const phone = `+7999${String(Date.now()).slice(-7)}`;
+  const [anna, boris] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Борис Громов', phone }),
+  ]);
+  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  const [page, other] = await Promise.all([browser.newPage(), browser.newPage()]);
+  await Promise.all([signIn(page, anna.email, anna.password), signIn(other, boris.email, boris.password)]);
+  await page.getByRole('button', { name: /Борис Громов/ }).click();
+  await expect(page.getByText('В сети')).toBeVisible(); // his window can ring
+
+  await page.goto(`/calls/new?number=${encodeURIComponent(phone)}`);
+  await button(page, 'Позвонить').click();
+  await button(other, 'Отклонить').click();
+  await expect(page.getByText('Вызов отклонён')).toBeVisible();
+
+  await page.goto('/calls');
+  const call = page.getByRole('button', { name: /^Борис Громов/ });
+  await expect(call).toBeVisible();
+  await button(page, 'Новый звонок').click();
+  await button(page, 'Набрать номер').click();
+  for (const key of '9990000000') await button(page, key).click();
+  await button(page, 'Позвонить').click();
+  await expect(page.getByText('Абонент занят')).toBeVisible();
+  await expect(call).toHaveCount(1);
+
+  const forget = async () => {
+    await call.click({ button: 'right' });
+    await page.getByText('Удалить из журнала').click();
+  };
+  await page.route('**/calls/*', (route) => route.abort());
+  await forget();
+  await expect(page.getByText('Не удалось удалить запись')).toBeVisible();
+  await expect(call).toBeVisible();
+  await page.unrouteAll();
+  await forget();
+  await expect(page.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
+  await page.reload();
+  await expect(page.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
+});
