@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { Server, type Socket } from 'socket.io';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setAppStateForTest } from '@/platform/app-state.node';
+import { setOnlineForTest } from '@/platform/network.node';
 import { settings } from '@/settings';
 import { useBotDraftStore } from '@/store/bot-draft-store';
 import { usePresenceStore } from '@/store/presence-store';
@@ -117,6 +118,23 @@ test('a token that could not be renewed just now is tried again with the next he
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
   vi.advanceTimersByTime(20_000);
   await waitForConnections(1);
+});
+
+test('the channel is back as soon as the network is', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // the client library's own pause does not end
+  const { opts } = server.engine;
+  setUnauthorizedHandler(async () => false);
+  await new Promise<void>((resolve) => {
+    opts.allowRequest = ({ url }, answer) => {
+      answer('no way through', false);
+      if (url?.includes('polling')) resolve(); // its second and last try
+    };
+    realtime.connectPresenceSocket();
+  });
+  opts.allowRequest = undefined;
+  const connected = new Promise((resolve) => server.once('connection', resolve));
+  setOnlineForTest(true);
+  await connected;
 });
 
 test('after a time without connection a token that has run out is renewed at once', async () => {

@@ -1,6 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
 import { refreshAccessTokenNow } from './api-client';
@@ -107,6 +108,11 @@ function closeSocket() {
 function reopenSocket() {
   socket?.disconnect().connect();
 }
+
+// The client library pauses for some seconds between its attempts.
+onNetworkChange((isOnline) => {
+  if (isOnline && socket && !socket.connected) reopenSocket();
+});
 
 /** Does nothing for a socket that is connected or already trying by itself. */
 function wakeSocket() {
