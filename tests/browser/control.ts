@@ -98,3 +98,7 @@ export const sendEvent = (pageUrl: string | undefined, to: string, event: string
 /** For everybody: other tests run beside this one, so a minute or two at most. */
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
   control(pageUrl, 'POST', '/clock', { advanceMs });
+
+/** As a lost network does: the windows of that person come back by themselves. */
+export const dropChannel = (pageUrl: string | undefined, username: string) =>
+  control(pageUrl, 'POST', '/drop-connections', { username });

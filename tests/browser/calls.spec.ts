@@ -1,0 +1,154 @@
+import { type Browser, expect, type Page } from '@playwright/test';
+import { Cable } from '../helpers/cable.ts';
+import { BROWSER } from './address.ts';
+import { dropChannel } from './control.ts';
+import { composer, openFriends } from './people.ts';
+import { test } from './test.ts';
+
+test.use({
+  launchOptions: {
+    executablePath: BROWSER,
+    args: [
+      '--no-sandbox',
+      '--use-fake-device-for-media-stream=device-count=2',
+      '--use-fake-ui-for-media-stream',
+      '--allow-loopback-in-peer-connection', // two windows of a machine without a network
+    ],
+  },
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** The device of a test beeps: how loud the other person arrives at the loudest. */
+const loudness = (page: Page) =>
+  page.evaluate(async () => {
+    const stream = document.querySelector('audio')?.srcObject;
+    if (!(stream instanceof MediaStream)) return 0;
+    const context = new AudioContext();
+    const analyser = context.createAnalyser();
+    context.createMediaStreamSource(stream).connect(analyser);
+    const samples = new Float32Array(analyser.fftSize);
+    let loudest = 0;
+    for (const end = Date.now() + 1500; Date.now() < end && loudest < 0.01; ) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      analyser.getFloatTimeDomainData(samples);
+      loudest = Math.max(loudest, ...samples.map(Math.abs));
+    }
+    await context.close();
+    return loudest;
+  });
+
+const hears = (page: Page) => expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+
+/** The other person's picture moves. */
+const sees = (page: Page) =>
+  expect
+    .poll(() =>
+      page.evaluate(async () => {
+        const stream = document.querySelector('audio')?.srcObject;
+        const video = [...document.querySelectorAll('video')].find(({ srcObject }) => srcObject === stream);
+        const before = video?.getVideoPlaybackQuality().totalVideoFrames ?? 0;
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        return (video?.getVideoPlaybackQuality().totalVideoFrames ?? 0) - before;
+      }),
+    )
+    .toBeGreaterThan(1);
+
+/** Two people who can reach each other, in their chat. */
+async function openCallers(browser: Browser) {
+  const people = await openFriends(browser);
+  for (const page of [people.igor, people.marina]) await expect(page.getByText('В сети')).toBeVisible();
+  return people;
+}
+
+async function talk(from: Page, to: Page) {
+  await button(from, 'Позвонить').click();
+  await button(to, 'Ответить').click();
+  await Promise.all([hears(from), hears(to)]);
+}
+
+test('two people talk, see each other and go on chatting; the chat and both logs know the call', async ({
+  browser,
+}) => {
+  const { igor, marina } = await openCallers(browser);
+  await button(igor, 'Позвонить').click();
+  await expect(igor.getByText('Вызов…')).toBeVisible();
+  await expect(marina.getByText('Входящий аудиозвонок')).toBeVisible();
+  await button(marina, 'Ответить').click();
+  await Promise.all([hears(igor), hears(marina)]);
+
+  await button(marina, 'Свернуть звонок').click();
+  await composer(marina).fill('Слышу и пишу');
+  await button(marina, 'Отправить').click();
+  await hears(marina);
+  await button(marina, 'Вернуться к звонку').click();
+
+  await button(igor, 'Видео').click();
+  await sees(marina);
+  await button(marina, 'Видео').click();
+  await sees(igor);
+  await button(marina, 'Завершить').click();
+
+  await expect(igor.getByText('Звонок завершён')).toBeVisible();
+  await expect(igor.getByRole('log').getByText('Слышу и пишу')).toBeVisible();
+  const [, length] = /\d\d:\d\d {3}(.+)/.exec(await igor.getByRole('log').innerText()) ?? [];
+  await button(marina, 'Назад').click();
+  for (const page of [igor, marina]) {
+    await page.getByRole('tab', { name: 'Звонки' }).click();
+    await expect(page.getByText(` · ${length}`)).toHaveCount(1);
+  }
+});
+
+test('calls that come to nothing: given up, refused by the browser, made to each other at once', async ({
+  browser,
+}) => {
+  const { igor, marina } = await openCallers(browser);
+  await button(igor, 'Позвонить').click();
+  await expect(button(marina, 'Ответить')).toBeVisible();
+  await button(igor, 'Завершить').click();
+  await expect(marina.getByText('Звонок отменён')).toBeVisible();
+  await button(marina, 'Назад').click();
+  const calls = marina.getByRole('tab', { name: 'Звонки' });
+  await expect(calls).toContainText('1');
+  await calls.click();
+  await expect(calls).not.toContainText('1');
+
+  // From the log, and she may not use her microphone.
+  await marina.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async () => {
+      mediaDevices.getUserMedia = getUserMedia;
+      throw new DOMException('', 'NotAllowedError');
+    };
+  });
+  await button(igor, 'Позвонить').click();
+  await button(marina, 'Ответить').click();
+  await expect(igor.getByText('Вызов отклонён')).toBeVisible();
+  await expect(marina.getByText('Нет доступа к микрофону')).toBeVisible();
+  await button(marina, 'ОК').click();
+
+  await Promise.all([
+    button(igor, 'Позвонить').click(),
+    button(marina, 'Позвонить: Игорь Соколов').first().click(),
+  ]);
+  await Promise.all([hears(igor), hears(marina)]);
+  await button(igor, 'Завершить').click();
+  await expect(button(igor, 'Перезвонить')).toHaveCount(3);
+});
+
+test('a call outlives a lost line, and the end of a page ends it', async ({ browser, baseURL }) => {
+  const { igor, marina, friends } = await openCallers(browser);
+  const cable = new Cable();
+  await Promise.all([cable.join(igor), cable.join(marina)]);
+  await talk(igor, marina);
+
+  cable.plugged = false;
+  await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible()));
+  await dropChannel(baseURL, friends.igor.username);
+  cable.plugged = true;
+  await Promise.all([hears(igor), hears(marina)]);
+  await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeHidden()));
+
+  await Promise.all([expect(marina.getByText('Звонок завершён')).toBeVisible(), igor.reload()]);
+});
