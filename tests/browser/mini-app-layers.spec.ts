@@ -29,6 +29,11 @@ test('three mini apps stay as they were left, and come back from the bar', async
   await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
   await expect(bar).toContainText('Эхо');
+  // A page that waits there can neither bring itself back nor take the keys.
+  await noteOf(page, 'Эхо').evaluate((note) => note.scrollIntoView());
+  await expect(noteOf(page, 'Эхо')).not.toBeInViewport();
+  await noteOf(page, 'Эхо').evaluate((note) => note.focus());
+  await expect(page.locator('iframe')).not.toBeFocused();
   await swipe({ x: 195, y: 780 }, { x: 195, y: 600 });
   await expect(bar).toHaveCount(0);
   await expect(noteOf(page, 'Эхо')).toBeInViewport();

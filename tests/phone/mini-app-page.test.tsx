@@ -45,6 +45,7 @@ beforeEach(async () => {
       botUserId="bot"
       botName="Бот"
       backgroundColor="#000000"
+      isHidden={false}
       onEvent={onEvent}
       onLoadEnd={() => {}}
     />,

@@ -14,6 +14,8 @@ export interface MiniAppWebViewProps {
   botUserId: string;
   botName: string;
   backgroundColor: string;
+  /** The page runs on out of view. */
+  isHidden: boolean;
   onEvent(eventType: string, eventData: unknown, page: SpeakingPage): void;
   onLoadEnd(): void;
 }

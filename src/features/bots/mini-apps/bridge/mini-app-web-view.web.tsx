@@ -2,14 +2,16 @@ import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from
 import { readFields } from './event-fields';
 import { followLaunch } from './launched-pages';
 import type { MiniAppWebViewProps } from './mini-app-web-view-props';
+import { useKeyGuard } from './use-key-guard';
 
 /** A frame may be loaded a moment before its page is heard for the first time. */
 const FIRST_WORD_MS = 3000;
 
 /** A bot's page. It can neither look into the app nor lead it away, and gets no camera or microphone. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
-  const { ref, botName, backgroundColor, onEvent, onLoadEnd } = props;
+  const { ref, botName, backgroundColor, isHidden, onEvent, onLoadEnd } = props;
   const frame = useRef<HTMLIFrameElement>(null);
+  const display = useKeyGuard(frame, isHidden) ? 'none' : undefined;
   const [uri] = useState(props.uri);
   const [launch] = useState(() => followLaunch(uri));
 
@@ -46,7 +48,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
         setTimeout(launch.end, FIRST_WORD_MS);
         onLoadEnd();
       }}
-      style={{ flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}
+      style={{ display, flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}
     />
   );
 }

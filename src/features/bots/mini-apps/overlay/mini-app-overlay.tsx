@@ -89,78 +89,80 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const isOverApp = !isAlone && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
 
   return (
-    <Animated.View
-      ref={outOfReach(isHidden)}
-      role="dialog"
-      aria-label={session.botName}
-      aria-modal={!isHidden}
-      style={[
-        styles.layer,
-        sheet.isPopup && styles.middle,
-        { paddingBottom: sheet.below, pointerEvents: isHidden ? 'none' : 'auto' },
-        layerStyle,
-      ]}
-      onLayout={measure}
-    >
-      {isOverApp ? (
-        <Pressable
-          style={styles.backdrop}
-          onPress={minimize}
-          tabIndex={-1}
-          accessibilityRole="button"
-          accessibilityLabel="Свернуть"
-        />
-      ) : null}
-      <Animated.View
+    <Animated.View style={[styles.place, layerStyle]}>
+      <View
+        ref={outOfReach(isHidden)}
+        role="dialog"
+        aria-label={session.botName}
+        aria-modal={!isHidden}
         style={[
-          { width: sheet.width, height: sheet.height, backgroundColor: colors.page },
-          shapeOf(sheet, ui.fullscreen, isAlone),
-          sheetStyle,
+          styles.layer,
+          sheet.isPopup && styles.middle,
+          { paddingBottom: sheet.below, pointerEvents: isHidden ? 'none' : 'auto' },
         ]}
+        onLayout={measure}
       >
-        {ui.fullscreen ? null : (
-          <GestureDetector gesture={headerDrag}>
-            <OverlayHeader {...controls} />
-          </GestureDetector>
-        )}
-        <View style={styles.page}>
-          <ContentGesture isEnabled={ui.verticalSwipes} isPageAtTop={isPageAtTop} moves={moves}>
-            <MiniAppPage
-              key={reloadKey}
-              page={page}
-              session={session}
-              isReady={ui.ready}
-              color={colors.page}
-              onEvent={bridge.onEvent}
-            />
-          </ContentGesture>
-        </View>
-        {ui.fullscreen ? <FloatingControls {...controls} top={insets.top} /> : null}
-        {sheet.buttonBar > 0 ? (
-          <View style={{ height: sheet.buttonBar, backgroundColor: colors.buttonBar }}>
-            <BottomButtons
-              main={ui.mainButton}
-              secondary={ui.secondaryButton}
-              onMain={() => bridge.send('main_button_pressed')}
-              onSecondary={() => bridge.send('secondary_button_pressed')}
-            />
-          </View>
+        {isOverApp ? (
+          <Pressable
+            style={styles.backdrop}
+            onPress={minimize}
+            tabIndex={-1}
+            accessibilityRole="button"
+            accessibilityLabel="Свернуть"
+          />
         ) : null}
-      </Animated.View>
-      {isMenuOpen ? (
-        <MiniAppMenu
-          session={session}
-          ui={ui}
-          send={bridge.send}
-          onClose={() => setMenuOpen(false)}
-          {...menuPlace(sheet, width, ui.fullscreen ? insets.top : 0)}
+        <Animated.View
+          style={[
+            { width: sheet.width, height: sheet.height, backgroundColor: colors.page },
+            shapeOf(sheet, ui.fullscreen, isAlone),
+            sheetStyle,
+          ]}
+        >
+          {ui.fullscreen ? null : (
+            <GestureDetector gesture={headerDrag}>
+              <OverlayHeader {...controls} />
+            </GestureDetector>
+          )}
+          <View style={styles.page}>
+            <ContentGesture isEnabled={ui.verticalSwipes} isPageAtTop={isPageAtTop} moves={moves}>
+              <MiniAppPage
+                key={reloadKey}
+                page={page}
+                session={session}
+                isReady={ui.ready}
+                isHidden={isHidden}
+                color={colors.page}
+                onEvent={bridge.onEvent}
+              />
+            </ContentGesture>
+          </View>
+          {ui.fullscreen ? <FloatingControls {...controls} top={insets.top} /> : null}
+          {sheet.buttonBar > 0 ? (
+            <View style={{ height: sheet.buttonBar, backgroundColor: colors.buttonBar }}>
+              <BottomButtons
+                main={ui.mainButton}
+                secondary={ui.secondaryButton}
+                onMain={() => bridge.send('main_button_pressed')}
+                onSecondary={() => bridge.send('secondary_button_pressed')}
+              />
+            </View>
+          ) : null}
+        </Animated.View>
+        {isMenuOpen ? (
+          <MiniAppMenu
+            session={session}
+            ui={ui}
+            send={bridge.send}
+            onClose={() => setMenuOpen(false)}
+            {...menuPlace(sheet, width, ui.fullscreen ? insets.top : 0)}
+          />
+        ) : null}
+        {/* A window of its own: opened behind the lock, or for a page out of view, it would lie above what is in front. */}
+        <MiniAppUserPicker
+          request={isHidden || isLocked ? null : bridge.usersRequest}
+          onDone={bridge.finishUsersRequest}
         />
-      ) : null}
-      {/* A window of its own: opened behind the lock, or for a page out of view, it would lie above what is in front. */}
-      <MiniAppUserPicker
-        request={isHidden || isLocked ? null : bridge.usersRequest}
-        onDone={bridge.finishUsersRequest}
-      />
+      </View>
     </Animated.View>
   );
 }
@@ -176,8 +178,9 @@ function menuPlace({ top, width }: SheetGeometry, windowWidth: number, inset: nu
 }
 
 const styles = StyleSheet.create({
+  place: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
   layer: {
-    ...StyleSheet.absoluteFill,
+    flex: 1,
     justifyContent: 'flex-end',
     // Next to nothing, but gestures of the screens below are kept away by views with a fill only.
     backgroundColor: 'rgba(0,0,0,0.004)',

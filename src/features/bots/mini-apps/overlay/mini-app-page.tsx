@@ -18,12 +18,13 @@ interface MiniAppPageProps {
   session: MiniAppSession;
   /** The page has said so. */
   isReady: boolean;
+  isHidden: boolean;
   color: string;
   onEvent(eventType: string, eventData: unknown, from: SpeakingPage): void;
 }
 
 /** The bot's page, and what stands in its place until there is something to see. */
-export function MiniAppPage({ page, session, isReady, color, onEvent }: MiniAppPageProps) {
+export function MiniAppPage({ page, session, isReady, isHidden, color, onEvent }: MiniAppPageProps) {
   const [isLoaded, setLoaded] = useState(false);
   return (
     <View style={styles.fill}>
@@ -33,6 +34,7 @@ export function MiniAppPage({ page, session, isReady, color, onEvent }: MiniAppP
         botUserId={session.botUserId}
         botName={session.botName}
         backgroundColor={color}
+        isHidden={isHidden}
         onEvent={onEvent}
         onLoadEnd={() => setLoaded(true)}
       />

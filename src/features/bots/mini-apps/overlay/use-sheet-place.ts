@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { type SharedValue, useAnimatedStyle, withTiming } from 'react-native-reanimated';
 import { miniAppPull, NO_PULL } from './pull';
 
-/** Far below every window: a page out of view runs on there. */
-const AWAY = 10_000;
+/** Far above every window: a page out of view runs on there. From below it could scroll itself into view. */
+const AWAY = -10_000;
 const RISE = { duration: 160 };
 
 interface Place {
