@@ -27,23 +27,33 @@ export function LinkCard({ text, ownSide, onlyProfiles }: LinkCardProps) {
   const selecting = useChatState((state) => state.selectedIds !== null);
   const link = cardLinkOf(text);
   if (!link) return null;
-  if ('username' in link) {
-    return (
-      <ProfileLinkCard
-        username={link.username}
-        own={ownSide}
-        disabled={selecting}
-        onPress={({ id }) => openProfile(id)}
-        onWrite={({ id }) => {
-          if (id !== ownUserId()) void openSenderChat(view, id);
-        }}
-        onOpenChannel={(username, { id, isMember }) =>
-          isMember ? void openChatScreen(id) : openUsername(username)
-        }
-      />
-    );
-  }
+  if ('username' in link) return <ProfileCard username={link.username} ownSide={ownSide} />;
   if (onlyProfiles) return null;
   const open = (url: string) => openMessageLink(url, view.chatId);
   return <LinkPreviewCard url={link.page} own={ownSide} disabled={selecting} onOpen={open} />;
+}
+
+interface ProfileCardProps {
+  username: string;
+  ownSide: boolean;
+  writeLabel?: string;
+}
+
+/** The person, bot or channel of that name. */
+export function ProfileCard({ username, ownSide, writeLabel }: ProfileCardProps) {
+  const view = useChatView();
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return (
+    <ProfileLinkCard
+      username={username}
+      own={ownSide}
+      writeLabel={writeLabel}
+      disabled={selecting}
+      onPress={({ id }) => openProfile(id)}
+      onWrite={({ id }) => {
+        if (id !== ownUserId()) void openSenderChat(view, id);
+      }}
+      onOpenChannel={(name, { id, isMember }) => (isMember ? void openChatScreen(id) : openUsername(name))}
+    />
+  );
 }

@@ -15,7 +15,7 @@ import { useBubbleMaxWidth } from '../bubble/bubble-width';
 import { RowFrame } from '../bubble/row-frame';
 import { MessageText } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
-import { LinkCard } from './link-card';
+import { LinkCard, ProfileCard } from './link-card';
 import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
@@ -74,7 +74,11 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
               context={context}
             />
           </View>
-          <LinkCard text={text} ownSide={false} onlyProfiles />
+          {payload.type === 'BOT_ACCESS_GRANTED' && payload.botUsername ? (
+            <ProfileCard username={payload.botUsername} ownSide={false} writeLabel="ПЕРЕЙТИ" />
+          ) : (
+            <LinkCard text={text} ownSide={false} onlyProfiles />
+          )}
           {payload.type === 'PARENTAL_APPROVAL_REQUEST' ? (
             <ParentalApprovalActions payload={payload} />
           ) : null}

@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
+import { useBotInfo } from '@/store/bot-store';
 import { findLinkedProfile, knownLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
 import { Avatar, type AvatarProps } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -17,17 +18,20 @@ interface ProfileLinkCardProps {
   onWrite(profile: PublicProfile): void;
   /** `username` is in lower case. */
   onOpenChannel(username: string, channel: ConversationCard): void;
+  /** On the button of a person or bot. */
+  writeLabel?: string;
   disabled?: boolean;
 }
 
 /** The person, bot or channel behind a link; nothing when there is none. */
 export function ProfileLinkCard(props: ProfileLinkCardProps) {
-  const { own, onPress, onWrite, onOpenChannel, disabled } = props;
+  const { own, onPress, onWrite, onOpenChannel, writeLabel = 'НАПИСАТЬ', disabled } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const frame = [...useCardFrame(own), styles.card];
   const name = props.username.toLowerCase();
   const found = useLinkedProfile(name);
+  const appLabel = useAppLabel(found && 'profile' in found ? found.profile : null);
   if (found === null) return null;
   if (!found) {
     return (
@@ -65,10 +69,18 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
         onPress={act}
       >
-        <Text style={[styles.label, own && styles.ownText]}>{isChannel ? 'ПЕРЕЙТИ' : 'НАПИСАТЬ'}</Text>
+        <Text style={[styles.label, own && styles.ownText]}>
+          {isChannel ? 'ПЕРЕЙТИ' : appLabel || writeLabel}
+        </Text>
       </Pressable>
     </View>
   );
+}
+
+/** A bot with a page of its own is known by the button that opens it. */
+function useAppLabel(profile: PublicProfile | null): string | undefined {
+  const menuButton = useBotInfo(profile?.id, profile?.isBot ?? false)?.menuButton;
+  return menuButton?.type === 'web_app' ? menuButton.text?.trim().toUpperCase() : undefined;
 }
 
 interface CardTexts {
