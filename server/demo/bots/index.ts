@@ -11,8 +11,13 @@ const WORDS = [
 
 /** Called by name in chats that it is not in. */
 const wordOfDay: BotProgram = {
-  info: { guestEnabled: true, mainApp: {}, commands: [{ command: 'word', description: 'Ещё одно слово' }] },
-  apps: { main: { place: 'api', mode: 'compact' } },
+  info: {
+    guestEnabled: true,
+    mainApp: {},
+    menuButton: { type: 'web_app', text: 'Словарь' },
+    commands: [{ command: 'word', description: 'Ещё одно слово' }],
+  },
+  apps: { main: { place: 'api', mode: 'compact' }, menu: { place: 'api', mode: 'expanded' } },
   hear: (text, voice) => voice.say(WORDS[text.length % WORDS.length]!),
 };
 

@@ -75,6 +75,7 @@ function Button({ button: { text, webApp, requestContact }, isLow, onPress }: Bu
     <Pressable
       {...keepFocusOnPress}
       accessibilityRole="button"
+      accessibilityLabel={text}
       style={({ pressed }) => [styles.button, isLow && styles.low, pressed && styles.pressed]}
       onPress={onPress}
     >
