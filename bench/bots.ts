@@ -1,10 +1,13 @@
-/** Replies that grow before the reader's eyes. */
-import { type Bench, type Figure, goBack, openChat, reload, slowest, times } from './steps.ts';
+/** Chats with bots. */
+import { bringDatabase, signIn } from './page.ts';
+import { type Bench, type Figure, goBack, openChat, reload, rowOf, slowest, times } from './steps.ts';
+import { createBotReader, textOf } from './world.ts';
 
 const RUNS = 3;
 const UPDATES = 100;
 const UPDATE_MS = 50;
 
+/** A reply grows before the reader's eyes. */
 export async function streamedReply(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   const { server, long, reader, writer } = world;
@@ -29,4 +32,35 @@ export async function streamedReply(bench: Bench): Promise<Figure[]> {
   });
   await goBack(page);
   return [{ name: 'a reply being written: 99 of 100 frames', values, unit: 'ms', target: 20 }];
+}
+
+const THREADS = ['Дача', 'Работа', 'Покупки', 'Отпуск'];
+
+/** From the click on its tab to the frame with its newest message. */
+export async function chooseThread({ url, world, freshPage }: Bench): Promise<Figure[]> {
+  const { reader, chat, device } = await createBotReader(world, THREADS);
+  const page = await freshPage();
+  await bringDatabase(page, url, device);
+  await signIn(page, url, reader.email, reader.password!);
+  await rowOf(page, chat.title).click();
+  const choose = async (index: number) => {
+    const place = index % THREADS.length;
+    const newest = chat.count - ((chat.count - place) % THREADS.length);
+    const tab = page.getByRole('tab', { name: THREADS[place] });
+    await tab.waitFor();
+    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.forgetEvents());
+    const [took] = await Promise.all([
+      page.evaluate(
+        (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
+        textOf(chat, newest),
+      ),
+      tab.click(),
+    ]);
+    return took;
+  };
+  await choose(0); // all threads stood there before, the newest message of each among them
+  const values = await times(3 * THREADS.length, (run) => choose(run + 1));
+  await page.context().close();
+  return [{ name: 'a thread among 10,000 messages', values, unit: 'ms', target: 50 }];
 }

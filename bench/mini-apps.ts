@@ -1,12 +1,13 @@
 /** Bots' pages over the app. */
 import type { Page } from 'playwright-core';
 import { type Bench, type Figure, times } from './steps.ts';
+import { echoBot } from './world.ts';
 
 const RUNS = 5;
 
 export async function miniApps(bench: Bench): Promise<Figure[]> {
   const { page, url, world } = bench;
-  const bot = await world.server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
+  const bot = await echoBot(world);
   await page.goto(`${url}/profile/${bot.userId}`);
   const open = async () => {
     await page.evaluate(() => window.meter.still());

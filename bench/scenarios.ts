@@ -1,6 +1,7 @@
 import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
 import { TestClient } from '../tests/helpers/client.ts';
-import { streamedReply } from './bots.ts';
+import { chooseThread, streamedReply } from './bots.ts';
+import { calls } from './calls.ts';
 import { cards, forward, vote } from './cards.ts';
 import { editPhoto } from './editor.ts';
 import { feed } from './feed.ts';
@@ -362,10 +363,12 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   'contact-search': contactSearch,
   wallpaper: dragWallpaper,
   'streamed-reply': streamedReply,
+  'bot-thread': chooseThread,
   feed,
   appearance,
   storage,
   'mini-apps': miniApps,
+  calls,
   'shared-media': sharedMedia, // it leaves photos at the end of the long chat
   'catch-up': catchUp, // last: it leaves other chats at the top of the list
 };

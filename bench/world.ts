@@ -74,11 +74,7 @@ export async function createWorld(apiPort: number, pageUrl: string) {
   );
   const talk: SeededChat = { id, title: people.friend.displayName, count: 0 };
   addMessages(server, talk, people.friend, 20, Date.now());
-  server.core.db.run(
-    `UPDATE conversation_members SET unreadCount = 0, readAt = ?,
-       lastReadSequence = (SELECT lastSequence FROM conversations WHERE id = conversationId)`,
-    new Date().toISOString(),
-  );
+  markAllRead(server);
   return {
     server,
     ...people,
@@ -96,6 +92,46 @@ export async function createWorld(apiPort: number, pageUrl: string) {
       });
     },
   };
+}
+
+function markAllRead({ core }: LocalServer) {
+  core.db.run(
+    `UPDATE conversation_members SET unreadCount = 0, readAt = ?,
+       lastReadSequence = (SELECT lastSequence FROM conversations WHERE id = conversationId)`,
+    new Date().toISOString(),
+  );
+}
+
+let echo: Promise<Person> | null = null;
+
+/** The bot that has a mini app and threads. */
+export function echoBot({ server }: World): Promise<Person> {
+  echo ??= server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
+  return echo;
+}
+
+/** Somebody else, with the long history of a bot whose messages take turns in the threads. */
+export async function createBotReader(world: World, titles: string[]) {
+  const { server } = world;
+  const { core } = server;
+  const bot = await echoBot(world);
+  const reader = await server.createAccount();
+  const { id } = openSoleChat(core, 'direct', GLOBAL_SPACE_ID, bot.userId, reader.userId);
+  const chat: SeededChat = { id, title: bot.displayName, count: 0 };
+  core.db.transaction(() => {
+    const threadIds = titles.map((title) => {
+      const threadId = randomUUID();
+      const row = [threadId, id, title, core.clock.iso()];
+      core.db.run(
+        'INSERT INTO bot_threads (id, conversationId, title, createdAt) VALUES (?, ?, ?, ?)',
+        ...row,
+      );
+      return threadId;
+    });
+    addMessages(server, chat, bot, LONG, Date.now() - LONG, (number) => threadIds[number % titles.length]!);
+  });
+  markAllRead(server);
+  return { reader, chat, device: await fillDevice(server, reader, [chat]) };
 }
 
 function addSpace({ core }: LocalServer, name: string, people: Person[]): string {
@@ -143,13 +179,21 @@ function openChat(
   return { id: chat.id, title, count: 0 };
 }
 
-function addMessages({ core }: LocalServer, chat: SeededChat, writer: Person, count: number, at: number) {
+function addMessages(
+  { core }: LocalServer,
+  chat: SeededChat,
+  writer: Person,
+  count: number,
+  at: number,
+  threadOf: (number: number) => string | null = () => null,
+) {
   let last = findChat(core, chat.id)!.lastSequence;
   for (let added = 0; added < count; added += 1) {
     chat.count += 1;
     last = core.db.run(
       `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
-         ciphertext, groupStateVersionSnapshot, createdAt) VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?)`,
+         ciphertext, groupStateVersionSnapshot, createdAt, threadId)
+        VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, ?)`,
       randomUUID(),
       chat.id,
       last,
@@ -157,6 +201,7 @@ function addMessages({ core }: LocalServer, chat: SeededChat, writer: Person, co
       randomUUID(),
       messageStub(chat.id, textOf(chat, chat.count)),
       new Date(at + added).toISOString(),
+      threadOf(chat.count),
     ).lastInsertRowid;
   }
   core.db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', last, chat.id);
@@ -192,8 +237,9 @@ async function fillDevice(server: LocalServer, reader: Person, chats: SeededChat
 function addHistories({ core }: LocalServer, device: DatabaseSync, chats: SeededChat[]) {
   const addMessage = device.prepare(
     `INSERT OR REPLACE INTO local_messages (messageId, conversationId, sequence, prevSequence, senderId,
-       clientMessageId, contentKind, cryptoFormat, ciphertext, groupStateVersionSnapshot, createdAt, deliveryState)
-      VALUES (?, ?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, 'READ')`,
+       clientMessageId, contentKind, cryptoFormat, ciphertext, groupStateVersionSnapshot, createdAt, threadId,
+       deliveryState)
+      VALUES (?, ?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, ?, 'READ')`,
   );
   const addText = device.prepare(
     `INSERT OR REPLACE INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
@@ -209,10 +255,21 @@ function addHistories({ core }: LocalServer, device: DatabaseSync, chats: Seeded
       chat.id,
     );
     for (const [index, message] of messages.entries()) {
-      const { id, sequence, prevSequence, senderId, clientMessageId, ciphertext, createdAt } = message;
+      const { id, sequence, prevSequence, senderId, clientMessageId, ciphertext, createdAt, threadId } =
+        message;
       const previous = prevSequence && String(prevSequence);
       addMessage.run(
-        ...[id, chat.id, String(sequence), previous, senderId, clientMessageId, ciphertext, createdAt],
+        ...[
+          id,
+          chat.id,
+          String(sequence),
+          previous,
+          senderId,
+          clientMessageId,
+          ciphertext,
+          createdAt,
+          threadId,
+        ],
       );
       addText.run(id, chat.id, textOf(chat, index + 1), createdAt);
     }
