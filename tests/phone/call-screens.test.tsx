@@ -24,13 +24,14 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 const stream = { toURL: () => 'stream', getVideoTracks: () => [] } as unknown as MediaStream;
+const appStates = jest.spyOn(AppState, 'addEventListener');
 const tellAppState = (state: AppStateStatus) =>
   act(() => {
     for (const [, listener] of appStates.mock.calls) listener(state);
   });
-const appStates = jest.spyOn(AppState, 'addEventListener');
 
 beforeAll(async () => {
+  appStates.mockClear(); // what else listens would begin to work
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>
