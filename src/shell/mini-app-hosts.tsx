@@ -27,15 +27,25 @@ export function MiniAppHosts({ isLocked }: { isLocked: boolean }) {
   );
 }
 
-/** Every screen ends above the bar of the minimised mini apps, which a phone's keyboard covers. */
+/**
+ * Every screen ends above the bar of the minimised mini apps, which a phone's keyboard covers. Below a mini app in
+ * front, no key reaches the screens.
+ */
 export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   const offset = useMiniAppBarOffset();
+  const isCovered = useMiniAppStore(({ activeId, minimized }) => activeId !== null && !minimized);
   const isForwarding = usePathname() === '/forward'; // the bar is away there
   const { height: keyboard } = useReanimatedKeyboardAnimation();
   const room = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
   }));
-  return <Animated.View style={[styles.fill, room]}>{children}</Animated.View>;
+  return (
+    <Animated.View style={[styles.fill, room]}>
+      <View style={styles.fill} ref={outOfReach(isCovered)}>
+        {children}
+      </View>
+    </Animated.View>
+  );
 }
 
 const styles = StyleSheet.create({

@@ -51,7 +51,7 @@ export function PickerSheet({ visible, title, onClose, children }: PickerSheetPr
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { flex: 1 },
+  outside: { flex: 1, outlineWidth: 0 },
   sheet: {
     width: '100%',
     maxWidth: 640,

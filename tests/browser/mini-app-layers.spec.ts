@@ -70,6 +70,9 @@ test('a page lives on in every size of the window', async ({ browser, baseURL })
   await signInAnna(page, baseURL);
   const app = page.frameLocator('iframe');
   const sheet = page.getByRole('dialog', { name: 'Эхо' });
+  const search = page.getByPlaceholder('Поиск чатов');
+  await search.focus();
+  await expect(search).not.toBeFocused(); // no key reaches what is covered
   await app.getByRole('button', { name: 'Во весь экран' }).click();
   await expect(app.getByRole('log')).toContainText('"height":800');
   await app.getByRole('button', { name: 'Обычный размер' }).click();
