@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
 import { screen, signIn, startApp, stopApp, user } from './app';
 
 beforeAll(async () => {
@@ -22,4 +23,12 @@ test('its menu takes the place of the keyboard, and sends a command', async () =
   await user.press(await screen.findByText('Убрать клавиатуру'));
   await screen.findByText(/^Клавиатура убрана/);
   expect(screen.queryByLabelText('Кнопки бота')).toBeNull();
+});
+
+test('the thread that the first answer began stands above the messages, or beside them', async () => {
+  await user.press(await screen.findByLabelText('Показывать темы слева'));
+  await user.press(await screen.findByRole('tab', { name: /Ау!$/ }));
+  await waitFor(() => expect(screen.queryByText('/start')).toBeNull());
+  await user.press(screen.getByLabelText('Показывать темы сверху'));
+  await screen.findByLabelText('Показывать темы слева');
 });

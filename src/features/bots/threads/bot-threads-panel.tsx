@@ -150,7 +150,7 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
   return (
     <View ref={ref} collapsable={false} style={styles.place}>
       <Pressable
-        style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
+        style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
         accessibilityRole="button"
         onPress={onPress}
         {...menuPress(openMenu)}
@@ -224,7 +224,7 @@ const useStyles = makeStyles((colors) => ({
     paddingRight: 48,
     paddingVertical: 10,
   },
-  chosen: { backgroundColor: colors.surfaceElevated },
+  chosen: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   title: { flex: 1, color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },

@@ -132,6 +132,7 @@ export function TimelineList({
     if (!wanted.current || !put(wanted.current)) return;
     settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
   };
+  /** What moves next is moved by the reader. */
   const isHeld = useRef(false);
   const hold = () => {
     isHeld.current = true;
@@ -144,6 +145,7 @@ export function TimelineList({
   };
   const standAt = (place: EntryPlace | 'end') => {
     letGo();
+    isHeld.current = false;
     wanted.current = place;
     settle();
   };

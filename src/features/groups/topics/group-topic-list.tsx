@@ -72,7 +72,7 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
   const openMenu = topic && onLongPress ? () => onLongPress(topic) : undefined;
   return (
     <Pressable
-      style={pressFill([styles.row, isChosen && styles.chosen], colors.surfaceElevated)}
+      style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
       accessibilityRole="button"
       onPress={() => onSelect(topic?.id ?? null)}
       {...menuPress(openMenu)}
@@ -115,7 +115,7 @@ const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.surface },
   column: { width: 260, borderRightWidth: 1, borderRightColor: colors.divider },
   row: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 10 },
-  chosen: { backgroundColor: colors.surfaceElevated },
+  chosen: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flexShrink: 1, color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
