@@ -22,8 +22,8 @@ interface LiveCall {
   /** null while it rings. */
   calleeDeviceId: string | null;
   ringsUntil: number;
-  /** A device of the callee has been told. */
-  isHeard: boolean;
+  /** Devices of the callee that have been told. */
+  rung: Set<string>;
   connectedAt: number | null;
   /** Since when a device of the call has been off the line. */
   awaySince: Map<string, number>;
@@ -90,7 +90,7 @@ export const callEvents: ClientEvents = {
     const call: LiveCall = {
       ...{ record, callerDeviceId: deviceId, calleeDeviceId: null, connectedAt: null, awaySince: new Map() },
       ringsUntil: Date.now() + core.switches.ringMs,
-      isHeard: false,
+      rung: new Set(),
     };
     liveCalls(core).set(callId, call);
     for (const id of new Set(ringing)) ring(core, call, id);
@@ -106,9 +106,7 @@ export const callEvents: ClientEvents = {
     const callId = call.record.id;
     call.calleeDeviceId = deviceId;
     call.record.status = 'ACCEPTED';
-    // A device may ring in several tabs.
-    const others = { exceptConnection: connection };
-    core.events.sendToAccount(userId, 'call.ended', { callId, reason: 'ANSWERED_ELSEWHERE' }, others);
+    stopRinging(core, call, 'ANSWERED_ELSEWHERE', connection);
     tell(core, call.callerDeviceId, 'call.accepted', { callId });
     return { ok: true, iceServers: ICE };
   },
@@ -240,7 +238,7 @@ function isConnected(core: Core, deviceId: string) {
 }
 
 function ring(core: Core, call: LiveCall, deviceId: string) {
-  const { record, ringsUntil, callerDeviceId, isHeard } = call;
+  const { record, ringsUntil, callerDeviceId, rung } = call;
   const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
   const { id, displayName, username, avatarUrl } = person;
   core.events.sendToDevice(deviceId, 'call.incoming', {
@@ -248,9 +246,15 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
     caller: { id, displayName, username, avatarUrl },
     expiresAt: core.clock.iso(ringsUntil - Date.now()),
   });
-  if (isHeard) return;
-  call.isHeard = true;
-  tell(core, callerDeviceId, 'call.ringing', { callId: record.id });
+  if (rung.size === 0) tell(core, callerDeviceId, 'call.ringing', { callId: record.id });
+  rung.add(deviceId);
+}
+
+/** In every tab but the one that ends it, and on devices that have rung and are off the line for a moment. */
+function stopRinging(core: Core, { record, rung }: LiveCall, reason: CallEndReason, by?: Connection) {
+  const payload = { callId: record.id, reason };
+  core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection: by });
+  for (const deviceId of rung) if (!isConnected(core, deviceId)) tell(core, deviceId, 'call.ended', payload);
 }
 
 /** Whether one of its devices has been away for too long. */
@@ -273,7 +277,7 @@ function end(core: Core, call: LiveCall, reason: CallEndReason, by?: Connection)
     tell(core, callerDeviceId, event, reason === 'DECLINED' ? { callId } : { callId, reason });
   }
   if (!calleeDeviceId) {
-    core.events.sendToAccount(record.calleeId, 'call.ended', { callId, reason }, { exceptConnection: by });
+    stopRinging(core, call, reason, by);
   } else if (by?.userId !== record.calleeId) {
     tell(core, calleeDeviceId, 'call.ended', { callId, reason });
   }

@@ -211,6 +211,15 @@ test('a device that renews its line misses nothing, and one that comes late stil
   expect(anna.received.filter(({ event }) => event === 'call.ringing')).toHaveLength(1);
 });
 
+test('a device that loses its line while it rings hears afterwards that the call is over', async () => {
+  const { callId } = await invite(annasLine);
+  boris.disconnect();
+  await expect.poll(() => server.core.events.connections.size).toBe(1);
+  await annasLine.emitWithAck('call.cancel', { callId });
+  await boris.connect();
+  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'CANCELLED' });
+});
+
 test('the log has pages, and who deletes a call deletes only his own entry', async () => {
   const callIds: string[] = [];
   for (let count = 0; count < 3; count += 1) {

@@ -33,7 +33,13 @@ export function setCallEventHandlers(next: CallEventHandlers) {
 /** Calls that the app has not heard of. */
 const nativelyPresentedCalls = new Set<string>();
 
+const endedCalls = new Set<string>();
+
+/** It has ended here. Until the server has heard of that, it rings anew with each connection. */
+export const ignoreCall = (callId: string) => void endedCalls.add(callId);
+
 function receiveIncomingCall(event: IncomingCallEvent) {
+  if (endedCalls.has(event.call.id)) return;
   if (isDecoyMode()) return; // a call would show a real person among the made-up ones
   const isInFront = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
   if (!isInFront && presentNatively(event)) nativelyPresentedCalls.add(event.call.id);

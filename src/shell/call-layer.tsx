@@ -6,7 +6,9 @@ import { fetchedLater } from '@/ui/fetched-later';
 /** By then the first chats are there. */
 const QUIET_AFTER_MS = 3000;
 
-const CallHosts = fetchedLater(() => import('@/features/calls/call-hosts').then((file) => file.CallHosts));
+const CallHosts = fetchedLater(() =>
+  import('@/features/calls/screen/call-hosts').then((file) => file.CallHosts),
+);
 
 /** Calls over every screen. Their script comes in a quiet moment, so that the first of them is seen at once. */
 export function CallLayer() {

@@ -3,7 +3,7 @@ import { act, cleanup, render, screen, userEvent } from '@testing-library/react-
 import { AppState, type AppStateStatus } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { CallHosts } from '@/features/calls/call-hosts';
+import { CallHosts } from '@/features/calls/screen/call-hosts';
 import { nativePushModule } from '@/session/native-push-module';
 import { useCallStore } from '@/store/call-store';
 

@@ -11,7 +11,7 @@ import {
   subscribeRouteChanges,
   switchScreenPolicyToVideo,
 } from './call-audio';
-import type { AudioRouteReport } from './route-policy';
+import type { AudioRouteReport } from './engine/route-policy';
 
 /** The phone's own module offers nothing until a test gives it something. */
 const phone = vi.hoisted(() => ({ addListener: () => ({ remove() {} }) }) as Record<string, unknown>);

@@ -20,7 +20,7 @@ import {
   stopCallRingtone,
   watchCallAudioRoutes,
 } from '@/session/native-push';
-import type { AudioRouteReport } from './route-policy';
+import type { AudioRouteReport } from './engine/route-policy';
 
 const ROUTES: Record<string, AudioRoute> = {
   EARPIECE: 'EARPIECE',

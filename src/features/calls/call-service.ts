@@ -13,12 +13,12 @@ const log = createDevLogger('call-service');
 
 const QUIET_MOMENT_MS = 3000;
 
-type Engine = typeof import('./call-engine');
+type Engine = typeof import('./engine/call-engine');
 
 let engine: Promise<Engine> | null = null;
 
 function fetchEngine(): Promise<Engine> {
-  engine ??= import('./call-engine').catch((error) => {
+  engine ??= import('./engine/call-engine').catch((error) => {
     engine = null;
     throw error;
   });

@@ -6,13 +6,13 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
+import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WideButton } from '@/ui/wide-button';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
 import { EmojiChoice } from './packs/emoji-choice';
 import { PackChoice } from './packs/pack-choice';
-import { SectionHeading } from './packs/section-heading';
 import { useNewSticker } from './packs/use-new-sticker';
 
 const LARGEST_PREVIEW = 280;

@@ -12,12 +12,12 @@ import { ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
+import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { copyStickerPackLink, shareStickerPack } from './pack-links';
 import { CatalogEntry, CatalogPlaceholder } from './packs/catalog-entry';
 import { InstalledPacks } from './packs/installed-packs';
 import { tellChangeFailed } from './packs/pack-texts';
-import { SectionHeading } from './packs/section-heading';
 import { useCatalog } from './packs/use-catalog';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 

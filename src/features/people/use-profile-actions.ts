@@ -44,9 +44,7 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
     ),
     call: (media: CallMedia) =>
       void guarded('Не удалось начать звонок', () =>
-        startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media, {
-          conversationId: chat?.conversationId,
-        }),
+        startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media),
       )(),
     callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     toggleContact: guarded('Не удалось выполнить действие', () => {

@@ -1,1 +1,1 @@
-export { CallsScreen as default } from '@/features/calls/calls-screen';
+export { CallsScreen as default } from '@/features/calls/log/calls-screen';

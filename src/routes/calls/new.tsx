@@ -1,1 +1,1 @@
-export { NewCallScreen as default } from '@/features/calls/new-call-screen';
+export { NewCallScreen as default } from '@/features/calls/new-call/new-call-screen';

@@ -1,4 +1,4 @@
-import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { type CallState, useCallStore } from '@/store/call-store';
 import { CallVideoSurface } from './call-video-surface';
 
@@ -6,8 +6,8 @@ const comesFromBackCamera = ({ backCameraTrackId, localStream }: CallState): boo
   backCameraTrackId !== null && localStream?.getVideoTracks()[0]?.id === backCameraTrackId;
 
 /** What one's own camera sees, as in a looking glass unless it looks away. */
-export function OwnPicture({ style = StyleSheet.absoluteFill }: { style?: StyleProp<ViewStyle> }) {
+export function OwnPicture() {
   const stream = useCallStore((state) => state.localStream);
   const isBack = useCallStore(comesFromBackCamera);
-  return <CallVideoSurface stream={stream} mirror={!isBack} style={style} />;
+  return <CallVideoSurface stream={stream} mirror={!isBack} style={StyleSheet.absoluteFill} />;
 }

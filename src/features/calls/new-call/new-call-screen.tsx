@@ -13,12 +13,12 @@ import { useGoBack } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { hitArea } from '@/ui/hit-area';
 import { ListSearchField } from '@/ui/list-search-field';
+import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { dialPhoneNumber } from './call-service';
+import { dialPhoneNumber } from '../call-service';
+import { startDirectCall } from '../direct-call';
 import { DialPane } from './dial-pane';
-import { startDirectCall } from './direct-call';
-import { ListHeading } from './list-heading';
 import { findPeople, frequentPeople } from './people-to-call';
 import { PersonRow } from './person-row';
 
@@ -160,7 +160,7 @@ function People({ query, onCall }: PeopleProps) {
       ListEmptyComponent={<Text style={styles.nobody}>Ничего не нашли</Text>}
       renderItem={({ item }) =>
         'heading' in item ? (
-          <ListHeading>{item.heading}</ListHeading>
+          <SectionHeading text={item.heading} />
         ) : (
           <PersonRow contact={item.contact} onCall={onCall} />
         )

@@ -10,14 +10,14 @@ export interface AudioRouteReport {
   selectedId: string;
 }
 
-export interface RoutedCall {
+interface RoutedCall {
   audioRoute: AudioRoute;
   selectedBluetoothId: string;
   videoEnabled: boolean;
 }
 
 /** To a certain Bluetooth device, or to whatever stands behind a route. */
-export type NextOutput = { deviceId: string } | { route: AudioRoute };
+type NextOutput = { deviceId: string } | { route: AudioRoute };
 
 export type KnownOutputs = Pick<AudioRouteReport, 'available' | 'bluetooth'>;
 

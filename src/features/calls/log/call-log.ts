@@ -46,7 +46,7 @@ export function findCalls(
 }
 
 /** "14:03", on other days "5 дек., 14:03" */
-export function formatCallTime(time: string): string {
+export function formatLogTime(time: string): string {
   const clock = formatClockTime(time);
   const date = new Date(time);
   if (isSameCalendarDay(time, new Date().toISOString())) return clock;

@@ -2,9 +2,9 @@ import { isDecoyMode } from '@/core/this-account';
 import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
 import { dismissIncomingCall } from '@/session/native-push';
-import { notifyIncomingCall } from '@/session/notifications';
+import { dismissCallNotification, notifyIncomingCall } from '@/session/notifications';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
-import { startRingtone } from './call-audio';
+import { startRingtone } from '../call-audio';
 import { beginTalking } from './call-capture';
 import { beginConnecting, createPeerConnection, orFail, startOngoingCallService } from './call-connection';
 import {
@@ -49,7 +49,9 @@ export function handleIncoming(event: IncomingCallEvent) {
   startRingtone();
   if (getAppState() !== 'active') {
     const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
-    void notifyIncomingCall(call.id, session.peer.name, text);
+    void notifyIncomingCall(call.id, session.peer.name, text).then(() => {
+      if (!session.ringing) void dismissCallNotification(call.id);
+    });
   }
 }
 

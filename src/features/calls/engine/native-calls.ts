@@ -16,8 +16,8 @@ import {
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { startRingtone, stopRingtone } from '../call-audio';
 import { acceptCall, declineCall, handleIncoming } from './answering-calls';
-import { startRingtone, stopRingtone } from './call-audio';
 import { finish, liveCall } from './call-session';
 import { hangUp } from './hanging-up';
 

@@ -9,13 +9,13 @@ import { useContactsStore } from '@/store/contacts-store';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { startDirectCall } from '../direct-call';
 import { callPersonName, findCalls, groupConsecutive } from './call-log';
 import { CallLogRow } from './call-log-row';
 import { type CallMenu, CallMenuLayer } from './call-menus';
-import { startDirectCall } from './direct-call';
-import { ListHeading } from './list-heading';
 
 export function CallsScreen() {
   const styles = useStyles();
@@ -134,7 +134,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
       }
       onEndReachedThreshold={0.4}
       onEndReached={() => void loadMore()}
-      ListHeaderComponent={<ListHeading>Недавние</ListHeading>}
+      ListHeaderComponent={<SectionHeading text="Недавние" />}
       ListFooterComponent={isLoadingMore ? <ActivityIndicator color={colors.accent} /> : undefined}
       renderItem={({ item }) => (
         <CallLogRow

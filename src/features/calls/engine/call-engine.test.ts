@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/this-account';
 import type { LocalCallRecord } from '@/model/types/calls';
@@ -5,8 +6,8 @@ import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.n
 import { tellServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { setFinishedCallListener } from '../finished-call';
 import * as engine from './call-engine';
-import { setFinishedCallListener } from './finished-call';
 
 /** What the server answers; a function may wait. */
 const answers: Record<string, unknown> = {};
@@ -25,7 +26,7 @@ vi.mock('@/session/realtime', async (original) => ({
 }));
 
 const ICE = { iceServers: [], iceTransportPolicy: 'all' };
-const OTHER_CALL = 'b0000000-0000-4000-8000-000000000000';
+let otherCall: string = randomUUID();
 const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
 
 const call = useCallStore.getState;
@@ -48,6 +49,10 @@ beforeEach(() => {
       iceServers: ICE,
     }),
     'call.accept': { ok: true, iceServers: ICE },
+    'call.cancel': { ok: true },
+    'call.hangup': { ok: true },
+    'call.decline': { ok: true },
+    'call.state': { ok: true },
   });
   isOnline = true;
   finished = [];
@@ -63,12 +68,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const ring = (media = 'AUDIO', id = OTHER_CALL) =>
+function ring(media = 'AUDIO', id: string = randomUUID()) {
+  otherCall = id;
   tellServerEvent('call.incoming', {
     call: { id, conversationId: 'chat', callerId: 'boris', media, createdAt: new Date().toISOString() },
     caller: { id: 'boris', displayName: 'Борис' },
     expiresAt: new Date(Date.now() + 30_000).toISOString(),
   });
+}
 
 async function callSomebody(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   await engine.startCall('chat', BORIS, media);
@@ -119,7 +126,8 @@ test('a call rings there, is talked in and hung up', async () => {
 test('a call that rings here is answered, by a call back from the same chat, too', async () => {
   ring('VIDEO');
   expect(call()).toMatchObject({ phase: 'incoming', media: 'VIDEO', peer: BORIS });
-  ring('AUDIO', '0ther');
+  const { callId } = call();
+  ring('AUDIO');
   expect(call().media).toBe('VIDEO');
   await engine.startCall('another chat', BORIS, 'AUDIO');
   expect(call().phase).toBe('incoming');
@@ -132,7 +140,7 @@ test('a call that rings here is answered, by a call back from the same chat, too
   line().become('connected');
   expect(call().phase).toBe('active');
   tell('call.ended', { reason: 'HANGUP' });
-  expect(finished).toMatchObject([{ callId: OTHER_CALL, isOutgoing: false, outcome: 'COMPLETED' }]);
+  expect(finished).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
 });
 
 test.each([
@@ -146,6 +154,19 @@ test.each([
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(call()).toMatchObject({ phase: 'ended', endReason: reason });
   expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
+});
+
+test('what the server may not have heard is told again, and a call that ended here rings no more', async () => {
+  answers['call.invite'] = null;
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  expect(takeSent()).toEqual(['call.invite', 'call.cancel']);
+  ring();
+  answers['call.decline'] = null;
+  engine.declineCall();
+  await pass(0);
+  expect(takeSent()).toEqual(['call.decline', 'call.decline']);
+  ring('AUDIO', otherCall); // with the next connection
+  expect(call().phase).toBe('ended');
 });
 
 test('without the microphone both are told', async () => {
@@ -189,18 +210,18 @@ test('a call that ends while anything is waited for takes nothing with it', asyn
 });
 
 test('two who call each other talk in one call, the one that the server keeps', async () => {
-  answers['call.invite'] = { ok: false, error: 'GLARE', existingCallId: OTHER_CALL };
+  answers['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCall };
   await engine.startCall('chat', BORIS, 'AUDIO');
-  expect(sent.at(-1)).toEqual(['call.accept', { callId: OTHER_CALL }]);
+  expect(sent.at(-1)).toEqual(['call.accept', { callId: otherCall }]);
   expect(call()).toMatchObject({
-    callId: OTHER_CALL,
+    callId: otherCall,
     direction: 'incoming',
     peer: BORIS,
     phase: 'connecting',
   });
   expect(openTracks()).toBe(1);
   engine.hangUp();
-  expect(finished).toMatchObject([{ callId: OTHER_CALL, isOutgoing: false }]);
+  expect(finished).toMatchObject([{ callId: otherCall, isOutgoing: false }]);
 });
 
 test('it rings until the deadline, and after the answer there are thirty seconds to connect', async () => {

@@ -4,10 +4,10 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
-import { hangUp, setMinimized } from './call-service';
-import { CALL_BAR_HEIGHT, useCallBarOffset } from './minimized-call';
-import { minimizedCallText } from './screen/call-texts';
-import { useCallClock } from './screen/use-call-clock';
+import { hangUp, setMinimized } from '../call-service';
+import { CALL_BAR_HEIGHT, useCallBarOffset } from '../minimized-call';
+import { minimizedCallText } from './call-texts';
+import { useCallClock } from './use-call-clock';
 
 /** Across the top of the window while a call without a picture is minimised. */
 export function CallMinimizedBar() {

@@ -1,7 +1,7 @@
 import type { AudioRoute } from '@/model/types/calls';
 import { onEarChange } from '@/platform/in-call-audio';
 import { useCallStore } from '@/store/call-store';
-import { setBluetoothDevice, setRoute, subscribeRouteChanges } from './call-audio';
+import { setBluetoothDevice, setRoute, subscribeRouteChanges } from '../call-audio';
 import {
   type AudioRouteReport,
   chooseOutput,

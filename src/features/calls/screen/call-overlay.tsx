@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useCallStore } from '@/store/call-store';
-import { dismissEndedCall, setMinimized } from './call-service';
-import { endShownMs } from './screen/call-looks';
-import { CallScreen } from './screen/call-screen';
-import { onReturnToApp } from './screen/return-to-app';
-import { usePictureInPicture } from './screen/use-picture-in-picture';
+import { dismissEndedCall, setMinimized } from '../call-service';
+import { endShownMs } from './call-looks';
+import { CallScreen } from './call-screen';
+import { onReturnToApp } from './return-to-app';
+import { usePictureInPicture } from './use-picture-in-picture';
 
 /** The call over every screen but the lock. It goes on while nothing of it is drawn. */
 export function CallOverlay() {

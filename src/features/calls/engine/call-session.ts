@@ -1,16 +1,17 @@
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
+import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
 import { dismissCallNotification } from '@/session/notifications';
 import { emitCall, holdSocketAlive, releaseSocketAlive } from '@/session/realtime';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
+import { stopCallAudioSession, stopRingback, stopRingtone } from '../call-audio';
+import { tellFinishedCall } from '../finished-call';
+import { stopWatchingAudioRoutes } from './audio-routes';
 import { stopBusyDisplay } from './busy-display';
-import { stopCallAudioSession, stopRingback, stopRingtone } from './call-audio';
 import { stopStream } from './call-media';
 import type { CallPeerConnection } from './call-peer';
-import { stopWatchingAudioRoutes } from './call-routes';
-import { tellFinishedCall } from './finished-call';
 import { releaseReconnectSound } from './reconnect-sound';
 
 interface CallOnScreen {
@@ -95,8 +96,11 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
 }
 
 /** For whatever ends a call: people hang up when the line is out, and the other side must hear of it afterwards. */
-export const tellEnd = (event: string, payload: { callId: string; state?: string }) =>
-  void emitCall(event, payload, LINE_OUT_MS);
+export function tellEnd(event: string, payload: { callId: string; state?: string }) {
+  ignoreCall(payload.callId);
+  const send = () => emitCall(event, payload, LINE_OUT_MS);
+  void send().then((answer) => answer ?? send()); // the line may have broken under it
+}
 
 /** Does nothing for a call that has ended already. */
 export function finish(session: CallSession, endReason: CallEndReason) {

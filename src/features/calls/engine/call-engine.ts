@@ -11,16 +11,16 @@ import {
   startNegotiation,
 } from './call-connection';
 import { type CallSession, finish, liveCall, showPhase } from './call-session';
-import { forceEndCall, leaveCall } from './hanging-up';
-import { handleMediaUpdate } from './media-state';
+import { leaveCall } from './hanging-up';
+import { handleMediaUpdate } from './media-updates';
 import { attachNativeCallHandlers, restorePendingNativeCall } from './native-calls';
 import { offerFullScreenCallPermission, offerNotificationPermission } from './permission-offers';
 
 /* Everything that a call needs, in a script of its own. What screens may do with it stands in call-service.ts. */
 
 export * from './answering-calls';
+export * from './audio-routes';
 export * from './call-controls';
-export * from './call-routes';
 export * from './hanging-up';
 export * from './placing-calls';
 
@@ -61,7 +61,7 @@ function initCallService() {
     if (state === 'active') setTimeout(offerLockScreenCalls, OFFERS_AFTER_RETURN_MS);
   });
   setCallEventHandlers(callEvents);
-  onSessionEnding(forceEndCall);
+  onSessionEnding(leaveCall);
   onDecoyModeChange(leaveCall);
   onPageHide(leaveCall);
 }

@@ -1,6 +1,6 @@
 import { createAudioPlayer } from '@/platform/audio-player';
 import type { AudioPlayer } from '@/platform/audio-player-types';
-import sound from '../../../assets/sounds/call-reconnecting.mp3';
+import sound from '../../../../assets/sounds/call-reconnecting.mp3';
 
 let player: AudioPlayer | null = null;
 

@@ -23,7 +23,7 @@ export function forceEndCall() {
   useCallStore.getState().reset();
 }
 
-/** The page closes, or the PIN opens the other world. What only rings goes on ringing elsewhere. */
+/** The page closes, the person signs out, or the PIN opens the other world. What only rings goes on ringing elsewhere. */
 export function leaveCall() {
   const session = liveCall();
   if (!session) return;

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
-import { findCalls, formatCallTime, groupConsecutive } from './call-log';
-import { findPeople, frequentPeople } from './people-to-call';
+import { findPeople, frequentPeople } from '../new-call/people-to-call';
+import { findCalls, formatLogTime, groupConsecutive } from './call-log';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -57,8 +57,8 @@ test('calls are found by every name of the person, and stay in their order', () 
 
 test('a call of another day tells which', () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) });
-  expect(formatCallTime(new Date(2026, 2, 2, 9, 5).toISOString())).toBe('09:05');
-  expect(formatCallTime(new Date(2025, 11, 5, 14, 3).toISOString())).toBe('5 дек., 14:03');
+  expect(formatLogTime(new Date(2026, 2, 2, 9, 5).toISOString())).toBe('09:05');
+  expect(formatLogTime(new Date(2025, 11, 5, 14, 3).toISOString())).toBe('5 дек., 14:03');
 });
 
 const person = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;

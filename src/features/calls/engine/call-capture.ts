@@ -4,7 +4,8 @@ import type { CaptureDevice } from '@/platform/webrtc-types';
 import { appAlert } from '@/store/alert-store';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
-import { startCallAudioSession } from './call-audio';
+import { startCallAudioSession } from '../call-audio';
+import { watchAudioRoutes } from './audio-routes';
 import {
   CallPermissionDeniedError,
   captureLocalStream,
@@ -12,7 +13,6 @@ import {
   setVideoEnabled,
   stopStream,
 } from './call-media';
-import { watchAudioRoutes } from './call-routes';
 import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');

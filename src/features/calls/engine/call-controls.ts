@@ -1,7 +1,8 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { useCallStore } from '@/store/call-store';
-import { switchScreenPolicyToVideo } from './call-audio';
+import { switchScreenPolicyToVideo } from '../call-audio';
+import { applyRoute } from './audio-routes';
 import {
   captureCameraTrack,
   captureMicrophoneTrack,
@@ -11,9 +12,8 @@ import {
   stopTrack,
   switchCamera,
 } from './call-media';
-import { applyRoute } from './call-routes';
 import { type CallSession, isLive, liveCall } from './call-session';
-import { announceMedia } from './media-state';
+import { announceMedia } from './media-updates';
 
 const log = createDevLogger('call-service');
 
@@ -70,7 +70,7 @@ export const flipCamera = () =>
   changeDevices(async (session) => {
     const { localStream, peerConnection } = session;
     const lens = await switchCamera(localStream, peerConnection);
-    if (!isLive(session)) return stopStream(localStream);
+    if (!isLive(session)) return;
     const [track] = localStream?.getVideoTracks() ?? [];
     if (lens && track) call().set({ backCameraTrackId: lens === 'back' ? track.id : null });
   });
@@ -84,13 +84,12 @@ export const switchMicrophoneDevice = () =>
     if (!track) return;
     if (!isLive(session)) return stopTrack(track);
     track.enabled = call().micEnabled;
-    await peerConnection.replaceSentTrack(track);
     for (const former of localStream.getAudioTracks()) {
       localStream.removeTrack(former);
       stopTrack(former);
     }
     localStream.addTrack(track);
-    if (!isLive(session)) stopStream(localStream);
+    await peerConnection.replaceSentTrack(track);
   });
 
 /** A device that fails or is refused leaves the call as it was. */
@@ -100,4 +99,6 @@ async function changeDevices(act: (session: CallSession) => Promise<void>) {
   await inTurn(session.callId, async () => {
     if (isLive(session)) await act(session);
   }).catch((error) => log('no change of devices', { error: String(error) }));
+  // What was opened while the call ended belongs to nobody.
+  if (!isLive(session)) stopStream(session.localStream);
 }

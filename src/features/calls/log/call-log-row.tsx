@@ -11,8 +11,8 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
-import { callColor, MISSED_CALL_COLOR } from './call-color';
-import { type CallLogEntry, callPersonName, formatCallTime } from './call-log';
+import { callColor, MISSED_CALL_COLOR } from '../call-color';
+import { type CallLogEntry, callPersonName, formatLogTime } from './call-log';
 import { CallMediaButton } from './call-media-button';
 
 interface CallLogRowProps {
@@ -61,7 +61,7 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
           />
           {media === 'VIDEO' ? <Feather name="video" size={13} color={color} /> : null}
           <Text style={styles.detail} numberOfLines={1}>
-            {formatCallTime(call.createdAt)}
+            {formatLogTime(call.createdAt)}
             {durationSeconds ? ` · ${formatCallDuration(durationSeconds)}` : ''}
           </Text>
         </View>

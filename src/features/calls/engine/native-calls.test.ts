@@ -3,13 +3,13 @@ import { setAppStateForTest } from '@/platform/app-state.node';
 import { tellServerEvent } from '@/session/server-events';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
-import { answers, callsOf, calls as told } from '../../../tests/helpers/phone-module';
+import { answers, callsOf, calls as told } from '../../../../tests/helpers/phone-module';
 
 const listeners: Record<string, (event: object) => void> = {};
 const sent: [event: string, payload: object][] = [];
 let serverCall: { status: string } | null = null;
 
-vi.mock('@/session/native-push-module', () => import('../../../tests/helpers/phone-module'));
+vi.mock('@/session/native-push-module', () => import('../../../../tests/helpers/phone-module'));
 vi.mock('@/session/realtime', async (original) => ({
   ...(await original<object>()),
   async emitCall(event: string, payload: object) {

@@ -7,7 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { CallMediaButton } from './call-media-button';
+import { CallMediaButton } from '../log/call-media-button';
 
 interface PersonRowProps {
   contact: Contact;

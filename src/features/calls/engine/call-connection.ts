@@ -4,10 +4,10 @@ import type { IceConfiguration } from '@/model/types/calls';
 import { startOngoingCall } from '@/session/native-push';
 import { emitCall, emitCallSilent } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
-import { stopRingback } from './call-audio';
+import { stopRingback } from '../call-audio';
 import { CallPeerConnection } from './call-peer';
 import { type CallSession, finish, isLive, setDeadline, showPhase, tellEnd } from './call-session';
-import { announceMedia } from './media-state';
+import { announceMedia } from './media-updates';
 import { playReconnectingSound } from './reconnect-sound';
 
 const log = createDevLogger('call-service');
@@ -102,13 +102,10 @@ export async function startNegotiation(session: CallSession) {
   if (!peerConnection || isAccepted) return;
   beginConnecting(session);
   showPhase(session, 'connecting');
-  try {
+  await orFail(session, async () => {
     const sdp = await peerConnection.createOffer();
     if (isLive(session)) await emitCall('call.sdp', { callId, type: 'offer', sdp });
-  } catch (error) {
-    log('no first offer', { error: String(error) });
-    fail(session);
-  }
+  });
 }
 
 export async function handleRemoteSdp(session: CallSession, { type, sdp }: ServerEvents['call.sdp']) {

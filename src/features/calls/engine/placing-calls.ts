@@ -14,9 +14,9 @@ import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useCallStore } from '@/store/call-store';
+import { startRingback } from '../call-audio';
 import { acceptCall, answer } from './answering-calls';
 import { showBusyForUnreachableNumber } from './busy-display';
-import { startRingback } from './call-audio';
 import { beginTalking } from './call-capture';
 import { createPeerConnection, orFail, startOngoingCallService } from './call-connection';
 import {
@@ -28,6 +28,7 @@ import {
   setDeadline,
   showPhase,
   teardown,
+  tellEnd,
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
 
@@ -56,7 +57,10 @@ async function invite(session: CallSession) {
 
   const ack = await emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
   if (!isLive(session)) return;
-  if (!ack) return finish(session, 'UNREACHABLE');
+  if (!ack) {
+    tellEnd('call.cancel', { callId }); // it may ring there all the same
+    return finish(session, 'UNREACHABLE');
+  }
   if (!ack.ok) {
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
     // The two have called each other, and the other's call stands.
