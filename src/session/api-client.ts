@@ -78,6 +78,9 @@ let lastRefreshAt = 0;
 /** Server time minus local time, as the last answer told it. */
 let serverClockOffsetMs = 0;
 
+/** To the second. Devices may be minutes off. */
+export const serverNow = () => Date.now() + serverClockOffsetMs;
+
 export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
   unauthorizedHandler = handler;
 }
@@ -113,7 +116,7 @@ function isAccessTokenExpiring(token: string): boolean {
   if (!payload) return false;
   try {
     const { exp } = JSON.parse(atob(payload.replace(/-/g, '+').replace(/_/g, '/')));
-    return typeof exp === 'number' && exp * 1000 - (Date.now() + serverClockOffsetMs) < EXPIRY_WINDOW_MS;
+    return typeof exp === 'number' && exp * 1000 - serverNow() < EXPIRY_WINDOW_MS;
   } catch {
     return false; // a token of another form: the server's 401 decides
   }

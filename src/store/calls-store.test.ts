@@ -38,6 +38,10 @@ vi.mock('@/api/calls-api', () => {
       }),
   };
 });
+vi.mock('@/session/api-client', async (original) => ({
+  ...(await original<typeof import('@/session/api-client')>()),
+  serverNow: () => Date.now() + 60_000, // this device is slow
+}));
 const { useCallsStore } = await import('./calls-store');
 
 const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
@@ -194,6 +198,8 @@ test('the badge counts what was missed since the log was last looked at', async 
   expect(store().missedBadgeCount).toBe(2);
   await store().remove('new');
   expect(store().missedBadgeCount).toBe(1);
+  const createdAt = new Date(Date.now() + 50_000).toISOString();
+  await store().recordFinishedCall(finished('by the server’s clock', { createdAt }));
   await Promise.all([store().refreshMissedBadge(), store().markSeen(), store().refreshMissedBadge()]);
   expect(store().missedBadgeCount).toBe(0);
 });

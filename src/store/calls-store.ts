@@ -4,6 +4,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { CallHistoryPage, LocalCallRecord } from '@/model/types/calls';
+import { serverNow } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import {
   clearLocalCalls,
@@ -192,7 +193,9 @@ export const useCallsStore = createAccountStore<CallsState>(
       async markSeen() {
         if (isDecoyMode()) return;
         try {
-          await forThisAccount(setCallsSeenAt(new Date().toISOString()));
+          // Calls carry the server's time, which a slow device reaches later.
+          const now = new Date(Math.max(Date.now(), serverNow()));
+          await forThisAccount(setCallsSeenAt(now.toISOString()));
           badgeTurn += 1;
           set({ missedBadgeCount: 0 });
         } catch (error) {
