@@ -91,7 +91,11 @@ test('two people talk, see each other and go on chatting; the chat and both logs
 
   await expect(igor.getByText('Звонок завершён')).toBeVisible();
   await expect(igor.getByRole('log').getByText('Слышу и пишу')).toBeVisible();
-  const [, length] = /\d\d:\d\d {3}(.+)/.exec(await igor.getByRole('log').innerText()) ?? [];
+  const timeAndLength = await igor
+    .getByRole('log')
+    .getByText(/^\d\d:\d\d\s{3}/)
+    .innerText();
+  const length = timeAndLength.slice('22:34   '.length);
   await button(marina, 'Назад').click();
   for (const page of [igor, marina]) {
     await page.getByRole('tab', { name: 'Звонки' }).click();
@@ -128,6 +132,17 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   await expect(marina.getByText('Нет доступа к микрофону')).toBeVisible();
   await button(marina, 'ОК').click();
 
+  // Both are asked for their microphone before either call rings.
+  for (const page of [igor, marina]) {
+    await page.evaluate(() => {
+      const { mediaDevices } = navigator;
+      const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
+      mediaDevices.getUserMedia = async (wish) => {
+        await new Promise((resolve) => setTimeout(resolve, 1500));
+        return getUserMedia(wish);
+      };
+    });
+  }
   await Promise.all([
     button(igor, 'Позвонить').click(),
     button(marina, 'Позвонить: Игорь Соколов').first().click(),
@@ -149,6 +164,8 @@ test('a call outlives a lost line, and the end of a page ends it', async ({ brow
   cable.plugged = true;
   await Promise.all([hears(igor), hears(marina)]);
   await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeHidden()));
+  await button(igor, 'Выкл. звук').click();
+  await expect(marina.getByText('Собеседник отключил микрофон')).toBeVisible();
 
   await Promise.all([expect(marina.getByText('Звонок завершён')).toBeVisible(), igor.reload()]);
 });
