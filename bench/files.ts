@@ -2,11 +2,21 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { newPerson, say } from '../tests/browser/control.ts';
+import { newPerson } from '../tests/browser/control.ts';
 import { sendSealedFile } from '../tests/helpers/sealed-files.ts';
 import { sendSong } from '../tests/helpers/songs.ts';
 import { signIn } from './page.ts';
-import { type Bench, composer, type Figure, fling, memoryOf, rowOf, slowest, times } from './steps.ts';
+import {
+  type Bench,
+  composer,
+  type Figure,
+  fling,
+  memoryOf,
+  rowOf,
+  slowest,
+  times,
+  twoInChat,
+} from './steps.ts';
 
 const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
   readFileSync(path.join(import.meta.dirname, `../server/demo/files/${name}.jpg`)),
@@ -40,21 +50,6 @@ export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
     { name: 'a song of 500 MB that is not here', values: pressed, unit: 'ms', target: 300 },
     { name: 'a jump in it', values: jumped, unit: 'ms', target: 200 },
   ];
-}
-
-/** Two new people in windows of their own, each looking at their chat. */
-async function twoInChat({ url, freshPage }: Bench): Promise<[Page, Page]> {
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await say(url, writer.username, reader.username, ['Hello!']);
-  const open = async (person: typeof writer, other: typeof writer) => {
-    const page = await freshPage();
-    await signIn(page, url, person.email, person.password);
-    await rowOf(page, other.displayName).click();
-    await composer(page).waitFor();
-    await page.evaluate(() => window.meter.still());
-    return page;
-  };
-  return [await open(writer, reader), await open(reader, writer)];
 }
 
 const sendButton = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true });

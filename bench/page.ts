@@ -7,7 +7,13 @@ const VIEWPORT = { width: 390, height: 844 };
 export async function openBrowser(folder = ''): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
     executablePath: '/usr/bin/chromium',
-    args: ['--no-sandbox', '--enable-precise-memory-info'],
+    args: [
+      '--no-sandbox',
+      '--enable-precise-memory-info',
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      '--allow-loopback-in-peer-connection', // calls on a machine without a network
+    ],
     viewport: VIEWPORT,
     locale: 'ru-RU',
   });

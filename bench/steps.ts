@@ -1,12 +1,14 @@
 /** What several scenarios do. */
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright-core';
+import { newPerson, say } from '../tests/browser/control.ts';
+import { signIn } from './page.ts';
 import { type SeededChat, textOf, type World } from './world.ts';
 
 export interface Figure {
   name: string;
   values: number[];
-  unit: 'ms' | 'KB' | 'MB' | '×' | '%';
+  unit: 'ms' | 'KB' | 'MB' | '×' | '%' | '';
   /** The median must not be above it. */
   target: number;
 }
@@ -61,6 +63,21 @@ export async function goBack(page: Page) {
   await page.getByPlaceholder('Поиск чатов').waitFor();
   await page.evaluate(() => window.meter.still());
   await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
+}
+
+/** Two new people in windows of their own, each looking at their chat. */
+export async function twoInChat({ url, freshPage }: Bench, texts = ['Hello!']): Promise<[Page, Page]> {
+  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
+  await say(url, writer.username, reader.username, texts);
+  const open = async (person: typeof writer, other: typeof writer) => {
+    const page = await freshPage();
+    await signIn(page, url, person.email, person.password);
+    await rowOf(page, other.displayName).click();
+    await composer(page).waitFor();
+    await page.evaluate(() => window.meter.still());
+    return page;
+  };
+  return [await open(writer, reader), await open(reader, writer)];
 }
 
 /** Moves a list by so many points a frame and looks each time whether there are rows everywhere. */

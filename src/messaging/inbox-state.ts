@@ -98,7 +98,8 @@ const deleteChat = (raw: RawDb, { conversationId }: InboxDeltaEntry) =>
   raw.run('DELETE FROM local_conversations WHERE conversationId = ?', [conversationId]);
 
 async function isOutdated(raw: RawDb, { conversationId, metadataVersion = 0 }: InboxDeltaEntry) {
-  const sql = 'SELECT 1 FROM local_conversations WHERE conversationId = ? AND coalesce(metadataVersion, 0) < ?';
+  const sql =
+    'SELECT 1 FROM local_conversations WHERE conversationId = ? AND coalesce(metadataVersion, 0) < ?';
   return (await raw.getFirst(sql, [conversationId, metadataVersion])) !== null;
 }
 

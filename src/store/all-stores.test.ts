@@ -10,6 +10,7 @@ const OF_THE_DEVICE = [
   'useAppLockStore',
   'useAppUpdateStore',
   'useAuthStore',
+  'useBotThreadsLayoutStore',
   'useConnectionStore',
   'useEmojiPanelTabStore',
   'useMediaToastStore',

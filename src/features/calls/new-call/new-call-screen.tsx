@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useLocalSearchParams, useNavigation } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -9,7 +9,7 @@ import type { CallMedia } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { hitArea } from '@/ui/hit-area';
 import { ListSearchField } from '@/ui/list-search-field';
@@ -77,8 +77,7 @@ function callContact(contact: Contact, media: CallMedia) {
 
 /** One call at a time; the screen makes room for it as soon as it is on its way. */
 function usePlacing() {
-  const goBack = useGoBack();
-  const navigation = useNavigation();
+  const goBack = useGoBackFromHere();
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const place = (call: () => Promise<void>, failure: string | null = null) => {
@@ -86,8 +85,7 @@ function usePlacing() {
     setBusy(true);
     setError(null);
     call()
-      // Meanwhile the user may have gone elsewhere.
-      .then(() => navigation.isFocused() && goBack())
+      .then(goBack)
       .catch(() => setError(failure))
       .finally(() => setBusy(false));
   };

@@ -45,45 +45,47 @@ export function PictureControls(props: PictureControlsProps) {
   }, [areShown, opacity]);
   const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
   return (
-    <Animated.View
-      style={[StyleSheet.absoluteFill, fade]}
+    <View
+      style={StyleSheet.absoluteFill}
       pointerEvents={areShown ? 'box-none' : 'none'}
       ref={outOfReach(!areShown)}
     >
-      <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={onClose}>
-        {actions?.onSendEdited ? (
-          <ViewerHeaderButton
-            icon={(color) => <MaterialCommunityIcons name="brush-outline" size={22} color={color} />}
-            label="Редактировать"
-            onPress={props.onEdit}
-            disabled={!uri}
-          />
-        ) : null}
-        {props.onForward ? (
-          <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={props.onForward} />
-        ) : null}
-        <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={props.onMenu} />
-      </ViewerHeader>
-      {isOneOfMany ? <PageCount index={index} count={attachments.length} /> : null}
-      <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
-        <PictureReactions reactions={actions?.imageReactions} />
-        {isOneOfMany || hasBar ? (
-          <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
-            {isOneOfMany && !isKeyboardVisible ? (
-              <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
-            ) : null}
-            <MediaViewerReactionBar
-              actions={actions}
-              bottomInset={bottom}
-              isKeyboardVisible={isKeyboardVisible}
-              onClose={onClose}
-              thumbnailUri={uri ?? undefined}
+      <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents="box-none">
+        <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={onClose}>
+          {actions?.onSendEdited ? (
+            <ViewerHeaderButton
+              icon={(color) => <MaterialCommunityIcons name="brush-outline" size={22} color={color} />}
+              label="Редактировать"
+              onPress={props.onEdit}
+              disabled={!uri}
             />
-          </View>
-        ) : null}
-        {caption ? <PictureCaption text={caption} /> : null}
-      </KeyboardStickyView>
-    </Animated.View>
+          ) : null}
+          {props.onForward ? (
+            <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={props.onForward} />
+          ) : null}
+          <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={props.onMenu} />
+        </ViewerHeader>
+        {isOneOfMany ? <PageCount index={index} count={attachments.length} /> : null}
+        <KeyboardStickyView style={styles.bottom} pointerEvents="box-none">
+          <PictureReactions reactions={actions?.imageReactions} />
+          {isOneOfMany || hasBar ? (
+            <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
+              {isOneOfMany && !isKeyboardVisible ? (
+                <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
+              ) : null}
+              <MediaViewerReactionBar
+                actions={actions}
+                bottomInset={bottom}
+                isKeyboardVisible={isKeyboardVisible}
+                onClose={onClose}
+                thumbnailUri={uri ?? undefined}
+              />
+            </View>
+          ) : null}
+          {caption ? <PictureCaption text={caption} /> : null}
+        </KeyboardStickyView>
+      </Animated.View>
+    </View>
   );
 }
 

@@ -134,13 +134,15 @@ interface ControlsProps {
 function Controls({ isShown, edge, children }: ControlsProps) {
   const fade = useAnimatedStyle(() => ({ opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }) }));
   return (
-    <Animated.View
-      style={[styles.controls, styles[edge], fade]}
+    <View
+      style={[styles.controls, styles[edge]]}
       pointerEvents={isShown ? 'box-none' : 'none'}
       ref={outOfReach(!isShown)}
     >
-      {children}
-    </Animated.View>
+      <Animated.View style={fade} pointerEvents="box-none">
+        {children}
+      </Animated.View>
+    </View>
   );
 }
 
