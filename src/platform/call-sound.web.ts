@@ -45,8 +45,8 @@ function createTone({ round, notes, loudness }: Tone) {
       source.loop = true;
       source.connect(context.destination);
       source.start();
-      // A page that nobody has touched yet is mute until somebody does.
-      const stopListening = onWindowInput(() => void context.resume());
+      // A page that nobody has touched yet is mute until somebody does, perhaps to end the ringing.
+      const stopListening = onWindowInput(() => void context.resume().catch(() => {}));
       silence = () => {
         stopListening();
         void context.close();
