@@ -49,51 +49,48 @@ export const callEvents: ClientEvents = {
     const { userId: callerId, deviceId } = connection;
     const refuse = (error: string, existingCallId?: string) => ({ ok: false, error, existingCallId });
     if (liveCalls(core).has(callId) || findCall(core, callId)) return refuse('KNOWN_CALL');
-
     const chat = findSeat(core, conversationId, callerId)?.chat;
-    const calleeId = chat?.kind === 'direct' && partnerOf(chat, callerId);
-    const callee = findAccount(core, calleeId || '');
-    if (!deviceId || !chat || !calleeId || !callee || callee.isBot) return refuse('UNREACHABLE');
-    const record: CallRecord = {
-      ...{ id: callId, conversationId, callerId, calleeId, media, transport: 'P2P', status: 'RINGING' },
-      ...{
-        endReason: null,
-        durationSeconds: null,
-        createdAt: core.clock.iso(),
-        connectedAt: null,
-        endedAt: null,
-      },
-    };
-    const refuseAndRecord = (error: 'BUSY' | 'UNREACHABLE') => {
-      const isSecret = !core.directory.mayWrite(conversationId, callerId);
-      recordCall(core, { ...record, endReason: error, endedAt: record.createdAt }, { isSecret });
-      return refuse(error);
-    };
+    const callee = chat?.kind === 'direct' && findAccount(core, partnerOf(chat, callerId) ?? '');
+    if (!deviceId || !callee || callee.isBot) return refuse('UNREACHABLE');
 
     const own = findLiveCall(core, callerId);
     const isRung = own?.record.calleeId === callerId && !own.calleeDeviceId;
     if (own && !isRung) return refuse('IN_CALL');
-    if (own?.record.callerId === calleeId) return refuse('GLARE', own.record.id);
-    if (!isAllowed(core, 'calls', calleeId, callerId, chat.spaceId) || hasBlocked(core, callerId, calleeId)) {
-      return refuseAndRecord('UNREACHABLE');
-    }
-    if (findLiveCall(core, calleeId)) return refuseAndRecord('BUSY');
-    const hiding = core.directory.hidingDeviceIds(conversationId);
-    const ringing = [...core.events.connections].flatMap(({ userId, deviceId: id }) =>
-      userId === calleeId && id && !hiding.includes(id) ? [id] : [],
-    );
-    // Who is just renewing his connection is told as soon as it is there.
-    if (ringing.length === 0 && !onlineUserIds(core).has(calleeId)) return refuseAndRecord('UNREACHABLE');
+    if (own?.record.callerId === callee.id) return refuse('GLARE', own.record.id);
 
+    const record: CallRecord = {
+      id: callId,
+      conversationId,
+      callerId,
+      calleeId: callee.id,
+      media,
+      transport: 'P2P',
+      status: 'RINGING',
+      endReason: null,
+      durationSeconds: null,
+      createdAt: core.clock.iso(),
+      connectedAt: null,
+      endedAt: null,
+    };
+    const obstacle = findObstacle(core, record, chat.spaceId);
+    if (obstacle) {
+      const isSecret = !core.directory.mayWrite(conversationId, callerId);
+      recordCall(core, { ...record, endReason: obstacle, endedAt: record.createdAt }, { isSecret });
+      return refuse(obstacle);
+    }
     // Who calls somebody himself does not see who rings.
     if (own) end(core, own, 'BUSY');
     const call: LiveCall = {
-      ...{ record, callerDeviceId: deviceId, calleeDeviceId: null, connectedAt: null, awaySince: new Map() },
+      record,
+      callerDeviceId: deviceId,
+      calleeDeviceId: null,
       ringsUntil: Date.now() + core.switches.ringMs,
       rung: new Set(),
+      connectedAt: null,
+      awaySince: new Map(),
     };
     liveCalls(core).set(callId, call);
-    for (const id of new Set(ringing)) ring(core, call, id);
+    for (const id of devicesToRing(core, record)) ring(core, call, id);
     return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE };
   },
 
@@ -171,9 +168,9 @@ export function startRinging(core: Core) {
     }
     waiting(core).delete(deviceId);
     const call = findLiveCall(core, userId);
-    if (call?.record.calleeId !== userId || call.calleeDeviceId) return;
-    if (!core.directory.hidingDeviceIds(call.record.conversationId).includes(deviceId))
+    if (call && !call.calleeDeviceId && devicesToRing(core, call.record).has(deviceId)) {
       ring(core, call, deviceId);
+    }
   };
   core.clock.every(250, () => {
     const now = Date.now();
@@ -198,6 +195,28 @@ function findLiveCall(core: Core, userId: string) {
   return [...liveCalls(core).values()].find(
     ({ record }) => record.callerId === userId || record.calleeId === userId,
   );
+}
+
+/** Why the callee cannot be called now. */
+function findObstacle(core: Core, record: CallRecord, spaceId: string) {
+  const { callerId, calleeId } = record;
+  const isWelcome =
+    isAllowed(core, 'calls', calleeId, callerId, spaceId) && !hasBlocked(core, callerId, calleeId);
+  if (!isWelcome) return 'UNREACHABLE';
+  if (findLiveCall(core, calleeId)) return 'BUSY';
+  // Who is just renewing his connection is told as soon as it is there.
+  const isThere = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
+  return isThere ? null : 'UNREACHABLE';
+}
+
+/** Those of the callee that are on the line and show the chat. */
+function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
+  const devices = new Set<string>();
+  for (const { userId, deviceId } of core.events.connections) {
+    if (userId === calleeId && deviceId) devices.add(deviceId);
+  }
+  for (const deviceId of core.directory.hidingDeviceIds(conversationId)) devices.delete(deviceId);
+  return devices;
 }
 
 /** While it rings, every device of the callee has a say in it. */
