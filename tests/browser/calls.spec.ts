@@ -63,6 +63,8 @@ async function openCallers(browser: Browser) {
 
 async function talk(from: Page, to: Page) {
   await button(from, 'Позвонить').click();
+  await expect(from.getByText('Вызов…')).toBeVisible();
+  await expect(to.getByText('Входящий аудиозвонок')).toBeVisible();
   await button(to, 'Ответить').click();
   await Promise.all([hears(from), hears(to)]);
 }
@@ -71,11 +73,7 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   browser,
 }) => {
   const { igor, marina } = await openCallers(browser);
-  await button(igor, 'Позвонить').click();
-  await expect(igor.getByText('Вызов…')).toBeVisible();
-  await expect(marina.getByText('Входящий аудиозвонок')).toBeVisible();
-  await button(marina, 'Ответить').click();
-  await Promise.all([hears(igor), hears(marina)]);
+  await talk(igor, marina);
 
   await button(marina, 'Свернуть звонок').click();
   await composer(marina).fill('Слышу и пишу');
@@ -117,12 +115,10 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   await calls.click();
   await expect(calls).not.toContainText('1');
 
-  // From the log, and she may not use her microphone.
   await marina.evaluate(() => {
     const { mediaDevices } = navigator;
-    const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
     mediaDevices.getUserMedia = async () => {
-      mediaDevices.getUserMedia = getUserMedia;
+      Reflect.deleteProperty(mediaDevices, 'getUserMedia'); // the next time she may
       throw new DOMException('', 'NotAllowedError');
     };
   });
@@ -136,10 +132,9 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   for (const page of [igor, marina]) {
     await page.evaluate(() => {
       const { mediaDevices } = navigator;
-      const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
       mediaDevices.getUserMedia = async (wish) => {
         await new Promise((resolve) => setTimeout(resolve, 1500));
-        return getUserMedia(wish);
+        return MediaDevices.prototype.getUserMedia.call(mediaDevices, wish);
       };
     });
   }
