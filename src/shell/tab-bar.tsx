@@ -42,10 +42,8 @@ const TABS: Record<string, TabLook> = {
   profile: { label: 'Профиль', icon: (color) => <OwnAvatar color={color} /> },
 };
 
-function MissedCalls() {
+function Badge({ count }: { count: number }) {
   const styles = useStyles();
-  const count = useCallsStore((state) => state.missedBadgeCount);
-  if (count === 0) return null;
   return (
     <View style={styles.badge}>
       <Text style={styles.badgeText}>{count}</Text>
@@ -81,6 +79,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
   const { colors } = useTheme();
   const bottom = useBottomSpace();
   const height = useTabBarHeight();
+  const missedCalls = useCallsStore((state) => state.missedBadgeCount);
 
   return (
     <View style={[styles.bar, { height, paddingBottom: bottom }]} accessibilityRole="tablist">
@@ -88,6 +87,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
         const tab = TABS[route.name];
         if (!tab) return null;
         const focused = index === state.index;
+        const missed = route.name === 'calls' ? missedCalls : 0;
         const color = focused ? colors.accent : colors.tabBarInactive;
         const open = () => {
           const event = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
@@ -99,12 +99,12 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             style={styles.tab}
             accessibilityRole="tab"
             aria-selected={focused}
-            accessibilityLabel={tab.label}
+            accessibilityLabel={missed > 0 ? `${tab.label}, пропущенных: ${missed}` : tab.label}
             onPress={open}
           >
             <View>
               {tab.icon(color)}
-              {route.name === 'calls' ? <MissedCalls /> : null}
+              {missed > 0 ? <Badge count={missed} /> : null}
             </View>
             <Text style={[styles.label, { color }]}>{tab.label}</Text>
           </Pressable>
