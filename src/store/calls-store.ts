@@ -193,9 +193,9 @@ export const useCallsStore = createAccountStore<CallsState>(
       async markSeen() {
         if (isDecoyMode()) return;
         try {
-          // Calls carry the server's time, which a slow device reaches later.
-          const now = new Date(Math.max(Date.now(), serverNow()));
-          await forThisAccount(setCallsSeenAt(now.toISOString()));
+          // Calls carry the server's time, which is known to the second.
+          const seenAt = new Date(serverNow() + 1000);
+          await forThisAccount(setCallsSeenAt(seenAt.toISOString()));
           badgeTurn += 1;
           set({ missedBadgeCount: 0 });
         } catch (error) {

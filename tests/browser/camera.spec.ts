@@ -19,7 +19,9 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 
 test('the held camera button records a note, which goes on while the camera changes', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  const { x, y, width, height } = (await button(marina, 'Камера').boundingBox())!;
+  const camera = button(marina, 'Камера');
+  await camera.tap({ trial: true }); // the chat has come to rest
+  const { x, y, width, height } = (await camera.boundingBox())!;
   await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByText(/^0:0[2-9]$/)).toBeVisible();
   await button(marina, 'Сменить камеру').tap();

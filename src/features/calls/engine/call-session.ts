@@ -1,5 +1,6 @@
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
+import { serverNow } from '@/session/api-client';
 import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
 import { dismissCallNotification } from '@/session/notifications';
@@ -120,7 +121,7 @@ export function finish(session: CallSession, endReason: CallEndReason) {
     media,
     outcome: callOutcomeFromEndReason(endReason),
     durationSeconds: connectedAt && Math.max(0, Math.round((Date.now() - connectedAt) / 1000)),
-    createdAt: new Date().toISOString(),
+    createdAt: new Date(serverNow()).toISOString(),
   });
 }
 
