@@ -109,6 +109,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await goToEnd(page);
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
+  await page.waitForTimeout(800); // sooner a press counts as the second half of a double one
   await chat.click();
   await expect(log(page)).toBeVisible();
   expect((await atRest(page)).at(-1)!.number).toBe(30);
@@ -116,6 +117,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
 
   isDeaf = true;
   await write(numbered(31, 90));
+  await page.waitForTimeout(800); // sooner a press counts as the second half of a double one
   await page.route(/\/messages\?/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();

@@ -34,9 +34,10 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
 
   const { listProps } = useWheelScrolling(
     PITCH,
-    (offset, atRest) => {
+    (offset, atRest, isByHand) => {
       if (!atRest) return;
-      const next = tileAt(offset, count);
+      // A busy browser may pause on the way to the picture in view.
+      const next = isByHand ? tileAt(offset, count) : (lastIndex.current ?? index);
       if (offset !== next * PITCH) strip.current?.scrollTo({ x: next * PITCH });
       if (next === lastIndex.current) return;
       lastIndex.current = next;
