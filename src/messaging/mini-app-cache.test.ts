@@ -122,6 +122,16 @@ test('a copy that is too big is left alone for a day', async () => {
   expect(await getCachedMiniAppSession('bot')).toEqual(session);
 });
 
+test('what earlier versions of a page have left makes room for the present one', async () => {
+  for (const version of ['/1', '/2', '/3']) {
+    site['/']!.body = `<img src="${version}">`;
+    site[version] = { body: new Uint8Array(4 * MEGABYTE) };
+    await refresh();
+  }
+  expect(await getCachedMiniAppSession('bot')).toEqual(session);
+  expect(files()).toHaveLength(3); // the copy's list, the page and its picture
+});
+
 test('what the page fetches is kept within limits, also from before it was stored itself', async () => {
   await capture('/early.json', 3);
   await refresh();

@@ -38,7 +38,9 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
       if (changes !== before) return get().load(botUserId, chatId);
       set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
     },
-    add: (chatId, thread) => change(chatId, (threads) => [...threads, thread]),
+    add: (chatId, thread) =>
+      // The list may have come with it already.
+      change(chatId, (threads) => [...threads.filter(({ id }) => id !== thread.id), thread]),
     async create(botUserId, chatId, title) {
       const thread = await createBotThread(botUserId, chatId, title);
       get().add(chatId, thread);

@@ -66,7 +66,11 @@ async function renewResources(
     const renewed = await renew(href, resources[key]);
     if (renewed === 'no-store') delete resources[key];
     else if (renewed) resources[key] = renewed;
-    if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
+    if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) {
+      // Earlier versions of the page have left theirs.
+      for (const other of Object.keys(resources)) if (!addresses.has(other)) delete resources[other];
+      if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
+    }
     const stored = resources[key];
     if (!stored?.mime.includes('css')) continue;
     replaceCssLinks(await readBody(botUserId, stored), (link, source) => {

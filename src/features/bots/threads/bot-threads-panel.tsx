@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
 import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { badgeCount } from '@/features/chat-list/chat-texts';
+import { CountBadge } from '@/features/chat-list/count-badge';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
@@ -173,11 +173,7 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
             <Text style={[styles.preview, styles.grows]} numberOfLines={1}>
               {snippet ?? last?.text ?? 'Нет сообщений'}
             </Text>
-            {unread > 0 ? (
-              <View style={styles.badge}>
-                <Text style={styles.badgeText}>{badgeCount(unread)}</Text>
-              </View>
-            ) : null}
+            {unread > 0 ? <CountBadge count={unread} /> : null}
           </View>
         </View>
       </Pressable>
@@ -231,16 +227,6 @@ const useStyles = makeStyles((colors) => ({
   time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
   preview: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   grows: { flex: 1 },
-  badge: {
-    minWidth: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 6,
-    borderRadius: 10,
-    backgroundColor: colors.accent,
-  },
-  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
   more: { position: 'absolute', right: 16 },
   create: {
     position: 'absolute',

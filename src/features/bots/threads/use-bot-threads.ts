@@ -36,8 +36,9 @@ export function useBotThreads(
     const before = asked.current ? asked.current.split(',') : [];
     const now = ids ? ids.split(',') : [];
     asked.current = ids;
-    const isNew = now.some((id) => !before.includes(id) && !threads?.some((thread) => thread.id === id));
-    if (isNew || before.some((id) => !now.includes(id))) refreshNow();
+    const isListed = (id: string) => Boolean(threads?.some((thread) => thread.id === id));
+    const isNew = now.some((id) => !before.includes(id) && !isListed(id));
+    if (isNew || before.some((id) => !now.includes(id) && isListed(id))) refreshNow();
   });
   const loaded = threads !== undefined;
   useEffect(() => {

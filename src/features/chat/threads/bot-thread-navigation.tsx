@@ -51,7 +51,7 @@ function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   const user = useChatState(({ detail }) => botOf(detail));
   const isPanelOpen = useChatState((state) => state.botThreadsOpen);
   const { rows, unread, lastActivity } = useThreadFigures(shown);
-  const idsInMessages = [...new Set(rows.flatMap(({ threadId }) => threadId ?? []))];
+  const idsInMessages = [...new Set(rows.flatMap((row) => (row.isDeleted ? [] : (row.threadId ?? []))))];
   const list = useBotThreads(user?.id ?? null, chatId, true, idsInMessages);
 
   const selectedThreadId = shown.isByTopic ? shown.view : null;

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { FlatList, Pressable, Text, View } from 'react-native';
-import { badgeCount } from '@/features/chat-list/chat-texts';
+import { CountBadge } from '@/features/chat-list/count-badge';
 import { formatClockTime } from '@/model/people';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
@@ -96,11 +96,7 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
               <Text style={styles.preview} numberOfLines={1}>
                 {last.text}
               </Text>
-              {unread > 0 ? (
-                <View style={styles.badge}>
-                  <Text style={styles.badgeText}>{badgeCount(unread)}</Text>
-                </View>
-              ) : null}
+              {unread > 0 ? <CountBadge count={unread} /> : null}
             </View>
           </>
         ) : (
@@ -123,16 +119,6 @@ const useStyles = makeStyles((colors) => ({
   time: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
   author: { color: colors.text, fontSize: 13, lineHeight: 18 },
   preview: { flex: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  badge: {
-    minWidth: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 6,
-    borderRadius: 10,
-    backgroundColor: colors.accent,
-  },
-  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
   create: {
     position: 'absolute',
     right: 18,
