@@ -51,12 +51,16 @@ declare global {
 
 function installMeter() {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
-  /** A message sent within a frame arrives when the frame has been drawn. */
+  /**
+   * A message sent within a frame arrives when the frame has been drawn, unless the browser draws the next one first, as
+   * it does after a key press.
+   */
   const afterPaint = () =>
     new Promise<number>((resolve) => {
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = () => resolve(performance.now());
       port2.postMessage(null);
+      requestAnimationFrame(() => resolve(performance.now()));
     });
   const isInView = (element: Element) => {
     const { top, bottom, left, right, height } = element.getBoundingClientRect();

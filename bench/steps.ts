@@ -23,6 +23,8 @@ export interface Bench {
   freshPage(): Promise<Page>;
 }
 
+/** For so long a finger stays on what it presses. */
+const PRESS_MS = 70;
 /** For so long after a chat was opened the app takes another click for a slip. */
 const DOUBLE_CLICK_GUARD_MS = 700;
 
@@ -43,7 +45,7 @@ export async function reload({ page, url }: Bench) {
   return painted;
 }
 
-/** From the click on the row to the frame with the newest message. */
+/** From the end of the press on the row to the frame with the newest message. */
 export async function openChat(page: Page, chat: SeededChat) {
   const row = rowOf(page, chat.title);
   await row.waitFor();
@@ -53,7 +55,7 @@ export async function openChat(page: Page, chat: SeededChat) {
       (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
       textOf(chat, chat.count),
     ),
-    row.click(),
+    row.click({ delay: PRESS_MS }),
   ]);
   return took;
 }

@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { joinScripts } from './join-scripts.mjs';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const SOURCES = [
@@ -16,6 +17,7 @@ const SOURCES = [
   'index.ts',
   'index.web.ts',
   'package-lock.json',
+  'scripts/join-scripts.mjs',
 ];
 
 function sourcesHash() {
@@ -57,6 +59,7 @@ export function buildWeb(folder = 'dist/web') {
     console.error('The web app could not be built.');
     process.exit(1);
   }
+  joinScripts(output);
   startDatabaseEarly(output);
   listBuiltFiles(output);
   writeFileSync(stamp, wanted);
@@ -67,7 +70,12 @@ function startDatabaseEarly(output) {
   const page = path.join(output, 'index.html');
   const folder = '_expo/static/js/web';
   const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
-  const start = `sqlWorker = new Worker('/${folder}/${worker}'); sqlWorker.onerror = () => (sqlWorker = null);`;
+  const start = `
+      var name = '';
+      try { name = localStorage.getItem('kestrup:database') || ''; } catch {}
+      sqlWorker = new Worker('/${folder}/${worker}', { name });
+      sqlWorker.onerror = () => (sqlWorker = null);
+    `;
   const html = readFileSync(page, 'utf8');
   // Below a style sheet it would wait for that.
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));

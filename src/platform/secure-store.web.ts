@@ -25,8 +25,28 @@ function getSealingKey(): Promise<CryptoKey> {
   return sealingKey;
 }
 
+/**
+ * Every request carries it. To read and open it takes the browser several turns, and after a key press each of them waits
+ * for a frame.
+ */
+const KEPT_OPEN = 'access_token';
+let keptOpen: Promise<string | null> | null = null;
+
+const close = (name: string) => {
+  if (name === KEPT_OPEN) keptOpen = null;
+};
+changes?.addEventListener('message', ({ data }: MessageEvent<string>) => close(data));
+
 export async function getItem(name: string): Promise<string | null> {
   if (FIRST_FRAME_NAMES.has(name)) return getItemSync(name);
+  if (name !== KEPT_OPEN || !changes) return openItem(name);
+  const opening = keptOpen ?? openItem(name);
+  keptOpen = opening;
+  opening.catch(() => close(name));
+  return opening;
+}
+
+async function openItem(name: string): Promise<string | null> {
   const sealed = await readRecord<Sealed>('secrets', name);
   if (!sealed) return null;
   const additionalData = new TextEncoder().encode(name);
@@ -51,12 +71,14 @@ export async function setItem(name: string, value: string): Promise<void> {
     );
     await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
   }
+  close(name);
   changes?.postMessage(name);
 }
 
 export async function deleteItem(name: string): Promise<void> {
   if (FIRST_FRAME_NAMES.has(name)) localStorage.removeItem(PREFERENCE_PREFIX + name);
   else await deleteRecord('secrets', name);
+  close(name);
   changes?.postMessage(name);
 }
 

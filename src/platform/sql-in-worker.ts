@@ -19,13 +19,21 @@ const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
 const call = <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
   ask({ call: name, args } satisfies SqlQuestion).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
 
-/** From then on databases open at once. This tab must hold the files. */
-export const prepareFiles = () => call('prepare');
+/** The built page gives it to the worker that it starts. */
+const LAST_OPENED = 'kestrup:database';
+
+/** False while another tab has the files. What else may be wrong, opening one tells. */
+export const holdFiles = () => call('hold').catch(() => true);
 
 const opened = new WeakMap<RawDb, number>();
 
 export async function openFile(name: string): Promise<RawDb> {
   const db = await call('open', name);
+  try {
+    localStorage.setItem(LAST_OPENED, name);
+  } catch {
+    // The next start is slower without it.
+  }
   const units = openUnits({
     exec: (sql) => call('exec', db, sql),
     ask: (steps, options) => call('ask', db, steps, options),

@@ -1,5 +1,8 @@
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
+import { readRecord } from './browser-records';
+import { holdForThisPage } from './cross-tab-lock';
 import { EngineDb, engineWith, loadEngine } from './sql-engine';
+import { withSettings } from './sql-settings';
 import type { BatchOptions, SqlStep } from './sql-types';
 import type { WorkerAnswer } from './worker-calls';
 
@@ -7,29 +10,58 @@ import type { WorkerAnswer } from './worker-calls';
 
 /** The name of their folder since the first version. */
 const FOLDER = 'expo-sqlite';
-/** Each database takes one, and another for what the engine notes beside it. */
-const FILES = 16;
+/** For a new database, for what the engine notes beside it and for its heaps. Each costs the browser's start 3 ms. */
+const SPARE_FILES = 5;
 
 /** From then on no other tab can open them. */
 const takeFiles = engineWith(async (module) => {
   const files = await AccessHandlePoolVFS.create(FOLDER, module);
-  await files.addCapacity(Math.max(0, FILES - files.getCapacity()));
+  await files.removeCapacity(Math.max(0, files.getCapacity() - files.getSize() - SPARE_FILES));
   return files;
 });
 
-// It is ready when the page knows whose database to open.
-loadEngine().catch(() => {});
+/** One name stands for every database: the files are taken together. It is this worker's as long as the page lives. */
+const hold = () => holdForThisPage('database-files');
+
+/**
+ * A browser has no memory that connections could share, and without it only a sole user gets the write-ahead log:
+ * otherwise every write would wait for the disk, some 20 ms.
+ */
+const LOCKING = 'PRAGMA locking_mode = EXCLUSIVE;';
+
+async function openFile(name: string): Promise<EngineDb> {
+  const { sqlite, files } = await takeFiles();
+  await files.addCapacity(Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity()));
+  return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING);
+}
+
+/** Opened before anybody has asked for it. */
+let early: { name: string; db: Promise<EngineDb> } | null = null;
+
+function takeEarly(name: string): Promise<EngineDb> | null {
+  if (early?.name !== name) return null;
+  const { db } = early;
+  early = null;
+  return db;
+}
+
+/** While the page's scripts load, the database gets ready that was open last. Its name comes with the worker's. */
+async function getReady(name: string) {
+  loadEngine();
+  const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
+  if (!name || !isSignedIn || !(await hold())) return;
+  early = { name, db: openFile(name) };
+  early.db.catch(() => {}); // told to whoever asks for it
+}
+getReady(self.name).catch(() => {});
 
 const databases: EngineDb[] = [];
 
 /** Databases go by their place in the list of those that were opened. */
 const calls = {
-  async prepare() {
-    await takeFiles();
-  },
+  hold,
   async open(name: string): Promise<number> {
-    const { sqlite } = await takeFiles();
-    return databases.push(new EngineDb(sqlite, await sqlite.open_v2(name))) - 1;
+    return databases.push(await (takeEarly(name) ?? openFile(name))) - 1;
   },
   exec: (db: number, sql: string) => databases[db]!.exec(sql),
   ask: (db: number, steps: SqlStep[], options?: BatchOptions) => databases[db]!.ask(steps, options),
@@ -48,6 +80,9 @@ const calls = {
     await databases[db]!.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   },
   async remove(name: string) {
+    await takeEarly(name)
+      ?.then((db) => db.close())
+      .catch(() => {});
     const { files } = await takeFiles();
     for (const ending of ['', '-journal', '-wal']) files.jDelete(name + ending, 0);
   },

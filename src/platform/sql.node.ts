@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { backup, DatabaseSync, type StatementSync } from 'node:sqlite';
+import { withSettings } from './sql-settings';
 import { runSteps } from './sql-steps';
 import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
@@ -85,7 +86,7 @@ class NodeDb implements RawDb {
 }
 
 export async function openDatabase(name: string): Promise<RawDb> {
-  return new NodeDb(new DatabaseSync(path.join(databaseFolder, name)));
+  return withSettings(new NodeDb(new DatabaseSync(path.join(databaseFolder, name))));
 }
 
 export async function openMemoryDatabase(): Promise<RawDb> {
@@ -111,8 +112,6 @@ export async function deleteDatabase(name: string): Promise<void> {
   for (const ending of ['', '-wal', '-shm'])
     rmSync(path.join(databaseFolder, name + ending), { force: true });
 }
-
-export async function prepareFiles(): Promise<void> {}
 
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;

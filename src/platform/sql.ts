@@ -7,6 +7,7 @@ import {
   type SQLiteExecuteAsyncResult,
   type SQLiteStatement,
 } from 'expo-sqlite';
+import { withSettings } from './sql-settings';
 import { IdleStatements } from './sql-statements';
 import { runSteps } from './sql-steps';
 import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
@@ -19,9 +20,6 @@ export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'phone' }
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;
 }
-
-/** Only browsers take their time with files. */
-export async function prepareFiles(): Promise<void> {}
 
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
@@ -88,7 +86,7 @@ class ExpoDb implements RawDb {
 }
 
 export async function openDatabase(name: string): Promise<RawDb> {
-  return new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true }));
+  return withSettings(new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true })));
 }
 
 export async function openMemoryDatabase(): Promise<RawDb> {

@@ -1,20 +1,17 @@
-import { holdForThisPage } from './cross-tab-lock';
-import { openFile, restoreFile } from './sql-in-worker';
+import { holdFiles, openFile, restoreFile } from './sql-in-worker';
 import type { RawDb } from './sql-types';
 
-export { deleteFile as deleteDatabase, prepareFiles } from './sql-in-worker';
+export { deleteFile as deleteDatabase } from './sql-in-worker';
 export type * from './sql-types';
 
 export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'browser' };
 
-/** The engine holds all its files at once, so one name stands for every database of the app. */
-const FILES = 'database-files';
 /** A page that is closing, or was just loaded again, lets go of them within a moment. */
 const HOLD_ATTEMPTS = 5;
 const HOLD_PAUSE_MS = 100;
 
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
-  for (let attempt = 1; !(await holdForThisPage(FILES)); attempt++) {
+  for (let attempt = 1; !(await holdFiles()); attempt++) {
     if (attempt === HOLD_ATTEMPTS) return true;
     await new Promise((resolve) => setTimeout(resolve, HOLD_PAUSE_MS));
   }

@@ -12,6 +12,7 @@ import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
 import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
@@ -37,6 +38,7 @@ const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-
 
 const RELOCK_AFTER_MS = 180_000;
 const FILES_CLEARED_AFTER_MS = 15_000;
+const CHATS_DRAWN_MS = 500;
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps need no end
 type Step = () => void | (() => void);
@@ -94,13 +96,39 @@ function useBootstrap() {
 
 function useSignedInSteps() {
   const signedIn = useIsSignedIn();
+  const firstPath = useRef(usePathname());
   useEffect(() => {
     if (!signedIn) return;
-    const stops = SIGNED_IN_STEPS.map((start) => start());
+    let stops: ReturnType<Step>[] = [];
+    const start = () => {
+      stops = SIGNED_IN_STEPS.map((step) => step());
+    };
+    const cancel = firstPath.current === '/chats' ? onceChatsAreDrawn(start) : start();
     return () => {
+      cancel?.();
       for (const stop of stops) stop?.();
     };
   }, [signedIn]);
+}
+
+/** What the other screens need must not hold up the first one. The answer calls it off. */
+function onceChatsAreDrawn(start: () => void): () => void {
+  let isOver = false;
+  const cancel = () => {
+    isOver = true;
+    clearTimeout(timer);
+    stopWatching();
+  };
+  const begin = () => {
+    if (isOver) return;
+    cancel();
+    start();
+  };
+  const timer = setTimeout(begin, CHATS_DRAWN_MS);
+  const stopWatching = useConversationListStore.subscribe(({ isLoadingInitial }) => {
+    if (!isLoadingInitial) requestAnimationFrame(() => setTimeout(begin));
+  });
+  return cancel;
 }
 
 /** There are no screens to open anything on before the lock has been read. */

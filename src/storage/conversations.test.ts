@@ -26,6 +26,7 @@ import {
 } from './conversations';
 import { chat, signInSomebodyNew } from './test-records';
 import type { LocalConversationRecord } from './types';
+import { saveActiveSpaceId } from './ui-state';
 
 beforeEach(() => {
   signInSomebodyNew();
@@ -224,7 +225,7 @@ test.each<[string, () => Promise<void>]>([
   expect(relisted).toEqual(await listLocalConversations());
 });
 
-test('the chats that are read first are the top of the list in every space', async () => {
+test('the chats that are read first are the top of the list in the space that was open last', async () => {
   const chats = Array.from({ length: 100 }, (_, number) =>
     chat({
       conversationId: `chat-${number}`,
@@ -236,7 +237,7 @@ test('the chats that are read first are the top of the list in every space', asy
   );
   await upsertLocalConversations(chats);
   const all = await listLocalConversations();
-  const [small, global] = [all.filter(({ spaceId }) => spaceId), all.filter(({ spaceId }) => !spaceId)];
-  const first = new Set([...small, ...global.slice(0, 30)]);
-  expect(await listFirstLocalConversations()).toEqual(all.filter((listed) => first.has(listed)));
+  expect(await listFirstLocalConversations()).toEqual(all.filter(({ spaceId }) => !spaceId).slice(0, 30));
+  await saveActiveSpaceId('small');
+  expect(await listFirstLocalConversations()).toEqual(all.filter(({ spaceId }) => spaceId));
 });

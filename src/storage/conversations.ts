@@ -6,6 +6,7 @@ import type {
   PinnedMessage,
   TopicsLayout,
 } from '@/model/types/chats';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
 import { writeTransaction } from './db-queues';
@@ -43,13 +44,13 @@ const LIST_ORDER = `pinned DESC, ${NEWEST_FIRST}`;
 const FIRST_CHATS = 30;
 
 export const listLocalConversations = () => readConversations(`WHERE ${IN_LIST} ORDER BY ${LIST_ORDER}`);
-/** The top of each space's list, in a fraction of the time. */
+/** The top of the list in the space that was open last, in a fraction of the time. */
 export const listFirstLocalConversations = () =>
   readConversations(
-    `WHERE conversationId IN (SELECT conversationId FROM (SELECT conversationId,
-        ROW_NUMBER() OVER (PARTITION BY spaceId ORDER BY ${LIST_ORDER}) AS place
-        FROM local_conversations WHERE ${IN_LIST}) WHERE place <= ?) ORDER BY ${LIST_ORDER}`,
-    [FIRST_CHATS],
+    `WHERE ${IN_LIST} AND COALESCE(spaceId, ?1) =
+        COALESCE((SELECT activeSpaceId FROM local_ui_state WHERE id = 1), ?1)
+      ORDER BY ${LIST_ORDER} LIMIT ?2`,
+    [LEGACY_SPACE_ID, FIRST_CHATS],
   );
 export const listLocalArchivedConversations = () =>
   readConversations(`WHERE archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST}`);

@@ -1,3 +1,4 @@
+import { perAccount } from '@/core/account-store';
 import { getLocalDb } from './local-db';
 import { insertRows, takeIncoming } from './rows';
 
@@ -19,8 +20,24 @@ const FIELDS = [
   'lastPrekeyCount',
 ] as const;
 
+/** As the device has it, once that was read: every message that leaves names the device. */
+const memory = perAccount(() => ({ state: null as LocalDeviceState | null }));
+
+/** Runs a statement that changes it. */
+async function change(write: () => Promise<unknown>): Promise<void> {
+  const known = memory();
+  await write();
+  known.state = null;
+}
+
 /** Null for a device that is not registered. */
 export async function getLocalDeviceState(): Promise<LocalDeviceState | null> {
+  const known = memory();
+  known.state ??= await readDeviceState();
+  return known.state;
+}
+
+async function readDeviceState(): Promise<LocalDeviceState | null> {
   const db = await getLocalDb();
   const state = await db.getFirst<LocalDeviceState>(
     `SELECT ${FIELDS.join(', ')} FROM local_device_state WHERE id = 1`,
@@ -31,18 +48,16 @@ export async function getLocalDeviceState(): Promise<LocalDeviceState | null> {
 export async function saveLocalDeviceState(state: LocalDeviceState): Promise<void> {
   const values = [1, ...FIELDS.map((field) => state[field])];
   const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(FIELDS)}`;
-  await insertRows(await getLocalDb(), 'local_device_state', ['id', ...FIELDS], [values], ending);
+  await change(async () =>
+    insertRows(await getLocalDb(), 'local_device_state', ['id', ...FIELDS], [values], ending),
+  );
 }
 
 export async function clearLocalDeviceState(): Promise<void> {
-  const db = await getLocalDb();
-  await db.run('DELETE FROM local_device_state WHERE id = 1');
+  await change(async () => (await getLocalDb()).run('DELETE FROM local_device_state WHERE id = 1'));
 }
 
 export async function updatePrekeyUploadState(uploadedAt: string, addedCount: number): Promise<void> {
-  const db = await getLocalDb();
-  await db.run('UPDATE local_device_state SET lastPrekeyUploadAt = ?, lastPrekeyCount = ? WHERE id = 1', [
-    uploadedAt,
-    addedCount,
-  ]);
+  const statement = 'UPDATE local_device_state SET lastPrekeyUploadAt = ?, lastPrekeyCount = ? WHERE id = 1';
+  await change(async () => (await getLocalDb()).run(statement, [uploadedAt, addedCount]));
 }

@@ -1,4 +1,5 @@
 import { signInWatch } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { getLocalDb } from './local-db';
 
 /** Direct chats have no versions. */
@@ -28,6 +29,9 @@ export async function writeGroupKeyState(state: GroupKeyState): Promise<void> {
   );
 }
 
+/** By group, the version noted last: asked for with every message. */
+const notedVersions = perAccount(() => new Map<string, number>());
+
 /** Notes the version a group has now, and answers the one to write with. */
 export async function ensureActiveKeyState(
   conversationId: string,
@@ -35,6 +39,8 @@ export async function ensureActiveKeyState(
   activeVersion: number | null | undefined,
 ): Promise<number> {
   if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
+  const noted = notedVersions();
+  if (noted.get(conversationId) === activeVersion) return activeVersion;
   const isSameSignIn = signInWatch();
   const state = await readGroupKeyState(conversationId);
   const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
@@ -47,6 +53,7 @@ export async function ensureActiveKeyState(
       updatedAt: new Date().toISOString(),
     });
   }
+  noted.set(conversationId, activeVersion);
   return activeVersion;
 }
 

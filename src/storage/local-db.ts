@@ -5,12 +5,10 @@ import {
   deleteDatabase,
   isDatabaseHeldElsewhere,
   openDatabase,
-  prepareFiles,
   type RawDb,
   type SqlAnswers,
   type SqlStep,
   type SqlValue,
-  sqlHost,
 } from '@/platform/sql';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
 import { abandonFallback, hasFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
@@ -31,12 +29,6 @@ const OPEN_TIMEOUT_MS = 35_000;
 const CONTENTION_PAUSE_MS = 250;
 /** A page that was just closed lets go of its files within a moment. */
 const MAX_ATTEMPTS = 20;
-
-/**
- * A browser has no memory that connections could share, and without it only a sole user gets the write-ahead log:
- * otherwise every write would wait for the disk, some 20 ms.
- */
-const LOCKING = sqlHost.kind === 'browser' ? 'PRAGMA locking_mode = EXCLUSIVE;' : '';
 
 /** An account's open database. Every call waits for its turn. */
 export interface LocalDb {
@@ -65,12 +57,6 @@ export function getLocalDb(): Promise<LocalDb> {
     if (databases.get(scope) === opening) databases.delete(scope);
   });
   return opening;
-}
-
-/** Somebody is signed in, and who it is will be known in a moment: the files are the same for everybody. */
-export async function prepareLocalDb(): Promise<void> {
-  const [isHeld, isSupported] = await Promise.all([isDatabaseHeldElsewhere(), isPersistentSqliteSupported()]);
-  if (!isHeld && isSupported) await prepareFiles();
 }
 
 async function open(scope: string): Promise<LocalDb> {
@@ -110,9 +96,6 @@ async function openFile(name: string): Promise<RawDb> {
 async function openOnce(name: string): Promise<RawDb> {
   const raw = await openDatabase(name);
   try {
-    await raw.exec(
-      `${LOCKING} PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;`,
-    );
     await initializeSchema(raw);
     return raw;
   } catch (error) {

@@ -33,7 +33,7 @@ import {
   setRefreshToken,
 } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
-import { getLocalDb, prepareLocalDb } from '@/storage/local-db';
+import { getLocalDb } from '@/storage/local-db';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
 
@@ -308,7 +308,6 @@ async function restoreSession() {
     publish(null);
     return;
   }
-  prepareLocalDb().catch(() => {}); // its opening tells what is wrong
   const cachedUser = await getCachedUser();
   if (!cachedUser) {
     await restoreFromServer();

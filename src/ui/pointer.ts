@@ -21,3 +21,8 @@ export function rightClick(
 ): Partial<PressableProps> {
   return {};
 }
+
+/** The properties that tell of a press as soon as it begins; whether it will count is not known yet. */
+export function pressBegins(handler: () => void): Partial<PressableProps> {
+  return { onPressIn: handler };
+}

@@ -28,3 +28,8 @@ export function rightClick(
   };
   return { onContextMenu } as Partial<PressableProps>;
 }
+
+/** `onPressIn` comes 50 ms later. */
+export function pressBegins(handler: () => void): Partial<PressableProps> {
+  return { onPointerDown: handler };
+}

@@ -7,6 +7,7 @@ import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { useFileDrop } from '@/features/chat/view/use-file-drop';
 import { canPostInChannel } from '@/features/groups/channel-rights';
+import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
@@ -25,7 +26,7 @@ import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { FailsAlone } from '@/ui/fails-alone';
 import { hapticLongPress } from '@/ui/haptics';
 import { PendingClock } from '@/ui/pending-clock';
-import { rightClick } from '@/ui/pointer';
+import { pressBegins, rightClick } from '@/ui/pointer';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -115,6 +116,7 @@ function Row(props: ChatListItemProps) {
         { height: rowHeight() },
         (pressed || selected || isOver) && styles.highlighted,
       ]}
+      {...(checked === undefined && pressBegins(() => prepareChatScreen(chat.conversationId)))}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}
       onLongPress={

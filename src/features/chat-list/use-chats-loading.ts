@@ -9,19 +9,20 @@ import { useUnreadStore } from '@/store/unread-store';
 
 const log = createDevLogger('chats-list');
 
-/** What the chats tab brings up to date each time it comes into view. None of it waits for the others. */
+/** What the chats tab brings up to date each time it comes into view: the chats first, for they are seen at once. */
 export function useChatsLoading() {
   const signedIn = useAuthStore((state) => state.status === 'authenticated');
   useFocusEffect(
     useCallback(() => {
       if (!signedIn) return;
       const list = useConversationListStore.getState();
+      const shown = list.loadLocalFirst();
       const steps = {
-        list: list.loadLocalFirst().then(() => list.syncFromServer()),
-        unread: useUnreadStore.getState().refresh(),
-        archive: list.refreshArchivedCount(),
-        names: useGroupMemberNamesStore.getState().refresh(),
-        device: ensureDeviceRegistered().then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
+        list: shown.then(() => list.syncFromServer()),
+        unread: shown.then(() => useUnreadStore.getState().refresh()),
+        archive: shown.then(() => list.refreshArchivedCount()),
+        names: shown.then(() => useGroupMemberNamesStore.getState().refresh()),
+        device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };
       for (const [step, done] of Object.entries(steps)) {
         // What is shown stays; the next focus tries again.

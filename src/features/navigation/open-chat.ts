@@ -91,21 +91,65 @@ async function catchUpWithPush(conversationId: string): Promise<void> {
   await hydrateChatOpenSnapshots();
 }
 
+/** What the device knows of a chat, on its way to the screen. */
+interface Preparation {
+  conversationId: string;
+  detail: Promise<void>;
+  isDetailThere: boolean;
+  /** Null if the messages are there, or another place of the history is wanted. */
+  messages: Promise<void> | null;
+}
+
+/** Begun with the press on a chat. */
+const worldPress = perWorld(() => ({ preparation: null as Preparation | null }));
+
+function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
+  const wantsMessages = fromPush || (!messageId && !hasFreshPreload(conversationId));
+  const preparation: Preparation = {
+    conversationId,
+    isDetailThere: false,
+    detail: ignoreFailure(prepareConversationOpenDetail(conversationId)).then(() => {
+      preparation.isDetailThere = true;
+    }),
+    messages: wantsMessages
+      ? ignoreFailure(useMessageStore.getState().preloadConversation(conversationId))
+      : null,
+  };
+  return preparation;
+}
+
+/**
+ * A chat is being pressed: until the finger is up, the device has answered. After a click its answers would come only with
+ * the next frame.
+ */
+export function prepareChatScreen(conversationId: string): void {
+  const isOpen = useMessageStore.getState().activeConversationId === conversationId;
+  if (isSignedIn() && !isOpen) worldPress().preparation = prepare(conversationId);
+}
+
+function takePreparation(conversationId: string, options: ChatOpenOptions): Preparation {
+  const press = worldPress();
+  const { preparation } = press;
+  press.preparation = null;
+  const isMeant = preparation?.conversationId === conversationId && !options.fromPush;
+  return isMeant ? preparation : prepare(conversationId, options);
+}
+
+/** Waits for nothing that is there: the screen is to begin with the click itself. */
 async function prepareAndNavigate(conversationId: string, options: ChatOpenOptions): Promise<void> {
   const { messageId, fromPush, search, replace, from } = options;
   if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
-  const detail = isSignedIn() ? ignoreFailure(prepareConversationOpenDetail(conversationId)) : null;
-  if (isSignedIn() && (!messageId || fromPush)) {
-    const isPrepared = () => hasFreshPreload(conversationId);
-    if (fromPush || !isPrepared()) {
-      const preload = ignoreFailure(useMessageStore.getState().preloadConversation(conversationId));
-      if (fromPush) await preload;
-      // A snapshot has shown the messages by now.
-      else if (!isPrepared()) await Promise.race([preload, wait(PRELOAD_WAIT_MS)]);
+  if (isSignedIn()) {
+    const preparation = takePreparation(conversationId, options);
+    const { messages, detail } = preparation;
+    if (fromPush) await messages;
+    // A snapshot may have shown the messages by now.
+    else if (!messageId && messages && !hasFreshPreload(conversationId)) {
+      await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
     }
+    // Of a chat with one person the list knows enough for the first frame; a group needs its members.
+    if (!preparation.isDetailThere && listedChat(conversationId)?.type !== 'direct') await detail;
   }
-  // Of a chat with one person the list knows enough for the first frame; a group needs its members.
-  if (listedChat(conversationId)?.type !== 'direct') await detail;
   // A notification of a real chat may be tapped after the decoy PIN, or just before it.
   if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
   const route = {

@@ -45,7 +45,7 @@ import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces
 import { useAuthStore } from '../auth-store';
 import { useDraftStore } from '../draft-store';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
-import { deleteTraces, isWithheldSpace, removeRevealedSpaces } from '../revealed-spaces';
+import { deleteTraces, hasWithheldSpaces, isWithheldSpace, removeRevealedSpaces } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
 import { openLateTitle } from './late-titles';
@@ -191,13 +191,22 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function loadFromDevice() {
     if (isDecoyMode()) return showDecoy();
     try {
-      await forThisAccount(removeRevealedSpaces());
+      // All of it is asked for at once: before the rest of a start, and each answer may wait for the page.
+      const removal = removeRevealedSpaces();
       // Its row stands above the chats and would push them down.
-      const archive = countArchive().catch(() => {});
-      if (!isWhole) {
-        const [chats] = await forThisAccount(Promise.all([listFirstLocalConversations(), archive]));
+      let archive = countArchive().catch(() => {});
+      let first = isWhole ? null : listFirstLocalConversations();
+      first?.catch(() => {}); // told below
+      await forThisAccount(removal);
+      if (hasWithheldSpaces()) {
+        archive = countArchive().catch(() => {});
+        first &&= listFirstLocalConversations();
+      }
+      if (first) {
+        const [chats] = await forThisAccount(Promise.all([first, archive]));
         if (!isWhole) show(chats);
-        set({ isLoadingInitial: false });
+        // Without any, only the whole list tells whether there are none.
+        if (chats.length > 0) set({ isLoadingInitial: false });
       }
       await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), archive]);
     } catch (error) {

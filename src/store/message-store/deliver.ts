@@ -126,12 +126,15 @@ async function settleDelivered(
   }
 }
 
-/** Tries to send one message. False when it has to be tried again before any that was written later. */
+/** "waits": it has to be tried again before any that was written later. */
+export type Outcome = 'accepted' | 'refused' | 'waits';
+
+/** Tries to send one message. */
 export async function deliver(
   departure: Departure,
   device: Promise<DeviceRegistration>,
   retryCount: number,
-): Promise<boolean> {
+): Promise<Outcome> {
   const { message: record, chat } = departure;
   const { conversationId, localPendingId } = record;
   const checkSignIn = signInGuard();
@@ -139,25 +142,28 @@ export async function deliver(
     await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
     updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus, errorMessage, retryCount });
   };
+  let isAccepted = false;
   try {
     const context = await contextOfPending(record, chat);
-    if (!context) return true;
+    if (!context) return 'refused';
     if (record.sendStatus === 'failed') await setStatus('pending', null);
     const text = record.contentText ?? record.draftText;
     const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
+    isAccepted = true;
     void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(record, text, envelope);
-    return true;
+    return 'accepted';
   } catch (error) {
-    if (error instanceof LateAnswerError) return false;
+    if (error instanceof LateAnswerError) return 'waits';
     log('send failed', { localPendingId, retryCount, error });
-    // The echo can arrive although the answer got lost.
-    if (!(await getPendingOutgoingByClientMessageId(record.clientMessageId))) return true;
+    // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
+    const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
+    if (!kept) return isAccepted ? 'accepted' : 'refused';
     if (isRetriableRequestFailure(error)) {
       await setStatus('pending', null);
-      return false;
+      return 'waits';
     }
     await setStatus('failed', getMessageErrorMessage(error, 'send'));
-    return true;
+    return 'refused';
   }
 }

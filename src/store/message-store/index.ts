@@ -8,7 +8,7 @@ import { editMessage } from './edits';
 import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
 import { handleIncomingDeleted } from './incoming-changes';
 import { openConversation, preloadConversation } from './open';
-import { flushPendingOutgoing } from './outbox';
+import { flushPendingOutgoing, prepareToSend } from './outbox';
 import { refreshConversationPreview } from './previews';
 import { clearReaction, setReaction } from './reactions';
 import { searchConversationHistory } from './search';
@@ -51,6 +51,7 @@ const verbs = {
   searchConversationHistory,
   resyncActiveConversation,
 
+  prepareToSend,
   sendMessage,
   retrySend,
   flushPendingOutgoing,

@@ -1,9 +1,17 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
-import { listAllUnsentPendingOutgoing, readNextDeparture, storePendingThread } from '@/storage/messages';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import {
+  type Departure,
+  listAllUnsentPendingOutgoing,
+  readNextDeparture,
+  storePendingThread,
+} from '@/storage/messages';
+import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { deliver } from './deliver';
 import { updateRow } from './timelines';
@@ -27,23 +35,38 @@ const accountWork = perAccount(() => ({
   senders: new Map<string, Sender>(),
   /** Refused messages that are to be tried once more. */
   retryRefused: new Set<string>(),
-  /** Messages of this run of the app that were not tried yet, and whom to tell when they were. */
-  untried: new Map<string, () => void>(),
+  /** Messages of this run of the app that were not tried yet, and whom to tell whether the server took them. */
+  untried: new Map<string, (isAccepted: boolean) => void>(),
+  /** Chats in which nothing waits. */
+  emptied: new Set<string>(),
   /** By message, the end of the wait for a thread that is being made for it. A restart ends it, too. */
   threadsInMaking: new Map<string, Promise<void>>(),
+  /** By chat, when somebody last began to write, or still wrote. */
+  preparedAt: new Map<string, number>(),
   isFlushing: false,
 }));
 
-/** Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. */
-async function sendWaiting(conversationId: string): Promise<void> {
-  const { retryRefused, untried, threadsInMaking } = accountWork();
+/** Less than the chat's keys count as fresh. */
+const PREPARATION_MS = 10_000;
+
+/**
+ * Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. `first` need
+ * not be read from the device.
+ */
+async function sendWaiting(conversationId: string, first: Departure | null): Promise<void> {
+  const { retryRefused, untried, threadsInMaking, emptied } = accountWork();
+  emptied.delete(conversationId);
   const tried: string[] = [];
-  for (;;) {
+  for (let atHand = first; ; atHand = null) {
     // Asked together with what leaves: each wait counts until it has left.
     const device = ensureDeviceRegistered();
     device.catch(() => {}); // the message fails for it
-    const departure = await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] });
-    if (!departure) return;
+    const departure =
+      atHand ?? (await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] }));
+    if (!departure) {
+      emptied.add(conversationId);
+      return;
+    }
     const { localPendingId, retryCount: failures } = departure.message;
     const threadInMaking = threadsInMaking.get(localPendingId);
     if (threadInMaking) {
@@ -55,14 +78,14 @@ async function sendWaiting(conversationId: string): Promise<void> {
     const tellTried = untried.get(localPendingId);
     untried.delete(localPendingId);
     const retryCount = tellTried ? 0 : failures + 1;
-    const isDone = await deliver(departure, device, retryCount);
-    tellTried?.();
-    if (!isDone) return sendLater(retryCount);
+    const outcome = await deliver(departure, device, retryCount);
+    tellTried?.(outcome === 'accepted');
+    if (outcome === 'waits') return sendLater(retryCount);
   }
 }
 
 /** One sender for each chat: what comes while it works is sent behind. */
-export function sendPending(conversationId: string): Promise<void> {
+export function sendPending(conversationId: string, first: Departure | null = null): Promise<void> {
   const { senders } = accountWork();
   const running = senders.get(conversationId);
   if (running) {
@@ -73,10 +96,11 @@ export function sendPending(conversationId: string): Promise<void> {
   senders.set(conversationId, sender);
   const work = async () => {
     try {
-      do {
+      await sendWaiting(conversationId, first);
+      while (sender.again) {
         sender.again = false;
-        await sendWaiting(conversationId);
-      } while (sender.again);
+        await sendWaiting(conversationId, null);
+      }
     } catch (error) {
       log('outbox not read', { conversationId, error });
     } finally {
@@ -105,12 +129,32 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
   threadsInMaking.set(localPendingId, join());
 }
 
-/** Ends when the message has been tried once, or has to wait for an older one. */
-export async function sendFirstTime(conversationId: string, localPendingId: string): Promise<void> {
-  const tried = new Promise<void>((resolve) => {
-    accountWork().untried.set(localPendingId, resolve);
+/** Somebody writes: what a text needs to leave at once is asked for while he does. */
+export function prepareToSend(conversationId: string): void {
+  const { preparedAt, emptied } = accountWork();
+  if (Date.now() - (preparedAt.get(conversationId) ?? 0) < PREPARATION_MS) return;
+  if (isDecoyConversationId(conversationId)) return;
+  preparedAt.set(conversationId, Date.now());
+  if (!emptied.has(conversationId)) void sendPending(conversationId);
+  void lookUpSendKey(conversationId);
+}
+
+/**
+ * Ends when the message has been tried once, or has to wait for an older one; true when the server has it. Where nothing
+ * else waits it leaves at once: after a key press the device's answers come only with the next frames.
+ */
+export function sendFirstTime(
+  { conversationId, localPendingId }: PendingOutgoingMessage,
+  departure: Departure | null,
+): Promise<boolean> {
+  const { untried, emptied, senders, threadsInMaking } = accountWork();
+  const tried = new Promise<boolean>((resolve) => {
+    untried.set(localPendingId, resolve);
   });
-  await Promise.race([tried, sendPending(conversationId)]);
+  const isNext =
+    emptied.has(conversationId) && !senders.has(conversationId) && !threadsInMaking.has(localPendingId);
+  const sending = sendPending(conversationId, isNext ? departure : null);
+  return Promise.race([tried, sending.then(() => false)]);
 }
 
 export async function sendRefusedAgain(conversationId: string, localPendingId: string): Promise<void> {
@@ -131,7 +175,7 @@ export async function flushPendingOutgoing(): Promise<void> {
       if (record.sendStatus === 'failed') work.retryRefused.add(record.localPendingId);
     }
     const chats = new Set(unsent.map((record) => record.conversationId));
-    await Promise.all([...chats].map(sendPending));
+    await Promise.all([...chats].map((conversationId) => sendPending(conversationId)));
   } catch (error) {
     log('unsent messages not read', { error });
   } finally {

@@ -17,6 +17,11 @@ vi.mock('@/storage/messages', async (importOriginal) => {
   };
 });
 
+vi.mock('@/crypto/device-registration', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  ensureDeviceRegistered: async () => ({ deviceId: 'device', isNewRegistration: false }),
+}));
+
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const shown = () =>
   useMessageStore.getState().byConversation.chat!.rows.map((row) => [row.renderText, row.sendStatus]);
@@ -47,6 +52,33 @@ test('a text is shown at once, and says that it is kept only when it is', async 
     ['два', 'writing'],
     ['раз', 'pending'],
   ]);
+});
+
+/** A server that takes every message. Answers what it was sent. */
+function acceptingServer(): { clientMessageId: string }[] {
+  const taken: { clientMessageId: string }[] = [];
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
+    if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
+    const sent = JSON.parse(body as string);
+    taken.push(sent);
+    const place = { id: `new-${taken.length}`, conversationId: 'chat', sequence: String(taken.length + 1) };
+    const createdAt = new Date().toISOString();
+    return Response.json({ message: { ...place, ...sent, createdAt, senderId: 'me' } });
+  });
+  return taken;
+}
+
+test('where nothing waits a text leaves before the device has kept it, and does not come back then', async () => {
+  const taken = acceptingServer();
+  const { prepareToSend, sendMessage } = useMessageStore.getState();
+  prepareToSend('chat');
+  await new Promise((resolve) => setTimeout(resolve, 50)); // somebody writes
+  const sending = sendMessage(context, 'раз');
+  await vi.waitFor(() => expect(taken).toHaveLength(1));
+  expect(shown()[0]![0]).toBe('раз');
+  writes[0]!.fail(new Error('disk full'));
+  await sending;
+  expect(shown()[0]).toEqual(['раз', 'delivered']);
 });
 
 test('a text that could not be kept goes away again, and whoever sent it hears of it', async () => {

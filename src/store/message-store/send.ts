@@ -5,7 +5,12 @@ import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
 import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
-import { deletePendingOutgoing, listPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
+import {
+  type Departure,
+  deletePendingOutgoing,
+  listPendingOutgoing,
+  upsertPendingOutgoing,
+} from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
@@ -16,7 +21,7 @@ import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './o
 import { placeRow, toRowFromPending } from './rows';
 import { messageState } from './state';
 import { returnToLiveTail } from './stored-tail';
-import { removeRows, timelineOf, updateTimeline } from './timelines';
+import { removeRows, rowsOf, timelineOf, updateRow, updateTimeline } from './timelines';
 
 export interface MessageSendOptions extends SendOptions {
   /** Chosen by the caller who must find the message again after a restart. */
@@ -74,8 +79,7 @@ export async function sendMessage(
   };
   const stored = upsertPendingOutgoing(record);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
-  // What leaves is read from the device, right behind this write: what is not stored is not sent.
-  const firstTry = attachments.length > 0 ? null : sendFirstTime(conversationId, localPendingId);
+  const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
   const row = toRowFromPending(record, ownUserId());
   liveArrivalIds.add(row.key).add(clientMessageId);
   // Whoever has scrolled far up sees it as soon as the chat's end is there.
@@ -84,8 +88,13 @@ export async function sendMessage(
   try {
     await stored;
   } catch (error) {
-    removeRows(conversationId, [row.key]);
-    throw error;
+    // It has left meanwhile: a text that the server has must not come back to be sent again.
+    if (!(await firstTry)) {
+      removeRows(conversationId, [row.key]);
+      throw error;
+    }
+    updateRow(conversationId, row.key, { sendStatus: 'delivered' });
+    return localPendingId;
   }
   await returnToLiveTail(context);
   showUnsent(conversationId, row);
@@ -93,6 +102,14 @@ export async function sendMessage(
   if (attachments.length > 0) startUploads(record);
   if (!isKeptEnough) await firstTry;
   return localPendingId;
+}
+
+/** What must be known of a text when it leaves; null if the device has to be asked. */
+function departureOf(message: PendingOutgoingMessage): Departure | null {
+  const { conversationId, replyToMessageId } = message;
+  if (!replyToMessageId) return { message, chat: null, repliedTo: null };
+  const answered = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
+  return answered ? { message, chat: null, repliedTo: answered.senderId } : null;
 }
 
 /** It may have been delivered meanwhile. */

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { notifyTypingStart, notifyTypingStop } from '@/session/realtime';
 import { useDraftStore } from '@/store/draft-store';
+import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
 
@@ -14,6 +15,7 @@ export function useDraftAndTyping(keepsDraft: boolean) {
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // nobody else writes there
+    if (!isBlank) useMessageStore.getState().prepareToSend(chatId);
     if (!isBlank) notifyTypingStart(chatId);
     else if (!wasBlank.current) notifyTypingStop(chatId);
     wasBlank.current = isBlank;

@@ -31,7 +31,8 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     await sendInCurrentThread(view, {
       text: appendQuoteRange(text, replyTarget?.quote),
       replyToMessageId: replyTarget?.messageId ?? null,
-      attachments: await prepareForSend(staged),
+      // Without a wait the text appears in one go with the empty composer.
+      attachments: staged.length > 0 ? await prepareForSend(staged) : [],
     });
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
