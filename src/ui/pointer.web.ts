@@ -29,7 +29,7 @@ export function rightClick(
   return { onContextMenu } as Partial<PressableProps>;
 }
 
-/** `onPressIn` comes 50 ms later. */
+/** `onPressIn` comes 50 ms later, when a finger may no longer begin to scroll; a mouse scrolls without pressing. */
 export function pressBegins(handler: () => void): Partial<PressableProps> {
-  return { onPointerDown: handler };
+  return isMouseDevice() ? { onPointerDown: handler } : { onPressIn: handler };
 }

@@ -84,10 +84,13 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await viewer.getByRole('button', { name: 'Редактировать' }).click();
   await button(igor, 'Цвет').click();
   await button(igor, 'Синий').click();
-  await igor.mouse.move(580, 250);
-  await igor.mouse.down();
-  await igor.mouse.move(700, 300, { steps: 10 });
-  await igor.mouse.up();
+  await expect(async () => {
+    await igor.mouse.move(580, 250);
+    await igor.mouse.down();
+    await igor.mouse.move(700, 300, { steps: 10 });
+    await igor.mouse.up();
+    await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the picture may still be loading
+  }).toPass();
   await button(igor, 'Готово').click();
   await igor.getByRole('textbox', { name: 'Добавить подпись' }).fill('Здесь?');
   await button(igor, 'Отправить').last().click();
