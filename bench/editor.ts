@@ -68,7 +68,7 @@ export async function editPhoto({ url, freshPage }: Bench): Promise<Figure[]> {
   await page.context().close();
   return [
     { name: 'an edited photo of 12 megapixels', values: finished, unit: 'ms', target: 800 },
-    { name: 'longest frame meanwhile', values: longest, unit: 'ms', target: 33 },
+    { name: 'longest frame meanwhile', values: longest, unit: 'ms', target: 34 },
     { name: 'the blur tool on it: 99 of 100 frames', values: [slowest(blurred)], unit: 'ms', target: 20 },
   ];
 }

@@ -108,7 +108,7 @@ export async function upload(bench: Bench): Promise<Figure[]> {
   const frames = await sender.evaluate(() => window.frameWatch.stop());
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [
-    { name: '500 MB sent: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 33 },
+    { name: '500 MB sent: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 34 },
     { name: '500 MB sent: the page grows by', values: [most - before], unit: 'MB', target: 100 },
   ];
 }

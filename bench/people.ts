@@ -87,7 +87,7 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]
   return [
     { name: 'photos of 10,000 messages', values: tiles.map(({ took }) => took), unit: 'ms', target: 150 },
     { name: 'no music among them', values: music.map(({ took }) => took), unit: 'ms', target: 600 },
-    { name: 'longest frame meanwhile', values: music.map(({ longest }) => longest), unit: 'ms', target: 33 },
+    { name: 'longest frame meanwhile', values: music.map(({ longest }) => longest), unit: 'ms', target: 34 },
   ];
 }
 

@@ -20,8 +20,9 @@ const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
 const FOLDER = 'dist/web-bench';
 
 const wanted = process.argv.slice(2);
-const names = wanted.length > 0 ? wanted : Object.keys(scenarios);
-const unknown = names.filter((name) => !scenarios[name]);
+// In their own order, whatever was asked for: some leave traces that would disturb others.
+const names = Object.keys(scenarios).filter((name) => wanted.length === 0 || wanted.includes(name));
+const unknown = wanted.filter((name) => !scenarios[name]);
 if (unknown.length > 0) {
   console.error(`No scenario ${unknown.join(', ')}; there are: ${Object.keys(scenarios).join(', ')}`);
   process.exit(1);

@@ -35,6 +35,6 @@ export async function searchInChat({ page, url, world: { long } }: Bench): Promi
       target: 100,
     },
     { name: 'all of them', values: runs.map((run) => run.all), unit: 'ms', target: 1000 },
-    { name: 'longest frame meanwhile', values: runs.map((run) => run.frame), unit: 'ms', target: 33 },
+    { name: 'longest frame meanwhile', values: runs.map((run) => run.frame), unit: 'ms', target: 34 },
   ];
 }

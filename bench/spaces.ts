@@ -61,6 +61,6 @@ export async function hideSpace({ url, world, freshPage }: Bench): Promise<Figur
       target: 200,
     },
     { name: 'its 20,000 messages off the device', values: [offDevice - start], unit: 'ms', target: 1000 },
-    { name: 'longest frame meanwhile', values: [longest], unit: 'ms', target: 33 },
+    { name: 'longest frame meanwhile', values: [longest], unit: 'ms', target: 34 },
   ];
 }

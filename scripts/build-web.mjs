@@ -59,10 +59,34 @@ export function buildWeb(folder = 'dist/web') {
     console.error('The web app could not be built.');
     process.exit(1);
   }
-  joinScripts(output);
+  fetchFirstScreenEarly(output, joinScripts(output));
   startDatabaseEarly(output);
   listBuiltFiles(output);
   writeFileSync(stamp, wanted);
+}
+
+/**
+ * The app asks for a screen's scripts when it is about to draw the screen, and React lets what comes late wait for 300 ms.
+ * Those of the first one therefore come with the app: whoever was signed in before goes on to the chats.
+ */
+function fetchFirstScreenEarly(output, { _layout, login, chats }) {
+  const page = path.join(output, 'index.html');
+  const app = [];
+  const html = readFileSync(page, 'utf8').replace(/<script src="([^"]+)" defer><\/script>/g, (_, script) => {
+    app.push(script);
+    return '';
+  });
+  const [runtime, index] = app;
+  const after = (screen) => JSON.stringify([runtime, ...new Set([..._layout, ...screen]), index]);
+  const start = `
+      for (const script of sqlWorkerName ? ${after(chats)} : ${after(login)}) {
+        document.body.append(Object.assign(document.createElement('script'), { src: script, async: false }));
+      }
+    `;
+  writeFileSync(
+    page,
+    html.replace('</body>', () => `  <script>${start}</script>\n  </body>`),
+  );
 }
 
 /** The database's engine takes as long to load as the app's scripts: the page lets them come side by side. */
@@ -71,9 +95,9 @@ function startDatabaseEarly(output) {
   const folder = '_expo/static/js/web';
   const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
   const start = `
-      var name = '';
-      try { name = localStorage.getItem('kestrup:database') || ''; } catch {}
-      sqlWorker = new Worker('/${folder}/${worker}', { name });
+      var sqlWorkerName = '';
+      try { sqlWorkerName = localStorage.getItem('kestrup:database') || ''; } catch {}
+      sqlWorker = new Worker('/${folder}/${worker}', { name: sqlWorkerName });
       sqlWorker.onerror = () => (sqlWorker = null);
     `;
   const html = readFileSync(page, 'utf8');

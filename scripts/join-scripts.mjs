@@ -14,6 +14,7 @@ const LIST = new RegExp(String.raw`\[${SCRIPT}(?:,${SCRIPT})*\]`, 'g');
 
 const screenOf = (script) => path.basename(script).replace(/-[0-9a-f]{32}\.js$/, '');
 
+/** Answers by screen what it needs now. */
 export function joinScripts(output) {
   const folder = path.join(output, FOLDER);
   const texts = new Map(
@@ -58,4 +59,7 @@ export function joinScripts(output) {
   for (const [name, text] of texts) writeFileSync(path.join(output, newName(name)), rename(text));
   const page = path.join(output, 'index.html');
   writeFileSync(page, rename(readFileSync(page, 'utf8')));
+  const scriptsOf = (screen) =>
+    new Set([...users.keys()].filter((script) => users.get(script).has(screen)).map(newName));
+  return Object.fromEntries(FIRST_SCREENS.map((screen) => [screen, [...scriptsOf(screen)]]));
 }
