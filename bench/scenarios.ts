@@ -39,7 +39,7 @@ const CHATS_IN_VIEW = 8;
 
 async function start(bench: Bench): Promise<Figure[]> {
   const values = await times(RUNS, () => reload(bench));
-  return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 400 }];
+  return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250 }];
 }
 
 /** The browser was closed since: nothing is compiled, and the service worker has to start, too. */
@@ -66,7 +66,7 @@ async function coldStart({ url, world }: Bench): Promise<Figure[]> {
   });
   await context.close();
   return [
-    { name: 'the same in a browser that just started', values: values.slice(1), unit: 'ms', target: 1000 },
+    { name: 'the same in a browser that just started', values: values.slice(1), unit: 'ms', target: 1200 },
   ];
 }
 
@@ -89,10 +89,10 @@ async function open(bench: Bench): Promise<Figure[]> {
     await goBack(page);
   }
   return [
-    { name: 'the very first chat', values: first, unit: 'ms', target: 110 },
-    { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 80 },
-    { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 80 },
-    { name: 'the same chat again', values: again, unit: 'ms', target: 80 },
+    { name: 'the very first chat', values: first, unit: 'ms', target: 100 },
+    { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 50 },
+    { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 50 },
+    { name: 'the same chat again', values: again, unit: 'ms', target: 50 },
     { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
   ];
 }

@@ -35,8 +35,12 @@ export const times = async <T>(count: number, run: (index: number) => Promise<T>
 };
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+/** Other chats may quote the title in their last message. */
 export const rowOf = (page: Page, title: string) =>
-  page.getByRole('button').filter({ hasText: title }).first();
+  page
+    .getByRole('button')
+    .filter({ has: page.getByText(title, { exact: true }) })
+    .first();
 
 export async function reload({ page, url }: Bench) {
   await page.goto(`${url}/chats`);
