@@ -76,10 +76,10 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
     app.push(script);
     return '';
   });
-  const [runtime, index] = app;
-  const after = (screen) => JSON.stringify([runtime, ...new Set([..._layout, ...screen]), index]);
+  const [runtime, ...rest] = app;
+  const after = (screen) => JSON.stringify([runtime, ...new Set([..._layout, ...screen]), ...rest]);
   const start = `
-      for (const script of sqlWorkerName ? ${after(chats)} : ${after(login)}) {
+      for (const script of lastDatabase ? ${after(chats)} : ${after(login)}) {
         document.body.append(Object.assign(document.createElement('script'), { src: script, async: false }));
       }
     `;
@@ -95,9 +95,9 @@ function startDatabaseEarly(output) {
   const folder = '_expo/static/js/web';
   const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
   const start = `
-      var sqlWorkerName = '';
-      try { sqlWorkerName = localStorage.getItem('kestrup:database') || ''; } catch {}
-      sqlWorker = new Worker('/${folder}/${worker}', { name: sqlWorkerName });
+      var lastDatabase = '';
+      try { lastDatabase = localStorage.getItem('kestrup:database') || ''; } catch {}
+      sqlWorker = new Worker('/${folder}/${worker}', { name: lastDatabase });
       sqlWorker.onerror = () => (sqlWorker = null);
     `;
   const html = readFileSync(page, 'utf8');

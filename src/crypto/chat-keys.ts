@@ -362,12 +362,11 @@ export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
   });
 }
 
-/** Has the key at hand for a message that is still being written; what is missing is made when it leaves. */
+/** Has the key at hand for a message that is still being written. A new one is made only when that leaves. */
 export async function lookUpSendKey(conversationId: string): Promise<void> {
-  const account = beginAccountWork();
-  const state = await lookUpE2eState(account, conversationId).catch(() => null);
-  if (typeof state?.keyVersion !== 'number') return;
-  await readStoredKey(storeIdOf(conversationId, MESSAGE_KEYS.slot), state.keyVersion).catch(() => null);
+  const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
+  if (typeof state?.keyVersion === 'number')
+    await getChatKey(conversationId, state.keyVersion).catch(() => null);
 }
 
 async function requireKey(

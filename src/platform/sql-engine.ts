@@ -21,39 +21,16 @@ function startOnce<T>(start: () => Promise<T>): () => Promise<T> {
   };
 }
 
-interface LoadedEngine {
-  /** Loading fills it with the engine's functions. */
-  module: object;
-  sqlite: Promise<SQLite.Engine>;
-}
+export const loadEngine = startOnce(async () => {
+  const module = await loadModule({ locateFile: () => engineFile });
+  return { module, sqlite: SQLite.Factory(module) };
+});
 
-let engine: LoadedEngine | null = null;
-
-/** Begins with the first call, and anew after it has failed. */
-export function loadEngine(): LoadedEngine {
-  if (engine) return engine;
-  const module = { locateFile: () => engineFile };
-  const loading = { module, sqlite: loadModule(module).then(SQLite.Factory) };
-  loading.sqlite.catch(() => {
-    engine = null;
-  });
-  engine = loading;
-  return loading;
-}
-
-interface Files {
-  close(): void | Promise<void>;
-}
-
-/** The engine with the files in which databases are looked for. Both come at the same time. */
-export const engineWith = <Opened extends Files>(openFiles: (module: object) => Promise<Opened>) =>
+/** The engine with the files in which databases are looked for. */
+export const engineWith = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
   startOnce(async () => {
-    const { module, sqlite: loading } = loadEngine();
-    const files = await openFiles(module);
-    const sqlite = await loading.catch(async (error) => {
-      await files.close(); // the next try must find them free
-      throw error;
-    });
+    const { module, sqlite } = await loadEngine();
+    const files = await createFiles(module);
     sqlite.vfs_register(files, true);
     return { sqlite, files };
   });

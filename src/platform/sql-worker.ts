@@ -10,15 +10,11 @@ import type { WorkerAnswer } from './worker-calls';
 
 /** The name of their folder since the first version. */
 const FOLDER = 'expo-sqlite';
-/** For a new database, for what the engine notes beside it and for its heaps. Each costs the browser's start 3 ms. */
+/** A new database takes one, another what the engine notes beside it, and large answers a few while they are sorted. */
 const SPARE_FILES = 5;
 
 /** From then on no other tab can open them. */
-const takeFiles = engineWith(async (module) => {
-  const files = await AccessHandlePoolVFS.create(FOLDER, module);
-  await files.removeCapacity(Math.max(0, files.getCapacity() - files.getSize() - SPARE_FILES));
-  return files;
-});
+const takeFiles = engineWith((module) => AccessHandlePoolVFS.create(FOLDER, module));
 
 /** One name stands for every database: the files are taken together. It is this worker's as long as the page lives. */
 const hold = () => holdForThisPage('database-files');
@@ -47,7 +43,7 @@ function takeEarly(name: string): Promise<EngineDb> | null {
 
 /** While the page's scripts load, the database gets ready that was open last. Its name comes with the worker's. */
 async function getReady(name: string) {
-  loadEngine();
+  loadEngine().catch(() => {}); // the opening tells what is wrong
   const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
   if (!name || !isSignedIn || !(await hold())) return;
   early = { name, db: openFile(name) };

@@ -8,8 +8,6 @@ import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-t
 
 export type * from './sql-types';
 
-export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'test' };
-
 /** A folder a process, so that test runs never meet. */
 export const databaseFolder =
   process.env.KESTRUP_TEST_DATABASES ?? mkdtempSync(path.join(tmpdir(), 'kestrup-'));

@@ -14,8 +14,6 @@ import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-t
 
 export type * from './sql-types';
 
-export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'phone' };
-
 /** Only browsers have tabs that can hold each other's files. */
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;

@@ -4,8 +4,6 @@ import type { RawDb } from './sql-types';
 export { deleteFile as deleteDatabase } from './sql-in-worker';
 export type * from './sql-types';
 
-export const sqlHost: { kind: 'phone' | 'browser' | 'test' } = { kind: 'browser' };
-
 /** A page that is closing, or was just loaded again, lets go of them within a moment. */
 const HOLD_ATTEMPTS = 5;
 const HOLD_PAUSE_MS = 100;

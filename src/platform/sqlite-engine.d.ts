@@ -10,20 +10,17 @@ declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm' {
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
-  export const MemoryVFS: { create(name: string, module: object): Promise<{ close(): void }> };
+  export const MemoryVFS: { create(name: string, module: object): Promise<object> };
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
   /** Opens all files of a folder. Each is free or belongs to the name of a database's file. */
   export class AccessHandlePoolVFS {
     static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
-    close(): Promise<void>;
     getCapacity(): number;
     /** How many of them belong to a name. */
     getSize(): number;
     addCapacity(files: number): Promise<number>;
-    /** Of free ones. */
-    removeCapacity(files: number): Promise<number>;
     jDelete(name: string, alsoInFolder: number): number;
   }
 }

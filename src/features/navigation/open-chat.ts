@@ -31,6 +31,7 @@ export interface ChatOpenOptions {
 
 /** A double tap, or a notification racing a tap, opens one chat. */
 const OPEN_GUARD_MS = 800;
+const PRESS_MAX_MS = 1000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
@@ -94,8 +95,8 @@ async function catchUpWithPush(conversationId: string): Promise<void> {
 /** What the device knows of a chat, on its way to the screen. */
 interface Preparation {
   conversationId: string;
+  begunAt: number;
   detail: Promise<void>;
-  isDetailThere: boolean;
   /** Null if the messages are there, or another place of the history is wanted. */
   messages: Promise<void> | null;
 }
@@ -105,17 +106,14 @@ const worldPress = perWorld(() => ({ preparation: null as Preparation | null }))
 
 function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
   const wantsMessages = fromPush || (!messageId && !hasFreshPreload(conversationId));
-  const preparation: Preparation = {
+  return {
     conversationId,
-    isDetailThere: false,
-    detail: ignoreFailure(prepareConversationOpenDetail(conversationId)).then(() => {
-      preparation.isDetailThere = true;
-    }),
+    begunAt: Date.now(),
+    detail: ignoreFailure(prepareConversationOpenDetail(conversationId)),
     messages: wantsMessages
       ? ignoreFailure(useMessageStore.getState().preloadConversation(conversationId))
       : null,
   };
-  return preparation;
 }
 
 /**
@@ -131,24 +129,24 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   const press = worldPress();
   const { preparation } = press;
   press.preparation = null;
-  const isMeant = preparation?.conversationId === conversationId && !options.fromPush;
-  return isMeant ? preparation : prepare(conversationId, options);
+  // What a press without a click has left is out of date.
+  const isMeant =
+    preparation?.conversationId === conversationId && Date.now() - preparation.begunAt < PRESS_MAX_MS;
+  return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 
-/** Waits for nothing that is there: the screen is to begin with the click itself. */
 async function prepareAndNavigate(conversationId: string, options: ChatOpenOptions): Promise<void> {
   const { messageId, fromPush, search, replace, from } = options;
   if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
   if (isSignedIn()) {
-    const preparation = takePreparation(conversationId, options);
-    const { messages, detail } = preparation;
+    const { messages, detail } = takePreparation(conversationId, options);
     if (fromPush) await messages;
     // A snapshot may have shown the messages by now.
     else if (!messageId && messages && !hasFreshPreload(conversationId)) {
       await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
     }
     // Of a chat with one person the list knows enough for the first frame; a group needs its members.
-    if (!preparation.isDetailThere && listedChat(conversationId)?.type !== 'direct') await detail;
+    if (listedChat(conversationId)?.type !== 'direct') await detail;
   }
   // A notification of a real chat may be tapped after the decoy PIN, or just before it.
   if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;

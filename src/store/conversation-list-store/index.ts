@@ -191,24 +191,23 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function loadFromDevice() {
     if (isDecoyMode()) return showDecoy();
     try {
-      // All of it is asked for at once: before the rest of a start, and each answer may wait for the page.
+      const readTop = () =>
+        Promise.all([
+          isWhole ? [] : listFirstLocalConversations(),
+          countArchive().catch(() => {}), // its row stands above the chats and would push them down
+        ]);
+      // Asked at once, before the rest of a start; it serves unless spaces had to be taken off the device.
       const removal = removeRevealedSpaces();
-      // Its row stands above the chats and would push them down.
-      let archive = countArchive().catch(() => {});
-      let first = isWhole ? null : listFirstLocalConversations();
-      first?.catch(() => {}); // told below
+      const top = readTop();
+      top.catch(() => {}); // told below
       await forThisAccount(removal);
-      if (hasWithheldSpaces()) {
-        archive = countArchive().catch(() => {});
-        first &&= listFirstLocalConversations();
+      const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
+      // Without any, only the whole list tells whether there are none.
+      if (!isWhole && chats.length > 0) {
+        show(chats);
+        set({ isLoadingInitial: false });
       }
-      if (first) {
-        const [chats] = await forThisAccount(Promise.all([first, archive]));
-        if (!isWhole) show(chats);
-        // Without any, only the whole list tells whether there are none.
-        if (chats.length > 0) set({ isLoadingInitial: false });
-      }
-      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), archive]);
+      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal()]);
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });

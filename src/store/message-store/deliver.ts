@@ -127,7 +127,7 @@ async function settleDelivered(
 }
 
 /** "waits": it has to be tried again before any that was written later. */
-export type Outcome = 'accepted' | 'refused' | 'waits';
+type Outcome = 'accepted' | 'refused' | 'waits';
 
 /** Tries to send one message. */
 export async function deliver(

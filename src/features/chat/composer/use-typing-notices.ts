@@ -15,9 +15,12 @@ export function useDraftAndTyping(keepsDraft: boolean) {
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // nobody else writes there
-    if (!isBlank) useMessageStore.getState().prepareToSend(chatId);
-    if (!isBlank) notifyTypingStart(chatId);
-    else if (!wasBlank.current) notifyTypingStop(chatId);
+    if (!isBlank) {
+      useMessageStore.getState().prepareToSend(chatId);
+      notifyTypingStart(chatId);
+    } else if (!wasBlank.current) {
+      notifyTypingStop(chatId);
+    }
     wasBlank.current = isBlank;
   };
   const stop = useEffectEvent(() => {
