@@ -353,15 +353,30 @@ async function keys(bench: Bench): Promise<Figure[]> {
   const { friend } = bench.world;
   await reload(bench);
   const opening = await openSealed(bench);
-  const values = await times(3, async () => {
+  const signIns = await times(5, async () => {
     const page = await bench.freshPage();
     await signIn(page, bench.url, friend.email, friend.password!);
-    const frames = await page.evaluate(() => window.frameWatch.stop());
+    const result = await page.evaluate(async () => {
+      const shown = performance.timeOrigin + (await window.firstRow);
+      const frames = window.frameWatch.stop();
+      return { took: shown - (await window.meter.happened('click')), longest: Math.max(...frames) };
+    });
     await page.context().close();
-    return Math.max(...frames);
+    return result;
   });
   return [
-    { name: 'longest frame while signing in', values, unit: 'ms', target: 34 },
+    {
+      name: 'from the password to the chats',
+      values: signIns.map(({ took }) => took),
+      unit: 'ms',
+      target: 1000,
+    },
+    {
+      name: 'longest frame meanwhile',
+      values: signIns.map(({ longest }) => longest),
+      unit: 'ms',
+      target: 34,
+    },
     { name: 'the same while 1,000 messages are opened', values: [opening], unit: 'ms', target: 34 },
   ];
 }
