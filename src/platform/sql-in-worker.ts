@@ -25,6 +25,15 @@ const LAST_OPENED = 'kestrup:database';
 /** False while another tab has the files. What else may be wrong, opening one tells. */
 export const holdFiles = () => call('hold').catch(() => true);
 
+/** Whether this browser has opened a file before. */
+export function hasOpenedFile(): boolean {
+  try {
+    return localStorage.getItem(LAST_OPENED) !== null;
+  } catch {
+    return false;
+  }
+}
+
 const opened = new WeakMap<RawDb, number>();
 
 export async function openFile(name: string): Promise<RawDb> {

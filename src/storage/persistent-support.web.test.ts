@@ -49,3 +49,10 @@ test.each([
   expect(await isPersistentSqliteSupported()).toBe(isSupported);
   expect(notes.get('brantlow:sqlite-persistent-support')).toBe(remembered);
 });
+
+test('a browser that has opened a database before is not asked again', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => 'brantlow-anna.db' });
+  vi.stubGlobal('Worker', browserWith(undefined));
+  const { isPersistentSqliteSupported } = await import('./persistent-support.web');
+  expect(await isPersistentSqliteSupported()).toBe(true);
+});

@@ -1,3 +1,4 @@
+import { hasOpenedFile } from '@/platform/sql-in-worker';
 import { readNote, writeNote } from './page-session';
 
 /**
@@ -38,6 +39,8 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 async function find(): Promise<boolean> {
   const known = readNote(NOTE);
   if (known) return known === '1';
+  // The question would keep each start after the browser's own waiting for a worker.
+  if (hasOpenedFile()) return true;
   const found = await askWorker();
   // Without an answer the opening itself shows it, and the next page asks again.
   if (found !== null) writeNote(NOTE, found ? '1' : '0');

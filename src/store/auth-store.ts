@@ -302,13 +302,16 @@ export async function warmDeviceRegistration(): Promise<void> {
 
 /** Offline first: with a cached person nobody waits for the network. */
 async function restoreSession() {
-  const [accessToken, refreshToken] = await Promise.all([getAccessToken(), getRefreshToken()]);
+  const [accessToken, refreshToken, cachedUser] = await Promise.all([
+    getAccessToken(),
+    getRefreshToken(),
+    getCachedUser(),
+  ]);
   log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
   if (!accessToken) {
     publish(null);
     return;
   }
-  const cachedUser = await getCachedUser();
   if (!cachedUser) {
     await restoreFromServer();
     return;
