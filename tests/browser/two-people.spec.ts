@@ -27,11 +27,14 @@ test('a chat that is pressed but not opened reads nothing', async ({ browser }) 
   await send(igor, 'Ты тут?');
   await expect(row).toContainText('Ты тут?');
   const newest = igor.getByRole('log').locator('[data-index]').last();
-  await row.click({ delay: 600 }); // its menu comes instead; the chat is being drawn, out of sight
-  await expect(marina.getByRole('menuitem').first()).toBeVisible();
+  await row.hover();
+  await marina.mouse.down();
+  await marina.waitForTimeout(200); // the chat is being drawn, out of sight
+  await marina.mouse.move(200, 700);
+  await marina.mouse.up();
   await marina.waitForTimeout(1500);
   await expect(newest.getByLabel('Отправлено')).toBeVisible();
-  await marina.keyboard.press('Escape');
+  await expect(marina).toHaveURL(/chats$/);
 
   await row.click({ delay: 200 });
   await expect(marina.getByRole('log').getByText('Ты тут?')).toBeInViewport();
