@@ -53,6 +53,18 @@ declare global {
 
 function installMeter() {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  /** When a frame is laid out and about to be drawn: what the app moves as a frame begins belongs to that frame. */
+  const nextLayout = async () => {
+    const begun = await nextFrame();
+    await new Promise<void>((resolve) => {
+      const observer = new ResizeObserver(() => {
+        observer.disconnect();
+        resolve();
+      });
+      observer.observe(document.body);
+    });
+    return begun;
+  };
   /**
    * A message sent within a frame arrives when the frame has been drawn, unless the browser draws the next one first, as
    * it does after a key press.
@@ -103,7 +115,7 @@ function installMeter() {
     },
     async painted(selector, text, event) {
       for (const end = performance.now() + 15_000; ; ) {
-        if ((await nextFrame()) > end) throw new Error(`"${text}" did not appear`);
+        if ((await nextLayout()) > end) throw new Error(`"${text}" did not appear`);
         const since = event ? events[event] : 0;
         if (since === undefined) continue;
         const found = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(

@@ -27,6 +27,7 @@ import { navigationTheme } from './navigation-theme';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
 import './server-listeners';
+import '@/store/first-view';
 
 const INDICATOR_DELAY_MS = 300;
 

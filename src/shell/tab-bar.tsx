@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import Ionicons from '@expo/vector-icons/Ionicons';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
@@ -102,17 +102,35 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             accessibilityLabel={missed > 0 ? `${tab.label}, пропущенных: ${missed}` : tab.label}
             onPress={open}
           >
-            <View>
-              {tab.icon(color)}
-              {missed > 0 ? <Badge count={missed} /> : null}
-            </View>
-            <Text style={[styles.label, { color }]}>{tab.label}</Text>
+            <TabFace tab={tab} color={color} missed={missed} />
           </Pressable>
         );
       })}
     </View>
   );
 }
+
+/** The bar is drawn again with every change of page; this much of it stays. */
+const TabFace = memo(function TabFace({
+  tab,
+  color,
+  missed,
+}: {
+  tab: TabLook;
+  color: string;
+  missed: number;
+}) {
+  const styles = useStyles();
+  return (
+    <>
+      <View>
+        {tab.icon(color)}
+        {missed > 0 ? <Badge count={missed} /> : null}
+      </View>
+      <Text style={[styles.label, { color }]}>{tab.label}</Text>
+    </>
+  );
+});
 
 const useStyles = makeStyles((colors) => ({
   bar: {

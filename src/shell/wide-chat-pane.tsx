@@ -1,4 +1,5 @@
 import { usePathname } from 'expo-router';
+import { Activity } from 'react';
 import { Text, View } from 'react-native';
 import { FailsAlone } from '@/ui/fails-alone';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -14,13 +15,38 @@ const JoinPreview = fetchedLater(() =>
 );
 const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 
-/** The right side of a wide window: a settings page, the open chat, or an invitation to pick one. */
+/** The right side of a wide window. A chat that is being pressed is drawn beside what it shows, out of sight. */
 export function WideChatPane() {
-  const styles = useStyles();
-  const { page, chatId, targetMessageId, choices, startInSearch, joinPreview, clear } = useWidePaneStore();
+  const { chatId, pressedChatId } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
   useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
+  const chats = [chatId, pressedChatId === chatId ? null : pressedChatId];
+  return (
+    <>
+      {chatId ? null : <NoChat />}
+      {chats.map((id) => (id ? <PaneChat key={id} chatId={id} isAhead={id !== chatId} /> : null))}
+    </>
+  );
+}
 
+function PaneChat({ chatId, isAhead }: { chatId: string; isAhead: boolean }) {
+  const { targetMessageId, choices, startInSearch, clear } = useWidePaneStore();
+  const way = isAhead
+    ? { jumpAt: String(choices + 1), startInSearch: false }
+    : { jumpAt: String(choices), startInSearch, targetMessageId: targetMessageId ?? undefined };
+  return (
+    <FailsAlone key={String(way.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
+      <Activity mode={isAhead ? 'hidden' : 'visible'}>
+        <Chat chatId={chatId} {...way} embedded />
+      </Activity>
+    </FailsAlone>
+  );
+}
+
+/** A settings page, a group that one may join, or an invitation to pick a chat. */
+function NoChat() {
+  const styles = useStyles();
+  const { page, joinPreview, clear } = useWidePaneStore();
   if (page) {
     return (
       <FailsAlone key={page} text="Не удалось показать этот раздел" onLeave={clear}>
@@ -32,19 +58,6 @@ export function WideChatPane() {
     return (
       <FailsAlone key={joinPreview.chatId} text="Не удалось показать группу" onLeave={clear}>
         <JoinPreview preview={joinPreview} embedded />
-      </FailsAlone>
-    );
-  }
-  if (chatId) {
-    return (
-      <FailsAlone key={`${chatId}:${startInSearch}`} text="Не удалось показать чат" onLeave={clear}>
-        <Chat
-          chatId={chatId}
-          targetMessageId={targetMessageId ?? undefined}
-          jumpAt={String(choices)}
-          startInSearch={startInSearch}
-          embedded
-        />
       </FailsAlone>
     );
   }

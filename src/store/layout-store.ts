@@ -25,6 +25,8 @@ export type ListFolder = 'archived' | 'secret';
 interface WidePaneState {
   /** At most one of `chatId`, `joinPreview` and `page` is set. */
   chatId: string | null;
+  /** Drawn out of sight: it will probably be the next one. */
+  pressedChatId: string | null;
   /** The message at which the chat opens. */
   targetMessageId: string | null;
   /** Rises with every choice: the same message may be gone to again. */
@@ -42,6 +44,7 @@ interface WidePaneState {
     targetMessageId?: string | null,
     way?: { startInSearch?: boolean; fromFeed?: boolean },
   ): void;
+  press(chatId: string | null): void;
   openJoinPreview(preview: JoinPreview): void;
   openPage(page: WidePageId): void;
   closePage(): void;
@@ -51,6 +54,7 @@ interface WidePaneState {
 
 const EMPTY_PANE = {
   chatId: null,
+  pressedChatId: null,
   targetMessageId: null,
   startInSearch: false,
   fromFeed: false,
@@ -66,6 +70,7 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set) => ({
 
   select: (chatId, targetMessageId = null, way = {}) =>
     set(({ choices }) => ({ ...EMPTY_PANE, ...way, chatId, targetMessageId, choices: choices + 1 })),
+  press: (pressedChatId) => set({ pressedChatId }),
   openJoinPreview: (joinPreview) => set({ ...EMPTY_PANE, joinPreview }),
   openPage: (page) => set({ ...EMPTY_PANE, page }),
   closePage: () => set({ page: null }),

@@ -23,6 +23,8 @@ export async function rememberRevealedSpaces(spaceIds: string[]): Promise<void> 
   run().withheld.clear();
 }
 
+export const hasRevealedSpaces = async (): Promise<boolean> => Boolean(await loadFeedCache(KEY));
+
 /** The server hides them itself from now on. */
 export async function forgetRevealedSpaces(): Promise<void> {
   run().withheld.clear();

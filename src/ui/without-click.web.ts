@@ -13,12 +13,32 @@ export function endPressWithoutClick() {
 
 const CLICK_COMES_MS = 50;
 
+function refuseClicks(signal: AbortSignal) {
+  window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
+}
+
+/**
+ * Gestures keep a mouse to what it has pressed, wherever it goes, and the browser makes a click there. Who moves away
+ * before he lets go has thought better of it.
+ */
+window.addEventListener(
+  'pointerup',
+  ({ target, pointerId, pointerType, clientX, clientY }) => {
+    if (pointerType !== 'mouse' || !(target instanceof Element) || !target.hasPointerCapture(pointerId))
+      return;
+    const pressed = target.closest('[role]') ?? target;
+    if (pressed.contains(document.elementFromPoint(clientX, clientY))) return;
+    refuseClicks(AbortSignal.timeout(CLICK_COMES_MS));
+  },
+  { capture: true },
+);
+
 /** For a drag that has begun: browsers make a click on the button that was dragged along. */
 export function endDragWithoutClick() {
   const over = new AbortController();
   const { signal } = over;
   const end = () => setTimeout(() => over.abort(), CLICK_COMES_MS);
-  window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
+  refuseClicks(signal);
   window.addEventListener('pointerup', end, { capture: true, signal });
   window.addEventListener('pointercancel', end, { capture: true, signal });
 }

@@ -1,7 +1,7 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { killableBrowser } from './killed.ts';
-import { composer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** A window of a new person who has a chat with another new one. */
@@ -158,4 +158,20 @@ test('a text that has its clock is there after the browser was killed at that mo
   } finally {
     await killable.end();
   }
+});
+
+test('the chats of the last time stand at once, before their database is open', async ({ browser }) => {
+  const { marina } = await openFriends(browser, { hasTouch: false });
+  await marina.goBack();
+  const row = chatRow(marina, 'Игорь Соколов');
+  await expect(row).toBeVisible();
+  await marina.waitForTimeout(2000); // they are kept a moment after they have changed
+  await marina.route(/sql-worker/, () => {}); // it never opens
+  await marina.reload();
+  await expect(row).toContainText('Привет!');
+
+  await marina.unroute(/sql-worker/);
+  await marina.reload();
+  await row.click();
+  await expect(marina.getByRole('log')).toContainText('Привет!');
 });

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { newPerson } from './control.ts';
-import { composer, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test('two people see each other typing, writing and reading', async ({ browser }) => {
@@ -17,6 +17,30 @@ test('two people see each other typing, writing and reading', async ({ browser }
   await send(igor, 'Всегда!');
   await expect(marina.getByRole('log').getByText('Всегда!')).toBeVisible();
   await expect(igor.getByRole('log').getByLabel('Прочитано').last()).toBeVisible();
+});
+
+test('a chat that is pressed but not opened reads nothing', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser, { hasTouch: false });
+  await marina.goBack();
+  const row = chatRow(marina, 'Игорь Соколов');
+  await expect(row).toBeVisible();
+  await send(igor, 'Ты тут?');
+  await expect(row).toContainText('Ты тут?');
+  const newest = igor.getByRole('log').locator('[data-index]').last();
+  await row.hover();
+  await marina.mouse.down();
+  await marina.waitForTimeout(200); // the chat is being drawn, out of sight
+  await marina.mouse.move(200, 700);
+  await marina.mouse.up();
+  await marina.waitForTimeout(1500);
+  await expect(newest.getByLabel('Отправлено')).toBeVisible();
+  await expect(marina).toHaveURL(/chats$/);
+
+  await row.click({ delay: 200 });
+  await expect(marina.getByRole('log').getByText('Ты тут?')).toBeInViewport();
+  await expect(newest.getByLabel('Прочитано')).toBeVisible();
+  await send(marina, 'Да!');
+  await expect(igor.getByRole('log').getByText('Да!')).toBeVisible();
 });
 
 test('what was written without a network arrives later, and a reload keeps it', async ({ browser }) => {

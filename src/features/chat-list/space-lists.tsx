@@ -68,12 +68,14 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
   const { colors } = useTheme();
   // The chips of the spaces stand above the chats: coming later they would push them down.
   const hasSpaces = useSpacesStore((state) => state.isLoaded);
-  const isLoading = useConversationListStore((state) => state.isLoadingInitial) || !hasSpaces;
+  const hasChats = useConversationListStore(
+    (state) => !state.isLoadingInitial || state.conversations.length > 0,
+  );
   const selectedChatId = useWidePaneStore((state) => state.chatId);
   const bySpace = useChatsBySpace();
   const openChat = useLatest(onOpenChat);
   const openMenu = useLatest(onLongPressRow);
-  if (isLoading) {
+  if (!hasSpaces || !hasChats) {
     return (
       <ActivityIndicator style={[styles.loading, { paddingTop: header.height }]} color={colors.accent} />
     );

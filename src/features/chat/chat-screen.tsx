@@ -1,6 +1,7 @@
-import { useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useIsFocused, useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
+import { Activity, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
+import { PRESS_MAX_MS } from '@/features/navigation/draw-chat-ahead';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
@@ -17,7 +18,26 @@ const LATEST_START_MS = 450;
 export function ChatScreen() {
   const params = useLocalSearchParams<ChatRouteParams>();
   const wide = useWideLayout();
-  return wide ? <HandOver {...params} /> : <SlidingChat {...params} />;
+  if (wide) return <HandOver {...params} />;
+  return (
+    <RunsOnceOpen key={params.chatId}>
+      <SlidingChat {...params} />
+    </RunsOnceOpen>
+  );
+}
+
+/** While a chat is being pressed, its screen is only drawn: nothing is read, loaded or sent before it opens. */
+function RunsOnceOpen({ children }: { children: ReactNode }) {
+  const isFocused = useIsFocused();
+  const [state, setState] = useState<'ahead' | 'open' | 'out of date'>('ahead');
+  if (isFocused && state !== 'open') setState('open');
+  useEffect(() => {
+    if (state !== 'ahead') return;
+    const timer = setTimeout(() => setState('out of date'), PRESS_MAX_MS);
+    return () => clearTimeout(timer);
+  }, [state]);
+  if (state === 'out of date') return null;
+  return <Activity mode={state === 'open' ? 'visible' : 'hidden'}>{children}</Activity>;
 }
 
 function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) {
@@ -52,7 +72,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
 /** In from the right once the chat stands where it should, out again before the route goes. */
 function useSlide() {
   const { width } = useWindowDimensions();
-  const [phase, setPhase] = useState<'open' | 'leaving' | 'gone'>('open');
+  const [phase, setPhase] = useState<'coming' | 'open' | 'leaving' | 'gone'>('coming');
   const [offset] = useState(() => new Animated.Value(width));
   const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
 
@@ -67,7 +87,7 @@ function useSlide() {
         duration: SLIDE_MS,
         easing: Easing.out(Easing.cubic),
         useNativeDriver: true,
-      }).start();
+      }).start(() => setPhase((now) => (now === 'coming' ? 'open' : now)));
     };
     // The messages have been put in place only now: this frame draws them, so that the slide is smooth.
     requestAnimationFrame(start);
@@ -79,7 +99,8 @@ function useSlide() {
   }, []);
 
   useNoLeavePrompt();
-  usePreventRemove(phase !== 'gone', ({ repeat }) => {
+  // Telling the router draws every screen again: not while this one comes in.
+  usePreventRemove(phase === 'open' || phase === 'leaving', ({ repeat }) => {
     const leave = () => {
       if (motion.gone) return;
       motion.gone = true;
@@ -97,7 +118,7 @@ function useSlide() {
       useNativeDriver: true,
     }).start(leave);
   });
-  return { offset, isLeaving: phase !== 'open', slideIn };
+  return { offset, isLeaving: phase === 'leaving' || phase === 'gone', slideIn };
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -17,6 +17,7 @@ import { onChatsVanished, useConversationListStore } from '@/store/conversation-
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
+import { drawChatAhead, PRESS_MAX_MS } from './draw-chat-ahead';
 
 export interface ChatOpenOptions {
   /** A message to jump to and highlight. */
@@ -31,7 +32,6 @@ export interface ChatOpenOptions {
 
 /** A double tap, or a notification racing a tap, opens one chat. */
 const OPEN_GUARD_MS = 800;
-const PRESS_MAX_MS = 1000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
@@ -117,12 +117,18 @@ function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOption
 }
 
 /**
- * A chat is being pressed: until the finger is up, the device has answered. After a click its answers would come only with
- * the next frame.
+ * A chat is being pressed: until the finger is up, the device has answered and the screen is drawn. After a click the
+ * device's answers would come only with the next frame.
  */
 export function prepareChatScreen(conversationId: string): void {
   const isOpen = useMessageStore.getState().activeConversationId === conversationId;
-  if (isSignedIn() && !isOpen) worldPress().preparation = prepare(conversationId);
+  if (!isSignedIn() || isOpen) return;
+  const press = worldPress();
+  const preparation = prepare(conversationId);
+  press.preparation = preparation;
+  void Promise.all([preparation.detail, preparation.messages]).then(() => {
+    if (press.preparation === preparation) drawChatAhead(conversationId);
+  });
 }
 
 function takePreparation(conversationId: string, options: ChatOpenOptions): Preparation {

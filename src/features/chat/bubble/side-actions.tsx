@@ -1,11 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ComponentProps, useDeferredValue } from 'react';
+import type { ComponentProps } from 'react';
 import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
 import { kindAllows } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useIsShown } from '@/ui/use-is-shown';
 import { forwardMessage } from '../actions/forward';
 import { canReply } from '../actions/message-rights';
 import { openMessageMenu } from '../actions/open-menu';
@@ -23,7 +24,7 @@ export function SideActions({ row }: { row: MessageRow }) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isDue = useDeferredValue(true, false); // the message itself comes first
+  const isDue = useIsShown(); // the message itself comes first
   if (selecting || !row.messageId || row.isDeleted) return null;
   // Buttons above each other can be higher than the post: they come with it, so that nothing moves.
   if (!isMouseDevice())

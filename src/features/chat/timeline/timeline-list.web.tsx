@@ -2,13 +2,13 @@ import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
 import {
   memo,
   type ReactNode,
-  useDeferredValue,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
+import { useIsShown } from '@/ui/use-is-shown';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
@@ -55,7 +55,7 @@ export function TimelineList({
   const last = useRef<ViewReport | null>(null);
 
   /** A chat opens with what is in view; its surroundings are drawn right after. */
-  const overscan = useDeferredValue(OVERSCAN, 0);
+  const overscan = useIsShown() ? OVERSCAN : 0;
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({

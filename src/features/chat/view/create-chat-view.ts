@@ -7,8 +7,9 @@ import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
-import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import type { ChatView, ChatViewState } from '../contract';
 import { newSearch } from '../search/open-search';
+import { peopleAtHand } from './use-chat-people';
 
 export interface ChatViewInputs {
   chatId: string;
@@ -18,12 +19,13 @@ export interface ChatViewInputs {
 
 /** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
 export function createChatView({ chatId, embedded, startInSearch }: ChatViewInputs): ChatView {
+  const detail = localDetail(chatId);
   const store = createStore<ChatViewState>()(() => ({
-    detail: localDetail(chatId),
+    detail,
     groupTitle: null,
     loadError: null,
     errorLine: null,
-    people: EMPTY_PEOPLE,
+    people: peopleAtHand(detail),
     isOpened: false,
     isLeaving: false,
     discussionParent: null,

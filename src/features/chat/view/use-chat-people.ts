@@ -42,6 +42,12 @@ export function peopleOf(
   return people;
 }
 
+const byId = (contacts: Contact[]) => new Map(contacts.map((contact) => [contact.id, contact]));
+
+/** For the first frame: what the server adds later changes few of them. */
+export const peopleAtHand = (detail: ConversationDetail | null) =>
+  peopleOf(detail, byId(useContactsStore.getState().contacts), new Map());
+
 const keepEqual = <T extends object>(before: T | undefined, now: T): T =>
   before && shallow(before, now) ? before : now;
 
@@ -64,9 +70,8 @@ export function useChatPeople() {
   const contacts = useContactsStore((state) => state.contacts);
   const spaceTags = useSpaceTags(detail?.type === 'group' ? detail.spaceId : null);
   useEffect(() => {
-    const byId = new Map(contacts.map((contact) => [contact.id, contact]));
     view.store.setState(({ people }) => ({
-      people: updatePeople(people, peopleOf(detail, byId, spaceTags)),
+      people: updatePeople(people, peopleOf(detail, byId(contacts), spaceTags)),
     }));
   }, [view, detail, contacts, spaceTags]);
   useStrangers();

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+/** What outlives the page. */
+const items = vi.hoisted(() => new Map<string, string>());
+vi.mock('@/platform/secure-store', () => ({
+  getItem: async (name: string) => items.get(name) ?? null,
+  setItem: async (name: string, value: string) => void items.set(name, value),
+  deleteItem: async (name: string) => void items.delete(name),
+  getItemSync: () => null,
+  secureItemsChanged: () => {},
+}));
+
+beforeEach(() => items.clear());
+
+async function start(account: string) {
+  vi.resetModules();
+  const [{ setActiveAccountScope }, { useConversationListStore }, { useSpacesStore }, records, revealed] =
+    await Promise.all([
+      import('@/core/account-scope'),
+      import('./conversation-list-store'),
+      import('./spaces-store'),
+      import('@/storage/test-records'),
+      import('./revealed-spaces'),
+      import('./first-view.web'),
+    ]);
+  setActiveAccountScope(account);
+  const show = (...ids: string[]) => {
+    const conversations = ids.map((conversationId) => records.chat({ conversationId }));
+    useConversationListStore.setState({ conversations, isLoadingInitial: false });
+    useSpacesStore.setState({ isLoaded: true });
+  };
+  const shown = () => useConversationListStore.getState().conversations.map((chat) => chat.conversationId);
+  return { show, shown, setActiveAccountScope, ...revealed };
+}
+
+const kept = () => items.get('first_view') ?? '';
+
+test('a start shows the chats that stood in view, to nobody else, and none that were hidden last', async () => {
+  const first = await start('anna');
+  first.show('friends', 'hidden now', 'work');
+  await expect.poll(kept).toContain('work');
+  first.show('friends', 'work');
+  await expect.poll(kept, { timeout: 500 }).not.toContain('hidden now');
+
+  const second = await start('anna');
+  await expect.poll(second.shown).toEqual(['friends', 'work']);
+
+  const other = await start('boris');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(other.shown()).toEqual([]);
+
+  other.setActiveAccountScope(null);
+  await expect.poll(kept).toBe('');
+});
+
+test('spaces that were revealed leave no trace', async () => {
+  const { show, rememberRevealedSpaces } = await start('anna');
+  show('friends', 'work');
+  await expect.poll(kept).toContain('work');
+  await rememberRevealedSpaces(['hidden']);
+  show('revealed', 'work');
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect(kept()).not.toContain('revealed');
+});

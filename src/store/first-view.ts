@@ -1,0 +1,2 @@
+/** A phone has opened its database before there is anything to draw. */
+export {};

@@ -1,0 +1,81 @@
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { useConversationListStore } from './conversation-list-store';
+import { hasRevealedSpaces } from './revealed-spaces';
+import { useSpacesStore } from './spaces-store';
+
+/**
+ * What the list of chats shows at its top, kept beside the database: that takes a browser a good while to open, and a
+ * start need not wait for it. What the database says takes its place right after.
+ */
+
+const log = createDevLogger('first-view');
+
+const NAME = 'first_view';
+const CHATS = 20;
+const KEEP_AFTER_MS = 1000;
+
+const read = () => {
+  const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
+  const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
+  const shown = conversations.filter((chat) => (chat.spaceId ?? LEGACY_SPACE_ID) === activeSpaceId);
+  return {
+    account: getActiveAccountScope(),
+    list: { conversations: shown.slice(0, CHATS), archivedCountBySpace, archivedUnreadBySpace },
+    spaces: { spaces, spaceNames, activeSpaceId, isLoaded },
+  };
+};
+type FirstView = ReturnType<typeof read>;
+
+const stored = getItem(NAME)
+  .then((text): FirstView | null => text && JSON.parse(text))
+  .catch((error: unknown) => {
+    log('not read', { error });
+    return null; // the database has everything
+  });
+
+async function show(account: string) {
+  const view = await stored;
+  if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
+  if (!useConversationListStore.getState().isLoadingInitial) return;
+  useSpacesStore.setState(view.spaces);
+  useConversationListStore.setState(view.list);
+}
+
+const worldKeeping = perWorld(
+  () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined, chatIds: [] as string[] }),
+  ({ timer }) => clearTimeout(timer),
+);
+
+async function keep() {
+  const keeping = worldKeeping();
+  clearTimeout(keeping.timer);
+  keeping.timer = undefined;
+  const view = read();
+  keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
+  // They may leave no trace.
+  if (await hasRevealedSpaces()) return;
+  if (keeping === worldKeeping()) await setItem(NAME, JSON.stringify(view));
+}
+
+function follow() {
+  const { conversations, isLoadingInitial } = useConversationListStore.getState();
+  if (isLoadingInitial || !useSpacesStore.getState().isLoaded || isDecoyMode()) return;
+  const keeping = worldKeeping();
+  const failed = (error: unknown) => log('not kept', { error });
+  // A chat that was hidden or deleted must not be seen again, not even for a moment.
+  const isGone = keeping.chatIds.some((id) => !conversations.some((chat) => chat.conversationId === id));
+  if (isGone) keep().catch(failed);
+  else keeping.timer ??= setTimeout(() => keep().catch(failed), KEEP_AFTER_MS);
+}
+
+useConversationListStore.subscribe(follow);
+useSpacesStore.subscribe(follow);
+onAccountScopeChange((account) => {
+  if (account) void show(account);
+  else void deleteItem(NAME);
+});
