@@ -1,10 +1,10 @@
 /** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 
 const VIEWPORT = { width: 390, height: 844 };
 
 /** Its own process and a real folder, as a person's browser has. */
-export async function openBrowser(folder = ''): Promise<BrowserContext> {
+export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
     executablePath: '/usr/bin/chromium',
     args: [
@@ -16,6 +16,7 @@ export async function openBrowser(folder = ''): Promise<BrowserContext> {
     ],
     viewport: VIEWPORT,
     locale: 'ru-RU',
+    ...device,
   });
   await context.addInitScript(installMeter);
   return context;
