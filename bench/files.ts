@@ -38,7 +38,10 @@ export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
     await signIn(page, url, listener.email, listener.password);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     await rowOf(page, writer.displayName).click();
-    pressed.push(await heard(() => page.getByRole('button', { name: 'Слушать: Song' }).click()));
+    const play = page.getByRole('button', { name: 'Слушать: Song' });
+    await play.waitFor();
+    await page.waitForTimeout(500); // nobody presses sooner what has just appeared
+    pressed.push(await heard(() => play.click()));
     const track = page.getByRole('slider', { name: 'Перемотка' }).last();
     for (const x of [200, 300, 100]) {
       await page.waitForTimeout(1000);
