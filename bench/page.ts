@@ -10,6 +10,7 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
     args: [
       '--no-sandbox',
       '--enable-precise-memory-info',
+      '--js-flags=--expose-gc',
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
       '--allow-loopback-in-peer-connection', // calls on a machine without a network
