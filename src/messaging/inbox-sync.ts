@@ -1,6 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
+import { sideBySide } from '@/core/side-by-side';
 import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -27,7 +28,9 @@ const AUTH = { auth: true };
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
-const TAIL_WORKERS = 3;
+/** Reading and writing wait for the device's database much longer than they keep it busy. */
+const CHATS_AT_ONCE = 4;
+const TAILS_AT_ONCE = 3;
 const LEFT_BEHIND_MAX = 20;
 
 export interface InboxSyncResult {
@@ -289,13 +292,13 @@ async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boo
   const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
   const tails = new Set<string>();
   let changed = 0;
-  for (const entry of newestFirst) {
-    if (!isSameAccount()) return changed;
-    if (!entry.messages) continue;
+  await sideBySide(newestFirst, CHATS_AT_ONCE, async (entry) => {
+    if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
     if (outcome === 'ok') changed += 1;
     else if (outcome === 'needs-tail') tails.add(entry.conversationId);
-  }
+  });
+  if (!isSameAccount()) return changed;
   try {
     const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages));
     for (const conversationId of behind) tails.add(conversationId);
@@ -317,14 +320,9 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
 }
 
 async function fetchTails(conversationIds: string[], isSameAccount: () => boolean) {
-  const { fetchTail } = stores;
-  if (!fetchTail) return;
-  const work = async () => {
-    for (let id = conversationIds.shift(); id && isSameAccount(); id = conversationIds.shift()) {
-      await fetchTail(id).catch(() => {}); // opening the chat fetches it, too
-    }
-  };
-  await Promise.all(Array.from({ length: TAIL_WORKERS }, work));
+  await sideBySide(conversationIds, TAILS_AT_ONCE, async (id) => {
+    if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
+  });
 }
 
 // For the full list
@@ -346,10 +344,9 @@ export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean;
       if (!delta.hasMore) break;
     }
     if (entries[0] && !entries[0].messages) return { supported: false, ids };
-    for (const entry of entries) {
-      if (!isSameAccount()) break;
-      if ((await ingest(entry)) === 'ok') ids.add(entry.conversationId);
-    }
+    await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
+      if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
+    });
     return { supported: true, ids };
   } catch (error) {
     log('latest messages not fetched (non-fatal)', { error: String(error) });

@@ -8,7 +8,7 @@ import {
   setUnreadMention,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
-import { readChainDesc, readStoredMessages, type StoredMessage } from '@/storage/messages';
+import { readBeforeArrival, readChainDesc, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
@@ -133,7 +133,7 @@ export async function ingestInboxMessages(
   unreadCount: number,
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0 || isDecoyMode()) return 'skipped';
-  const conversation = await getLocalConversation(conversationId);
+  const { chat: conversation, messages: stored } = await readBeforeArrival(conversationId, envelopes);
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
   const userId = ownUserId();
@@ -144,7 +144,6 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
-  const stored = await readStoredMessages(ordered.map((envelope) => envelope.id));
   const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
 
@@ -160,12 +159,9 @@ export async function ingestInboxMessages(
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);
   const last = conversation.lastMessageSequence;
   const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
-  if (newest && !lastIsGone) {
-    const record = stored.get(newest.id) ?? records.find(({ messageId }) => messageId === newest.id)!;
-    await touchPreview(record, results.get(newest.id) ?? (await resultOfStored(record, conversation.type)));
-  } else {
-    await resetPreviewToLatestLocal(conversationId);
-  }
+  const known = newest && stored.get(newest.id);
+  if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
+  else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));
   if (arrived.length === 0) return 'ok';
 
   const unread = records.filter((record) => countsAsUnread(record, userId));
