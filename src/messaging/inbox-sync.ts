@@ -54,6 +54,7 @@ const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
     | null,
+  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<void> => {},
   fetchTail: null as ((conversationId: string) => Promise<void>) | null,
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
@@ -62,6 +63,10 @@ const stores = {
 
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
   stores.ingest = ingest;
+};
+/** Gives chats their lines in the list before the messages are taken over. */
+export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
+  stores.showNewest = showNewest;
 };
 export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTail>) => {
   stores.fetchTail = fetchTail;
@@ -200,7 +205,9 @@ async function runPass(
     status = 'error';
   }
   // What was applied before a pass broke off needs its messages, too.
-  progress.changed += await applyContent([...entries.values()], isSameAccount);
+  const applied = [...entries.values()];
+  if (isSameAccount()) await showNewest(applied);
+  progress.changed += await applyContent(applied, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     progress.changed += leftBehind.length;
     for (const conversationId of leftBehind)
@@ -283,6 +290,18 @@ function tellPeerReads(entries: InboxDeltaEntry[]) {
     peerRead && !removed ? [{ conversationId, ...peerRead }] : [],
   );
   if (reads.length > 0) stores.applyPeerReads(reads);
+}
+
+/** The list is right at once, however long it takes to store all that was written. */
+async function showNewest(entries: InboxDeltaEntry[]) {
+  const withMessages = entries.filter(({ messages }) => messages?.length);
+  if (withMessages.length === 0) return;
+  try {
+    await stores.showNewest(withMessages.map(({ messages }) => messages!));
+    notifyInboxApplied(withMessages.map(({ conversationId }) => conversationId));
+  } catch (error) {
+    log('newest messages not shown yet (non-fatal)', { error: String(error) });
+  }
 }
 
 /** Hands over the messages that came along and fetches the newest ones of chats that lack them. */

@@ -1,22 +1,30 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
 import {
   getLocalConversation,
+  getLocalConversations,
   setUnreadMention,
+  touchConversations,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
-import { readBeforeArrival, readChainDesc, type StoredMessage } from '@/storage/messages';
+import {
+  messageRecordFromEnvelope,
+  readBeforeArrival,
+  readChainDesc,
+  readStoredMessages,
+  type StoredMessage,
+} from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { applyMessageChanges } from './change-feed';
-import { ensureDecodedViews, isChained, readResult, updateKeyState } from './decode';
+import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState } from './decode';
 import { mentionsOwnUser } from './mentions';
-import { scheduleListRepaint, touchPreview } from './preview-fields';
+import { scheduleListRepaint, touchOf, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
 import { learnOwnRead, markFromCount } from './read';
 import { recordsFromEnvelopes } from './stored-messages';
@@ -124,6 +132,25 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
   const { messageId } = record;
   if (isChained(record)) return readResult(messageId);
   return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
+}
+
+/** Lets the list show the last message of each chat. Those that open only in the order of their chain wait for it. */
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<void> {
+  if (isDecoyMode()) return;
+  const last = messagesByChat
+    .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
+    .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
+  const stored = await readStoredMessages(last.map(({ id }) => id));
+  const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
+  const chats = await getLocalConversations(records.map(({ conversationId }) => conversationId));
+  const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
+  const open = async (record: LocalMessageRecord) => {
+    const type = types.get(record.conversationId) ?? null;
+    const result = (await openArrivals([record], new Map(), type, ownUserId())).get(record.messageId);
+    return result ? [touchOf(record, result)] : [];
+  };
+  const touches = await forThisAccount(Promise.all(records.map(open)));
+  await touchConversations(touches.flat());
 }
 
 /** Takes over what a sync tells of a chat's newest messages. */
