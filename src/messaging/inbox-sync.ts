@@ -54,7 +54,7 @@ const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
     | null,
-  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<void> => {},
+  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<string[]> => [],
   fetchTail: null as ((conversationId: string) => Promise<void>) | null,
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
@@ -64,7 +64,7 @@ const stores = {
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
   stores.ingest = ingest;
 };
-/** Gives chats their lines in the list before the messages are taken over. */
+/** Gives chats their lines in the list before the messages are taken over. Answers which got new ones. */
 export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
   stores.showNewest = showNewest;
 };
@@ -196,7 +196,7 @@ async function runPass(
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const progress: Progress = { changed: 0, revision: null, changedChats };
-  const leftBehind = await findLeftBehind(inbox);
+  const lookingBack = findLeftBehind(inbox); // asked before the first page changes what it finds
   let status: InboxSyncResult['status'];
   try {
     status = await applyPages(hint, entries, progress, isSameAccount);
@@ -206,6 +206,7 @@ async function runPass(
   }
   // What was applied before a pass broke off needs its messages, too.
   const applied = [...entries.values()];
+  const leftBehind = await lookingBack;
   if (isSameAccount()) await showNewest(applied);
   progress.changed += await applyContent(applied, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
@@ -294,11 +295,11 @@ function tellPeerReads(entries: InboxDeltaEntry[]) {
 
 /** The list is right at once, however long it takes to store all that was written. */
 async function showNewest(entries: InboxDeltaEntry[]) {
-  const withMessages = entries.filter(({ messages }) => messages?.length);
-  if (withMessages.length === 0) return;
+  const messagesByChat = entries.flatMap(({ messages }) => (messages?.length ? [messages] : []));
+  if (messagesByChat.length === 0) return;
   try {
-    await stores.showNewest(withMessages.map(({ messages }) => messages!));
-    notifyInboxApplied(withMessages.map(({ conversationId }) => conversationId));
+    const shown = await stores.showNewest(messagesByChat);
+    if (shown.length > 0) notifyInboxApplied(shown);
   } catch (error) {
     log('newest messages not shown yet (non-fatal)', { error: String(error) });
   }

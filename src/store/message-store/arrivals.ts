@@ -134,23 +134,29 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
   return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
 }
 
-/** Lets the list show the last message of each chat. Those that open only in the order of their chain wait for it. */
-export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<void> {
-  if (isDecoyMode()) return;
+/**
+ * Lets the list show the last message of each chat, and answers which chats had another one. Messages that open only in
+ * the order of their chain wait for it.
+ */
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<string[]> {
+  if (isDecoyMode()) return [];
   const last = messagesByChat
     .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
     .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
-  const stored = await readStoredMessages(last.map(({ id }) => id));
+  const [stored, chats] = await Promise.all([
+    readStoredMessages(last.map(({ id }) => id)),
+    getLocalConversations(last.map(({ conversationId }) => conversationId)),
+  ]);
   const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
-  const chats = await getLocalConversations(records.map(({ conversationId }) => conversationId));
   const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
   const open = async (record: LocalMessageRecord) => {
     const type = types.get(record.conversationId) ?? null;
     const result = (await openArrivals([record], new Map(), type, ownUserId())).get(record.messageId);
     return result ? [touchOf(record, result)] : [];
   };
-  const touches = await forThisAccount(Promise.all(records.map(open)));
-  await touchConversations(touches.flat());
+  const touches = (await forThisAccount(Promise.all(records.map(open)))).flat();
+  await touchConversations(touches);
+  return touches.map(({ conversationId }) => conversationId);
 }
 
 /** Takes over what a sync tells of a chat's newest messages. */
