@@ -54,7 +54,7 @@ const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
     | null,
-  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<string[]> => [],
+  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<boolean> => false,
   fetchTail: null as ((conversationId: string) => Promise<void>) | null,
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
@@ -64,7 +64,7 @@ const stores = {
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
   stores.ingest = ingest;
 };
-/** Gives chats their lines in the list before the messages are taken over. Answers which got new ones. */
+/** Gives chats their lines in the list before the messages are taken over. Answers whether any is new. */
 export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
   stores.showNewest = showNewest;
 };
@@ -298,8 +298,8 @@ async function showNewest(entries: InboxDeltaEntry[]) {
   const messagesByChat = entries.flatMap(({ messages }) => (messages?.length ? [messages] : []));
   if (messagesByChat.length === 0) return;
   try {
-    const shown = await stores.showNewest(messagesByChat);
-    if (shown.length > 0) notifyInboxApplied(shown);
+    const isNews = await stores.showNewest(messagesByChat);
+    if (isNews) notifyInboxApplied(entries.map(({ conversationId }) => conversationId));
   } catch (error) {
     log('newest messages not shown yet (non-fatal)', { error: String(error) });
   }

@@ -36,6 +36,9 @@ import { isChatInView } from './visibility';
 
 const log = createDevLogger('message-store');
 
+/** Longer than this the list does not wait for the lines of chats whose keys must be fetched. */
+const PREVIEWS_MAX_MS = 400;
+
 /** Whether the messages continue the stored history without a hole. */
 function continuesHistory(
   newestStored: string | null,
@@ -135,11 +138,11 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
 }
 
 /**
- * Lets the list show the last message of each chat, and answers which chats had another one. Messages that open only in
- * the order of their chain wait for it.
+ * Lets the list show the last message of each chat, and answers whether any is new. Messages that open only in the order
+ * of their chain wait for it.
  */
-export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<string[]> {
-  if (isDecoyMode()) return [];
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
+  if (isDecoyMode()) return false;
   const last = messagesByChat
     .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
     .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
@@ -151,12 +154,13 @@ export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]):
   const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
   const open = async (record: LocalMessageRecord) => {
     const type = types.get(record.conversationId) ?? null;
-    const result = (await openArrivals([record], new Map(), type, ownUserId())).get(record.messageId);
+    const results = await openArrivals([record], new Map(), type, ownUserId(), PREVIEWS_MAX_MS);
+    const result = results.get(record.messageId);
     return result ? [touchOf(record, result)] : [];
   };
   const touches = (await forThisAccount(Promise.all(records.map(open)))).flat();
   await touchConversations(touches);
-  return touches.map(({ conversationId }) => conversationId);
+  return touches.length > 0;
 }
 
 /** Takes over what a sync tells of a chat's newest messages. */
