@@ -1,7 +1,7 @@
 /** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 
-const VIEWPORT = { width: 390, height: 844 };
+export const VIEWPORT = { width: 390, height: 844 };
 
 /** Its own process and a real folder, as a person's browser has. */
 export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
