@@ -1,15 +1,16 @@
 /** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 
-const VIEWPORT = { width: 390, height: 844 };
+export const VIEWPORT = { width: 390, height: 844 };
 
 /** Its own process and a real folder, as a person's browser has. */
-export async function openBrowser(folder = ''): Promise<BrowserContext> {
+export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
     executablePath: '/usr/bin/chromium',
     args: [
       '--no-sandbox',
       '--enable-precise-memory-info',
+      '--js-flags=--expose-gc',
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
       '--allow-loopback-in-peer-connection', // calls on a machine without a network
@@ -18,6 +19,7 @@ export async function openBrowser(folder = ''): Promise<BrowserContext> {
     ],
     viewport: VIEWPORT,
     locale: 'ru-RU',
+    ...device,
   });
   await context.addInitScript(installMeter);
   return context;

@@ -11,7 +11,7 @@ import { editPhoto } from './editor.ts';
 import { feed } from './feed.ts';
 import { album, photo, song, upload } from './files.ts';
 import { miniApps } from './mini-apps.ts';
-import { bringDatabase, openBrowser, signIn } from './page.ts';
+import { bringDatabase, openBrowser, signIn, VIEWPORT } from './page.ts';
 import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
 import { appearance, storage } from './settings.ts';
@@ -88,11 +88,19 @@ async function open(bench: Bench): Promise<Figure[]> {
     again.push(await openChat(page, world.long));
     await goBack(page);
   }
+  await page.setViewportSize({ width: 1280, height: 844 });
+  const beside = await times(2 * RUNS, async (run) => {
+    await page.evaluate(() => window.meter.still());
+    return openChat(page, run % 2 ? world.long : world.short);
+  });
+  await page.setViewportSize(VIEWPORT);
+  await goBack(page);
   return [
     { name: 'the very first chat', values: first, unit: 'ms', target: 100 },
     { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 50 },
     { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 50 },
     { name: 'the same chat again', values: again, unit: 'ms', target: 50 },
+    { name: 'a chat beside the list of a wide window', values: beside, unit: 'ms', target: 50 },
     { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
   ];
 }

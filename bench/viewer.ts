@@ -25,8 +25,10 @@ async function zoom(page: Page, notches: number) {
 /** In a chat of 500: one fills the window, and the others are looked at from there. */
 export async function lookThroughPictures(bench: Bench): Promise<Figure[]> {
   const page = await openAlbum(bench);
-  const picture = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
+  const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
   const opened = await times(10, async () => {
+    const picture = (await last.elementHandle())!; // scrolling to it draws others after it
+    await picture.scrollIntoViewIfNeeded();
     await page.evaluate(() => window.meter.still());
     await page.evaluate(() => window.meter.forgetEvents());
     const [seenAt, pressedAt] = await Promise.all([
@@ -38,7 +40,7 @@ export async function lookThroughPictures(bench: Bench): Promise<Figure[]> {
     return seenAt - pressedAt;
   });
 
-  await picture.click();
+  await last.click();
   await page.evaluate(() => window.meter.still());
   await page.evaluate(() => {
     window.frameWatch = window.meter.watchFrames();

@@ -3,7 +3,7 @@ import { decryptContactAlias } from '@/crypto/metadata';
 import type { Contact } from '@/model/types/people';
 import { getContactAliasCache } from '@/storage/contacts';
 import { signInSomebodyNew } from '@/storage/test-records';
-import { openContact } from './contact-secrets';
+import { openContacts } from './contact-secrets';
 
 vi.mock('@/crypto/metadata');
 
@@ -11,7 +11,7 @@ test('a name that is opened after its owner has signed out does not reach the ne
   const contact = { id: 'boris', aliasCiphertext: 'sealed', aliasVersion: 1 } as Contact;
   signInSomebodyNew();
   vi.mocked(decryptContactAlias).mockResolvedValueOnce('Боря');
-  expect(await openContact(contact)).toMatchObject({ displayAlias: 'Боря' });
+  expect(await openContacts([contact])).toMatchObject([{ displayAlias: 'Боря' }]);
   expect(await getContactAliasCache('boris')).toMatchObject({ decryptedAlias: 'Боря' });
 
   signInSomebodyNew();
@@ -19,6 +19,6 @@ test('a name that is opened after its owner has signed out does not reach the ne
     signInSomebodyNew();
     return 'Боря';
   });
-  await openContact(contact);
+  await openContacts([contact]);
   expect(await getContactAliasCache('boris')).toBeNull();
 });

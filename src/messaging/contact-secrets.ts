@@ -14,10 +14,10 @@ import {
   deleteContactAliasCache,
   deleteContactNoteCache,
   deleteContactPhotoCache,
-  getContactAliasCache,
-  getContactNoteCache,
-  getContactPhotoCache,
-  getLegacyContactCustomPhoto,
+  listLegacyContactPhotos,
+  listOpenedAliases,
+  listOpenedNotes,
+  listOpenedPhotos,
   upsertContactAliasCache,
   upsertContactNoteCache,
   upsertContactPhotoCache,
@@ -45,21 +45,11 @@ interface ContactSecret {
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
   send(contactId: string, ciphertext: string | null): Promise<Sealed>;
-  readCache(contactId: string): Promise<Opened | null>;
+  /** Of all contacts, by their ids. */
+  readCache(): Promise<Map<string, Opened>>;
   writeCache(contactId: string, opened: Opened): Promise<unknown>;
-  /** What counts when the server has no value. */
-  withoutSealed(contactId: string, cached: Opened | null, version: number): Promise<string | null>;
-}
-
-async function forgetOpened(
-  secret: ContactSecret,
-  contactId: string,
-  cached: Opened | null,
-  version: number,
-): Promise<null> {
-  // Removed on another device: the old value must not come back when the next one cannot be opened.
-  if (cached?.value) await secret.writeCache(contactId, { value: null, version });
-  return null;
+  /** What counts when the server has no value: earlier versions kept photos on the device only. */
+  readUnsealed?(): Promise<Map<string, string | null>>;
 }
 
 export const aliasSecret: ContactSecret = {
@@ -79,13 +69,9 @@ export const aliasSecret: ContactSecret = {
     const { aliasCiphertext, aliasVersion } = await setContactAlias(contactId, ciphertext);
     return { ciphertext: aliasCiphertext, version: aliasVersion };
   },
-  async readCache(contactId) {
-    const row = await getContactAliasCache(contactId);
-    return row && { value: row.decryptedAlias, version: row.decryptedAliasVersion };
-  },
+  readCache: listOpenedAliases,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactAliasCache({ contactUserId, decryptedAlias: value, decryptedAliasVersion: version }),
-  withoutSealed: (...place) => forgetOpened(aliasSecret, ...place),
 };
 
 export const noteSecret: ContactSecret = {
@@ -102,13 +88,9 @@ export const noteSecret: ContactSecret = {
     const { noteCiphertext, noteVersion } = await setContactNote(contactId, ciphertext);
     return { ciphertext: noteCiphertext, version: noteVersion };
   },
-  async readCache(contactId) {
-    const row = await getContactNoteCache(contactId);
-    return row && { value: row.decryptedNote, version: row.decryptedNoteVersion };
-  },
+  readCache: listOpenedNotes,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactNoteCache({ contactUserId, decryptedNote: value, decryptedNoteVersion: version }),
-  withoutSealed: (...place) => forgetOpened(noteSecret, ...place),
 };
 
 export const photoSecret: ContactSecret = {
@@ -128,38 +110,49 @@ export const photoSecret: ContactSecret = {
     const { photoCiphertext, photoVersion } = await setContactPhoto(contactId, ciphertext);
     return { ciphertext: photoCiphertext, version: photoVersion };
   },
-  async readCache(contactId) {
-    const row = await getContactPhotoCache(contactId);
-    return row && { value: row.decryptedPhoto, version: row.decryptedPhotoVersion };
-  },
+  readCache: listOpenedPhotos,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactPhotoCache({ contactUserId, decryptedPhoto: value, decryptedPhotoVersion: version }),
-  // Earlier versions kept the photo on the device only.
-  withoutSealed: (contactId) => getLegacyContactCustomPhoto(contactId),
+  readUnsealed: listLegacyContactPhotos,
 };
 
 const SECRETS = [aliasSecret, noteSecret, photoSecret];
 
-/** The contact with its alias, note and photo opened. */
-export async function openContact(contact: Contact): Promise<Contact> {
-  const fields = await Promise.all(
-    SECRETS.map(async (secret) => secret.fields(secret.sealedIn(contact), await open(secret, contact))),
+/** The contacts with their aliases, notes and photos opened. What is known of them already is read for all at once. */
+export async function openContacts(contacts: Contact[]): Promise<Contact[]> {
+  const openers = await Promise.all(SECRETS.map(createOpener));
+  return Promise.all(
+    contacts.map(async (contact) =>
+      Object.assign({ ...contact }, ...(await Promise.all(openers.map((open) => open(contact))))),
+    ),
   );
-  return Object.assign({ ...contact }, ...fields);
 }
 
-async function open(secret: ContactSecret, contact: Contact): Promise<string | null> {
-  const { ciphertext, version } = secret.sealedIn(contact);
+async function createOpener(secret: ContactSecret): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
   const isSameSignIn = signInWatch();
-  const cached = await secret.readCache(contact.id);
-  if (!ciphertext) return secret.withoutSealed(contact.id, cached, version);
-  if (cached?.version === version) return cached.value;
-  const value = await secret.decrypt(contact.id, ciphertext);
-  // The key may come later; until then the last readable value is better than none.
-  if (value === null) return cached?.value ?? null;
-  if (!isSameSignIn()) return null; // the next person has names of his own
-  await secret.writeCache(contact.id, { value, version });
-  return value;
+  const [cache, unsealed] = await Promise.all([secret.readCache(), secret.readUnsealed?.()]);
+
+  async function open({ id }: Contact, { ciphertext, version }: Sealed): Promise<string | null> {
+    const cached = cache.get(id);
+    if (!ciphertext) {
+      if (unsealed) return unsealed.get(id) ?? null;
+      // Removed on another device: the old value must not come back when the next one cannot be opened.
+      if (cached?.value && isSameSignIn()) await secret.writeCache(id, { value: null, version });
+      return null;
+    }
+    if (cached?.version === version) return cached.value;
+    const value = await secret.decrypt(id, ciphertext);
+    // The key may come later; until then the last readable value is better than none.
+    if (value === null) return cached?.value ?? null;
+    if (!isSameSignIn()) return null; // the next person has names of his own
+    await secret.writeCache(id, { value, version });
+    return value;
+  }
+
+  return async (contact) => {
+    const sealed = secret.sealedIn(contact);
+    return secret.fields(sealed, await open(contact, sealed));
+  };
 }
 
 /** Seals the value for the version that the server gives it, and sends it. */

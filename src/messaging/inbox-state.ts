@@ -1,11 +1,12 @@
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
-import type { RawDb, SqlValue } from '@/platform/sql';
+import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
 import { writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
-import { flag } from '@/storage/rows';
+import { flag, LISTED } from '@/storage/rows';
+import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
 /**
@@ -79,14 +80,16 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
     const row = await readState(raw);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
     const waiting = await readWaitingPrefs(raw);
-    for (const told of conversations) {
-      const entry = { ...told, ...waiting.get(told.conversationId) };
-      const isGone = entry.removed || (entry.hidden && !entry.archived && !entry.secret);
-      const { changes } = isGone ? await deleteChat(raw, entry) : await updateChat(raw, entry);
-      outcome.changed += changes;
-      if (isGone) continue;
-      if (changes === 0) outcome.unknownConversationIds.push(entry.conversationId);
-      else if (await isOutdated(raw, entry)) outcome.outdatedConversationIds.push(entry.conversationId);
+    const entries = conversations.map((told) => ({ ...told, ...waiting.get(told.conversationId) }));
+    const [known] = await raw.batch<[KnownChat]>([selectKnown(entries), ...entries.flatMap(entrySteps)]);
+    const versions = new Map(known.rows.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));
+    for (const entry of entries) {
+      const version = versions.get(entry.conversationId);
+      if (version !== undefined) outcome.changed += 1;
+      if (isGone(entry)) continue;
+      if (version === undefined) outcome.unknownConversationIds.push(entry.conversationId);
+      else if (version < (entry.metadataVersion ?? 0))
+        outcome.outdatedConversationIds.push(entry.conversationId);
     }
     await writeState(raw, revision, row.needsFullSync === 1 || outcome.unknownConversationIds.length > 0);
     outcome.applied = true;
@@ -94,16 +97,22 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   return outcome;
 }
 
-const deleteChat = (raw: RawDb, { conversationId }: InboxDeltaEntry) =>
-  raw.run('DELETE FROM local_conversations WHERE conversationId = ?', [conversationId]);
+type KnownChat = Pick<LocalConversationRecord, 'conversationId' | 'metadataVersion'>;
 
-async function isOutdated(raw: RawDb, { conversationId, metadataVersion = 0 }: InboxDeltaEntry) {
-  const sql =
-    'SELECT 1 FROM local_conversations WHERE conversationId = ? AND coalesce(metadataVersion, 0) < ?';
-  return (await raw.getFirst(sql, [conversationId, metadataVersion])) !== null;
-}
+const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
+  `SELECT conversationId, metadataVersion FROM local_conversations WHERE conversationId IN ${LISTED}`,
+  [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
+];
 
-async function updateChat(raw: RawDb, entry: InboxDeltaEntry): Promise<{ changes: number }> {
+const isGone = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
+  removed || (hidden && !archived && !secret);
+
+const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
+  isGone(entry)
+    ? [['DELETE FROM local_conversations WHERE conversationId = ?', [entry.conversationId]]]
+    : updateSteps(entry);
+
+function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
   const { conversationId, unreadCount, hasUnreadReaction, autoDeleteSeconds } = entry;
   const values: Record<string, SqlValue> = {
     unreadCount,
@@ -120,19 +129,21 @@ async function updateChat(raw: RawDb, entry: InboxDeltaEntry): Promise<{ changes
   if (autoDeleteSeconds !== undefined) values.autoDeleteSeconds = autoDeleteSeconds;
 
   const columns = Object.keys(values).map((column) => `${column} = ?`);
-  const result = await raw.run(
-    `UPDATE local_conversations SET ${columns.join(', ')} WHERE conversationId = ?`,
-    [...Object.values(values), conversationId],
-  );
+  const steps: SqlStep[] = [
+    [
+      `UPDATE local_conversations SET ${columns.join(', ')} WHERE conversationId = ?`,
+      [...Object.values(values), conversationId],
+    ],
+  ];
   const { lastMessageAt, lastMessageSequence } = entry;
-  if (result.changes > 0 && lastMessageSequence) {
-    await raw.run(
+  if (lastMessageSequence) {
+    steps.push([
       `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ? WHERE conversationId = ?
         AND (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) < CAST(? AS INTEGER))`,
       [lastMessageAt, lastMessageSequence, conversationId, lastMessageSequence],
-    );
+    ]);
   }
-  return result;
+  return steps;
 }
 
 /** Counts that pushes brought. The revision follows them only as far as none is missing between them. */

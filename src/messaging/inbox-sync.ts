@@ -1,6 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
+import { sideBySide } from '@/core/side-by-side';
 import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -27,7 +28,9 @@ const AUTH = { auth: true };
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
-const TAIL_WORKERS = 3;
+/** Reading and writing wait for the device's database much longer than they keep it busy. */
+const CHATS_AT_ONCE = 4;
+const TAILS_AT_ONCE = 3;
 const LEFT_BEHIND_MAX = 20;
 
 export interface InboxSyncResult {
@@ -51,6 +54,7 @@ const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
     | null,
+  showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<boolean> => false,
   fetchTail: null as ((conversationId: string) => Promise<void>) | null,
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
@@ -59,6 +63,10 @@ const stores = {
 
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
   stores.ingest = ingest;
+};
+/** Gives chats their lines in the list before the messages are taken over. Answers whether any is new. */
+export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
+  stores.showNewest = showNewest;
 };
 export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTail>) => {
   stores.fetchTail = fetchTail;
@@ -188,7 +196,7 @@ async function runPass(
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const progress: Progress = { changed: 0, revision: null, changedChats };
-  const leftBehind = await findLeftBehind(inbox);
+  const lookingBack = findLeftBehind(inbox); // asked before the first page changes what it finds
   let status: InboxSyncResult['status'];
   try {
     status = await applyPages(hint, entries, progress, isSameAccount);
@@ -197,7 +205,10 @@ async function runPass(
     status = 'error';
   }
   // What was applied before a pass broke off needs its messages, too.
-  progress.changed += await applyContent([...entries.values()], isSameAccount);
+  const applied = [...entries.values()];
+  const leftBehind = await lookingBack;
+  if (isSameAccount()) await showNewest(applied);
+  progress.changed += await applyContent(applied, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     progress.changed += leftBehind.length;
     for (const conversationId of leftBehind)
@@ -282,6 +293,18 @@ function tellPeerReads(entries: InboxDeltaEntry[]) {
   if (reads.length > 0) stores.applyPeerReads(reads);
 }
 
+/** The list is right at once, however long it takes to store all that was written. */
+async function showNewest(entries: InboxDeltaEntry[]) {
+  const messagesByChat = entries.flatMap(({ messages }) => (messages?.length ? [messages] : []));
+  if (messagesByChat.length === 0) return;
+  try {
+    const isNews = await stores.showNewest(messagesByChat);
+    if (isNews) notifyInboxApplied(entries.map(({ conversationId }) => conversationId));
+  } catch (error) {
+    log('newest messages not shown yet (non-fatal)', { error: String(error) });
+  }
+}
+
 /** Hands over the messages that came along and fetches the newest ones of chats that lack them. */
 async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boolean): Promise<number> {
   if (entries.length === 0) return 0;
@@ -289,13 +312,13 @@ async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boo
   const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
   const tails = new Set<string>();
   let changed = 0;
-  for (const entry of newestFirst) {
-    if (!isSameAccount()) return changed;
-    if (!entry.messages) continue;
+  await sideBySide(newestFirst, CHATS_AT_ONCE, async (entry) => {
+    if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
     if (outcome === 'ok') changed += 1;
     else if (outcome === 'needs-tail') tails.add(entry.conversationId);
-  }
+  });
+  if (!isSameAccount()) return changed;
   try {
     const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages));
     for (const conversationId of behind) tails.add(conversationId);
@@ -317,14 +340,9 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
 }
 
 async function fetchTails(conversationIds: string[], isSameAccount: () => boolean) {
-  const { fetchTail } = stores;
-  if (!fetchTail) return;
-  const work = async () => {
-    for (let id = conversationIds.shift(); id && isSameAccount(); id = conversationIds.shift()) {
-      await fetchTail(id).catch(() => {}); // opening the chat fetches it, too
-    }
-  };
-  await Promise.all(Array.from({ length: TAIL_WORKERS }, work));
+  await sideBySide(conversationIds, TAILS_AT_ONCE, async (id) => {
+    if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
+  });
 }
 
 // For the full list
@@ -346,10 +364,9 @@ export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean;
       if (!delta.hasMore) break;
     }
     if (entries[0] && !entries[0].messages) return { supported: false, ids };
-    for (const entry of entries) {
-      if (!isSameAccount()) break;
-      if ((await ingest(entry)) === 'ok') ids.add(entry.conversationId);
-    }
+    await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
+      if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
+    });
     return { supported: true, ids };
   } catch (error) {
     log('latest messages not fetched (non-fatal)', { error: String(error) });

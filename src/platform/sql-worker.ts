@@ -24,11 +24,13 @@ const hold = () => holdForThisPage('database-files');
  * otherwise every write would wait for the disk, some 20 ms.
  */
 const LOCKING = 'PRAGMA locking_mode = EXCLUSIVE;';
+/** The engine remembers up to 16 MB of a file. With the usual 2, a large change is written and read again and again. */
+const MEMORY = 'PRAGMA cache_size = -16000;';
 
 async function openFile(name: string): Promise<EngineDb> {
   const { sqlite, files } = await takeFiles();
   await files.addCapacity(Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity()));
-  return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING);
+  return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
 /** Opened before anybody has asked for it. */

@@ -127,12 +127,27 @@ export async function moveStored(name: string, to: string): Promise<void> {
   settle(to);
 }
 
+async function folderAt(steps: string[], create: boolean): Promise<FileSystemDirectoryHandle> {
+  let folder = await navigator.storage.getDirectory();
+  for (const step of steps) folder = await folder.getDirectoryHandle(step, { create });
+  return folder;
+}
+
+/** Each step to a folder is a question to the browser, which a page full of pictures would ask for each of them. */
+const folders = new Map<string, Promise<FileSystemDirectoryHandle>>();
+
 async function handleOf(name: string, create = false): Promise<FileSystemFileHandle> {
   const steps = ['kestrup-files', ...name.split('/')];
   const last = steps.pop()!;
-  let folder = await navigator.storage.getDirectory();
-  for (const step of steps) folder = await folder.getDirectoryHandle(step, { create });
-  return folder.getFileHandle(last, { create });
+  const path = steps.join('/');
+  const folder = (!create && folders.get(path)) || folderAt(steps, create);
+  folders.set(path, folder);
+  try {
+    return await (await folder).getFileHandle(last, { create });
+  } catch (error) {
+    folders.delete(path); // it may have gone
+    throw error;
+  }
 }
 
 const fileOf = async (name: string): Promise<File> => (await handleOf(name)).getFile();

@@ -98,6 +98,14 @@ function openedCache<Row extends { contactUserId: string }>(table: string, text:
       const db = await getLocalDb();
       return db.getFirst<Row>(`SELECT * FROM ${table} WHERE contactUserId = ?`, [contactUserId]);
     },
+    /** By contact. */
+    async list(): Promise<Map<string, { value: string | null; version: number }>> {
+      const db = await getLocalDb();
+      const rows = await db.getAll<{ contactUserId: string; value: string | null; version: number }>(
+        `SELECT contactUserId, ${text} AS value, ${version} AS version FROM ${table}`,
+      );
+      return new Map(rows.map(({ contactUserId, ...opened }) => [contactUserId, opened]));
+    },
     async upsert(row: Row): Promise<void> {
       const db = await getLocalDb();
       const values = row as unknown as Record<string, SqlValue>;
@@ -118,18 +126,19 @@ function openedCache<Row extends { contactUserId: string }>(table: string, text:
 
 export const {
   get: getContactAliasCache,
+  list: listOpenedAliases,
   upsert: upsertContactAliasCache,
   delete: deleteContactAliasCache,
 } = openedCache<ContactAliasCache>('local_contact_aliases', 'decryptedAlias', 'decryptedAliasVersion');
 
 export const {
-  get: getContactNoteCache,
+  list: listOpenedNotes,
   upsert: upsertContactNoteCache,
   delete: deleteContactNoteCache,
 } = openedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
 
 export const {
-  get: getContactPhotoCache,
+  list: listOpenedPhotos,
   upsert: upsertContactPhotoCache,
   delete: deleteContactPhotoCache,
 } = openedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
@@ -162,17 +171,12 @@ export async function clearContactDevicePhotos(): Promise<void> {
   await db.run('DELETE FROM local_contact_device_photos');
 }
 
-/** Older versions kept a chosen photo unsealed, in one of two places. */
-export async function getLegacyContactCustomPhoto(contactUserId: string): Promise<string | null> {
+/** By contact. Older versions kept a chosen photo unsealed, in one of two places. */
+export async function listLegacyContactPhotos(): Promise<Map<string, string | null>> {
   const db = await getLocalDb();
-  const older = await db.getFirst<{ customPhotoUri: string | null }>(
-    'SELECT customPhotoUri FROM local_contact_custom_photos WHERE contactUserId = ?',
-    [contactUserId],
+  const rows = await db.getAll<{ id: string; customPhotoUri: string | null }>(
+    `SELECT id, customPhotoUri FROM local_contacts WHERE customPhotoUri IS NOT NULL
+      UNION ALL SELECT contactUserId, customPhotoUri FROM local_contact_custom_photos`,
   );
-  if (older) return older.customPhotoUri;
-  const contact = await db.getFirst<{ customPhotoUri: string | null }>(
-    'SELECT customPhotoUri FROM local_contacts WHERE id = ?',
-    [contactUserId],
-  );
-  return contact?.customPhotoUri ?? null;
+  return new Map(rows.map(({ id, customPhotoUri }) => [id, customPhotoUri])); // the second place counts
 }

@@ -19,7 +19,7 @@ import {
   setLocalConversationTopics,
   setLocalSecretConversations,
   setUnreadMention,
-  touchConversationWithMessage,
+  touchConversations,
   upsertLocalConversation,
   upsertLocalConversationMembers,
   upsertLocalConversations,
@@ -126,14 +126,16 @@ test('a chat of the hidden folder is never on the open list, not even when it is
 
 test('the last message moves forward only', async () => {
   const touch = (sequence: string, previewText: string) =>
-    touchConversationWithMessage({
-      conversationId: 'chat',
-      sequence,
-      createdAt: sequence,
-      senderId: 'anna',
-      previewText,
-      previewStatus: 'decoded',
-    });
+    touchConversations([
+      {
+        conversationId: 'chat',
+        sequence,
+        createdAt: sequence,
+        senderId: 'anna',
+        previewText,
+        previewStatus: 'decoded',
+      },
+    ]);
   await upsertLocalConversation(chat());
   await touch('10', 'десять');
   await touch('9', 'девять');
@@ -199,12 +201,9 @@ test('no list of chats is too long to keep, an empty one keeps none', async () =
 });
 
 test.each<[string, () => Promise<void>]>([
-  ['a new message', () => touchConversationWithMessage({ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' })],
-  [
-    'an older last message',
-    () => touchConversationWithMessage({ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }),
-  ],
-  ['a message of the same moment', () => touchConversationWithMessage({ ...TOUCH, createdAt: dayOf(4) })],
+  ['a new message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
+  ['an older last message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
+  ['a message of the same moment', () => touchConversations([{ ...TOUCH, createdAt: dayOf(4) }])],
   ['a pin', () => setLocalConversationPinned('chat-2', true)],
   ['the archive', () => setLocalConversationArchived('chat-2', true)],
   ['the way back from the archive', () => setLocalConversationArchived('chat-5', false)],

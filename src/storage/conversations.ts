@@ -7,9 +7,9 @@ import type {
   TopicsLayout,
 } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import type { SqlValue } from '@/platform/sql';
+import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
-import { writeTransaction } from './db-queues';
+import { writeBatch, writeTransaction } from './db-queues';
 import { flagsOf, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
@@ -199,13 +199,12 @@ async function update(
   );
 }
 
-/** Moves the last message forward, never back. The same message again renews its text. */
-export async function touchConversationWithMessage(touch: ConversationTouch): Promise<void> {
-  const db = await getLocalDb();
-  await db.run(...touchConversation(touch));
+/** Moves the last messages forward, never back. The same message again renews its text. */
+export async function touchConversations(touches: ConversationTouch[]): Promise<void> {
+  if (touches.length > 0) await writeBatch(touches.map(touchConversation));
 }
 
-export function touchConversation(touch: ConversationTouch): [sql: string, values: SqlValue[]] {
+export function touchConversation(touch: ConversationTouch): SqlStep {
   return [
     `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ?, lastMessageSenderId = ?,
       lastPreviewText = ?, lastPreviewStatus = ?, lastPreviewKind = ?, lastPreviewCallerId = ?,

@@ -4,7 +4,7 @@ import type { Space } from '@/model/types/spaces';
 import {
   deleteLocalContactsNotIn,
   getContactAliasCache,
-  getLegacyContactCustomPhoto,
+  listLegacyContactPhotos,
   listLocalContacts,
   upsertContactAliasCache,
   upsertLocalContacts,
@@ -62,11 +62,11 @@ test('what was opened of a contact outlives the contact, and an older photo ever
   const db = await getLocalDb();
   await db.run("UPDATE local_contacts SET customPhotoUri = 'file:///old'");
   await upsertLocalContacts([contact('1')]);
-  expect(await getLegacyContactCustomPhoto('1')).toBe('file:///old');
+  expect((await listLegacyContactPhotos()).get('1')).toBe('file:///old');
   await db.run('INSERT INTO local_contact_custom_photos (contactUserId, customPhotoUri) VALUES (?, NULL)', [
     '1',
   ]);
-  expect(await getLegacyContactCustomPhoto('1')).toBeNull();
+  expect((await listLegacyContactPhotos()).get('1')).toBeNull();
 
   const noAlias = { contactUserId: '1', decryptedAlias: null, decryptedAliasVersion: 2 };
   await upsertContactAliasCache(noAlias);

@@ -9,7 +9,7 @@ import {
   type ContactSecret,
   deleteOpenedSecrets,
   noteSecret,
-  openContact,
+  openContacts,
   photoSecret,
   storeSecret,
   valueInOlderForm,
@@ -74,7 +74,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
   async function showLocalContacts() {
     const stored = await forThisAccount(listLocalContacts());
-    if (stored.length > 0) show(await forThisAccount(Promise.all(stored.map(openContact))));
+    if (stored.length > 0) show(await forThisAccount(openContacts(stored)));
   }
 
   /** What was added, changed and removed so far: a list that was asked for before is out of date. */
@@ -84,7 +84,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     for (;;) {
       const changesBefore = changes;
       const fetched = await forThisAccount(getContacts());
-      const opened = await forThisAccount(Promise.all(fetched.map(openContact)));
+      const opened = await forThisAccount(openContacts(fetched));
       if (changes === changesBefore) return { fetched, opened };
     }
   }

@@ -22,6 +22,7 @@ import { ListNotice } from './list-notice';
 /** Less than this beyond the window does not scroll: the search would only jump away. */
 const SCROLL_MIN_OVERFLOW = 64;
 const ARCHIVED_NAMES_MAX = 8;
+const FIRST_ROWS = 12;
 
 export const spaceOf = (chat: { spaceId: string | null }): string => chat.spaceId ?? LEGACY_SPACE_ID;
 
@@ -45,6 +46,8 @@ export function SpaceChatList(props: SpaceChatListProps) {
   const [listHeight, setListHeight] = useState(0);
   const [contentHeight, setContentHeight] = useState(0);
   const [foldersHeight, setFoldersHeight] = useState(0);
+  const [isEndNear, setEndNear] = useState(false);
+  const showsEnd = isEndNear || conversations.length < FIRST_ROWS;
   const isMeasured = listHeight > 0 && contentHeight > 0;
   useEffect(() => () => onRest(spaceId, 0), [onRest, spaceId]);
   const rest = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
@@ -71,10 +74,12 @@ export function SpaceChatList(props: SpaceChatListProps) {
         </View>
       }
       ListEmptyComponent={<EmptyList />}
-      ListFooterComponent={<DiscoverPlace spaceId={spaceId} />}
+      ListFooterComponent={showsEnd ? <DiscoverPlace spaceId={spaceId} /> : undefined}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
-      initialNumToRender={12}
+      onEndReached={() => setEndNear(true)}
+      onEndReachedThreshold={1}
+      initialNumToRender={FIRST_ROWS}
       maxToRenderPerBatch={8}
       windowSize={7}
       showsVerticalScrollIndicator={false}

@@ -5,6 +5,7 @@ import {
   getSystemStream,
 } from '@/api/conversations-api';
 import { perAccount } from '@/core/account-store';
+import { sideBySide } from '@/core/side-by-side';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { contextOfDetail } from '@/messaging/chat-context';
@@ -37,7 +38,7 @@ import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';
 import { spaceIdOf, toLocalRecord } from './records';
 
-const PREVIEW_WORKERS = 4;
+const PREVIEWS_AT_ONCE = 4;
 /** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
 const CHATS_PER_WRITE = 50;
 
@@ -65,7 +66,7 @@ const accountProgress = perAccount(() => ({
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const guard = accountGuard();
-  const deltas = runInboxSync('foreground');
+  await runInboxSync('foreground'); // first of all: what has come is what people look for
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
@@ -91,7 +92,6 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   if (secret) await writeSecret(secret, newerHere, guard);
   await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere, guard);
   onListed();
-  await deltas;
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
   await fetchPreviews(listed);
   guard();
@@ -218,12 +218,7 @@ async function fetchPreviews(listed: ConversationDetail[]) {
       return !chat || (!chat.lastMessageAt && !chat.lastPreviewText);
     });
   }
-  const waiting = [...wanted];
-  const work = async () => {
-    for (let chat = waiting.shift(); chat; chat = waiting.shift())
-      await refreshPreview?.(contextOfDetail(chat));
-  };
-  await Promise.all(Array.from({ length: PREVIEW_WORKERS }, work));
+  await sideBySide(wanted, PREVIEWS_AT_ONCE, async (chat) => refreshPreview?.(contextOfDetail(chat)));
 }
 
 async function openDescriptions(details: ConversationDetail[], guard: () => void) {

@@ -16,7 +16,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
 import { awayArrivalKeys, useMessageStore } from '.';
-import { ingestInboxMessages } from './arrivals';
+import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
 import { showStoredTail } from './stored-tail';
 import { handleUnreadCountChanged } from './unread-counts';
@@ -107,6 +107,20 @@ test('a message behind a hole waits for the missing ones only where they open in
   expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
   // Of the three only the last two are unread.
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
+});
+
+test('the list shows the newest message of a chat before it is stored, unless it opens only in order', async () => {
+  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  await previewInboxMessages([[await envelope(2, 'два'), await envelope(1, 'раз')]]);
+  expect(await line()).toBe('два');
+  expect(await getMessageById('message-2')).toBeNull();
+  await previewInboxMessages([[await envelope(3, '', { cryptoFormat: 'DIRECT_RATCHET_V1' })]]);
+  expect(await line()).toBe('два');
+  // The server may not have heard yet that the user has deleted it.
+  const deleted = await envelope(4, 'лишнее');
+  await upsertMessages([{ ...messageRecordFromEnvelope(deleted), deletedAt: '2026-03-02T10:00:00.000Z' }]);
+  await previewInboxMessages([[deleted]]);
+  expect(await line()).toBe('два');
 });
 
 test('the sync tells also of an edit and a deletion that no event brought', async () => {

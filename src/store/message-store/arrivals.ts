@@ -1,22 +1,30 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
 import {
   getLocalConversation,
+  getLocalConversations,
   setUnreadMention,
+  touchConversations,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
-import { readChainDesc, readStoredMessages, type StoredMessage } from '@/storage/messages';
+import {
+  messageRecordFromEnvelope,
+  readBeforeArrival,
+  readChainDesc,
+  readStoredMessages,
+  type StoredMessage,
+} from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { applyMessageChanges } from './change-feed';
-import { ensureDecodedViews, isChained, readResult, updateKeyState } from './decode';
+import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState } from './decode';
 import { mentionsOwnUser } from './mentions';
-import { scheduleListRepaint, touchPreview } from './preview-fields';
+import { scheduleListRepaint, touchOf, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
 import { learnOwnRead, markFromCount } from './read';
 import { recordsFromEnvelopes } from './stored-messages';
@@ -27,6 +35,9 @@ import { isChatInView } from './visibility';
 /** Messages that come by push, or with a sync of the inbox. */
 
 const log = createDevLogger('message-store');
+
+/** Longer than this the list does not wait for the lines of chats whose keys must be fetched. */
+const PREVIEWS_MAX_MS = 400;
 
 /** Whether the messages continue the stored history without a hole. */
 function continuesHistory(
@@ -126,6 +137,32 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
   return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
 }
 
+/**
+ * Lets the list show the last message of each chat, and answers whether any is new. Messages that open only in the order
+ * of their chain wait for it.
+ */
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
+  if (isDecoyMode()) return false;
+  const last = messagesByChat
+    .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
+    .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
+  const [stored, chats] = await Promise.all([
+    readStoredMessages(last.map(({ id }) => id)),
+    getLocalConversations(last.map(({ conversationId }) => conversationId)),
+  ]);
+  const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
+  const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
+  const open = async (record: LocalMessageRecord) => {
+    const type = types.get(record.conversationId) ?? null;
+    const results = await openArrivals([record], new Map(), type, ownUserId(), PREVIEWS_MAX_MS);
+    const result = results.get(record.messageId);
+    return result ? [touchOf(record, result)] : [];
+  };
+  const touches = (await forThisAccount(Promise.all(records.map(open)))).flat();
+  await touchConversations(touches);
+  return touches.length > 0;
+}
+
 /** Takes over what a sync tells of a chat's newest messages. */
 export async function ingestInboxMessages(
   conversationId: string,
@@ -133,7 +170,7 @@ export async function ingestInboxMessages(
   unreadCount: number,
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0 || isDecoyMode()) return 'skipped';
-  const conversation = await getLocalConversation(conversationId);
+  const { chat: conversation, messages: stored } = await readBeforeArrival(conversationId, envelopes);
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
   const userId = ownUserId();
@@ -144,7 +181,6 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
-  const stored = await readStoredMessages(ordered.map((envelope) => envelope.id));
   const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
 
@@ -160,12 +196,9 @@ export async function ingestInboxMessages(
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);
   const last = conversation.lastMessageSequence;
   const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
-  if (newest && !lastIsGone) {
-    const record = stored.get(newest.id) ?? records.find(({ messageId }) => messageId === newest.id)!;
-    await touchPreview(record, results.get(newest.id) ?? (await resultOfStored(record, conversation.type)));
-  } else {
-    await resetPreviewToLatestLocal(conversationId);
-  }
+  const known = newest && stored.get(newest.id);
+  if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
+  else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));
   if (arrived.length === 0) return 'ok';
 
   const unread = records.filter((record) => countsAsUnread(record, userId));

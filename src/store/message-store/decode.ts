@@ -200,6 +200,7 @@ export async function openArrivals(
   views: Map<string, MessageView>,
   conversationType: string | null,
   userId: string | null,
+  maxMs = OPENING_MAX_MS,
 ): Promise<Map<string, DecodeResult>> {
   const results = new Map<string, DecodeResult>();
   const open = async () => {
@@ -215,7 +216,7 @@ export async function openArrivals(
   };
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tooLate = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, OPENING_MAX_MS);
+    timer = setTimeout(resolve, maxMs);
   });
   await Promise.race([open(), tooLate]).finally(() => clearTimeout(timer));
   return new Map(results);

@@ -4,11 +4,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import {
-  getLocalConversation,
-  setConversationPreview,
-  touchConversationWithMessage,
-} from '@/storage/conversations';
+import { getLocalConversation, setConversationPreview, touchConversations } from '@/storage/conversations';
 import { getMessageById } from '@/storage/messages';
 import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -47,7 +43,7 @@ export const touchOf = (record: LocalMessageRecord, result: DecodeResult | undef
 
 /** Makes a message the last one of its chat in the list, unless the chat shows a newer one. */
 export const touchPreview = (record: LocalMessageRecord, result: DecodeResult | undefined) =>
-  touchConversationWithMessage(touchOf(record, result));
+  touchConversations([touchOf(record, result)]);
 
 /** Follows an edit, or a late decoding, of the chat's last message. */
 export async function refreshPreviewAfterEdit(

@@ -1,7 +1,12 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { setInboxMessagesIngester, setInboxTailFetcher, setPeerReadsApplier } from '@/messaging/inbox-sync';
+import {
+  setInboxMessagesIngester,
+  setInboxTailFetcher,
+  setNewestMessagesPreviewer,
+  setPeerReadsApplier,
+} from '@/messaging/inbox-sync';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
@@ -10,7 +15,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
-import { ingestInboxMessages } from './arrivals';
+import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { watchUploads } from './attachments';
 import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
@@ -41,6 +46,7 @@ export function wireMessageStore(): void {
   watchUploads();
   onChatKeysChanged(redecode);
   setConversationPreviewRefresher(refreshConversationPreview);
+  setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
   setPeerReadsApplier(applyPeerReadCursors);
   setInboxTailFetcher(async (conversationId) => {

@@ -1,13 +1,15 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
-import { isDecoyMode } from '@/core/this-account';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import {
+  getPreparedConversationOpenDetail,
+  prepareConversationOpenDetail,
+} from '@/features/navigation/open-chat';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
 import {
   getLocalConversationDescription,
-  getLocalConversationDetail,
   setLocalConversationDescription,
   upsertLocalConversationMembers,
 } from '@/storage/conversations';
@@ -15,10 +17,13 @@ import { useConnectionStore } from '@/store/connection-store';
 
 const ignore = () => {};
 
-/** A group or channel with its people: from the device at once, then from the server. */
+const peopleOf = (detail: ConversationDetail | null) => (detail?.members?.length ? detail.members : null);
+
+/** A group or channel with its people: as its open chat has them, then from the device, then from the server. */
 export function useGroup(chatId: string | undefined) {
-  const [detail, setDetail] = useState<ConversationDetail | null>(null);
-  const [members, setMembers] = useState<ConversationMember[] | null>(null);
+  const [prepared] = useState(() => (chatId ? getPreparedConversationOpenDetail(chatId) : null));
+  const [detail, setDetail] = useState(prepared);
+  const [members, setMembers] = useState(() => peopleOf(prepared));
   const [loadError, setLoadError] = useState<string | null>(null);
   const [isDeviceRead, setDeviceRead] = useState(false);
   const isOnline = useConnectionStore((state) => state.isOnline);
@@ -48,18 +53,18 @@ export function useGroup(chatId: string | undefined) {
     if (!chatId) return;
     let isCurrent = true;
     const show = async () => {
-      const known = isDecoyMode() ? null : await getLocalConversationDetail(chatId).catch(ignore);
+      const known = await prepareConversationOpenDetail(chatId).catch(ignore);
       if (!isCurrent) return;
       setDeviceRead(true);
       if (!known) return;
-      setDetail((shown) => shown ?? known);
-      if (known.members?.length) setMembers((shown) => shown ?? known.members!);
+      setDetail((shown) => (shown === prepared ? known : shown));
+      setMembers((shown) => (shown === peopleOf(prepared) ? peopleOf(known) : shown));
     };
     void show();
     return () => {
       isCurrent = false;
     };
-  }, [chatId]);
+  }, [chatId, prepared]);
   useEffect(
     () =>
       subscribeJoinRequestsChanged(({ conversationId, pendingCount }) => {

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
@@ -7,6 +8,7 @@ import { entriesOf, type FoundEntry } from './classify';
 
 /** Entries that a tab gets at once. */
 const PORTION = 60;
+const PICTURES_IN_VIEW = 24;
 /** Pages of the server's history that are fetched for one wish. */
 const MOST_FETCHED = 6;
 
@@ -27,6 +29,14 @@ export interface SharedMediaState {
 /** Sequences are decimal texts. */
 const newestFirst = (a: FoundEntry, b: FoundEntry) =>
   b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
+
+/** What the device has of the first pictures stands there with their tiles, not some frames after them. */
+const findPictures = (entries: FoundEntry[]) =>
+  Promise.all(
+    entries
+      .slice(0, PICTURES_IN_VIEW)
+      .map(({ attachment }) => getFinalAttachmentPathIfCached(attachment!).catch(() => null)),
+  );
 
 /** Reads through a chat until the tab in view has what was asked for, and waits there for the next wish. */
 function createReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
@@ -70,6 +80,8 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
         if (isCancelled) return;
         // What fills a hole in the history comes late and belongs further up.
         for (const kind of changed) found[kind].sort(newestFirst);
+        if (changed.has('media')) await findPictures(found.media);
+        if (isCancelled) return;
         if (changed.size > 0) show({ byTab: shown() });
         if (isFetched) fetched += 1;
         if (!moreToCome || (!isSatisfied() && fetched < MOST_FETCHED)) return;

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { fetchAudioPlayer } from '../playback/audio-player-layout';
+import { prepareAudioPlayer } from '../playback/audio-player-layout';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from '../use-attachment-file';
 import { playOrPause, type SoundLabel } from './play-sound';
 import type { Playback } from './sound-texts';
@@ -10,7 +10,7 @@ import type { Playback } from './sound-texts';
 export function useSoundFile(attachment: MessageAttachment): AttachmentFileState {
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, true);
-  useEffect(() => void fetchAudioPlayer(), []);
+  useEffect(prepareAudioPlayer, []);
   return file;
 }
 

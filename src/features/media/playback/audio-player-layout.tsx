@@ -1,12 +1,17 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { wakeAudioOutput } from '@/platform/audio-output';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
 const Host = fetchedLater(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
-/** Before the first sound: it would begin later by this. */
-export const fetchAudioPlayer = Host.fetch;
 const PlaylistSheet = fetchedLater(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
+
+/** Before the first sound: it would begin later by this. */
+export function prepareAudioPlayer() {
+  void Host.fetch();
+  wakeAudioOutput();
+}
 
 /** The one player of the app beside its screens, which are never drawn anew because of it. */
 export function AudioPlayerLayout({ children }: { children: ReactNode }) {

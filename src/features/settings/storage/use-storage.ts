@@ -14,8 +14,11 @@ import {
   type StorageUsage,
 } from '@/messaging/storage-usage';
 
-/** The page is drawn first. */
-const MEASURE_DELAY_MS = 50;
+/** Looking through thousands of files would hold a phone's page up. */
+const pageIsDrawn = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+  });
 
 const sum = (sizes: number[]) => sizes.reduce((total, size) => total + size, 0);
 
@@ -27,7 +30,7 @@ export function useStorage() {
   const isShown = useRef(true);
 
   const measure = async () => {
-    await new Promise((resolve) => setTimeout(resolve, MEASURE_DELAY_MS));
+    await pageIsDrawn();
     const measured = await getStorageUsage();
     if (isShown.current) setUsage(measured);
   };

@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import { act, createElement, useEffect } from 'react';
+import { expect, test, vi } from 'vitest';
+import type { ConversationDetail } from '@/model/types/chats';
+import { openPage } from '../../../../tests/helpers/page';
+import { useGroup } from './use-group';
+
+const api = vi.hoisted(() => ({ getConversation: vi.fn(), getConversationMembers: vi.fn() }));
+vi.mock('@/api/conversations-api', () => api);
+const device = vi.hoisted(() => ({
+  getPreparedConversationOpenDetail: vi.fn(),
+  prepareConversationOpenDetail: vi.fn(),
+}));
+vi.mock('@/features/navigation/open-chat', () => device);
+vi.mock('expo-router', () => ({ useFocusEffect: useEffect }));
+
+const { show } = openPage();
+const group = (...people: string[]) =>
+  ({ id: 'chat', members: people.map((userId) => ({ userId })) }) as ConversationDetail;
+
+function People() {
+  return (
+    useGroup('chat')
+      .members?.map(({ userId }) => userId)
+      .join() ?? 'nobody yet'
+  );
+}
+
+test.each([
+  ['its open chat', group('anna'), 'anna'],
+  ['nothing', null, 'nobody yet'],
+])('a page that begins with %s goes on to the device, then to the server', async (_, ofChat, first) => {
+  const fromDevice = Promise.withResolvers<ConversationDetail>();
+  const fromServer = Promise.withResolvers<ConversationDetail['members']>();
+  device.getPreparedConversationOpenDetail.mockReturnValue(ofChat);
+  device.prepareConversationOpenDetail.mockReturnValue(fromDevice.promise);
+  api.getConversation.mockResolvedValue({ id: 'chat' });
+  api.getConversationMembers.mockReturnValue(fromServer.promise);
+  show(createElement(People));
+  expect(document.body.textContent).toBe(first);
+  await act(async () => fromDevice.resolve(group('anna', 'boris')));
+  expect(document.body.textContent).toBe('anna,boris');
+  await act(async () => fromServer.resolve(group('vera').members));
+  expect(document.body.textContent).toBe('vera');
+});
+
+test('a device that answers after the server changes nothing', async () => {
+  const fromDevice = Promise.withResolvers<ConversationDetail>();
+  device.getPreparedConversationOpenDetail.mockReturnValue(group('anna'));
+  device.prepareConversationOpenDetail.mockReturnValue(fromDevice.promise);
+  api.getConversation.mockResolvedValue({ id: 'chat' });
+  api.getConversationMembers.mockResolvedValue(group('vera').members);
+  await act(async () => show(createElement(People)));
+  await act(async () => fromDevice.resolve(group('anna', 'boris')));
+  expect(document.body.textContent).toBe('vera');
+});

@@ -1,0 +1,2 @@
+/** Phones have theirs at hand. */
+export function wakeAudioOutput() {}
