@@ -10,12 +10,11 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
     args: [
       '--no-sandbox',
       '--enable-precise-memory-info',
-      '--js-flags=--expose-gc',
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
       '--allow-loopback-in-peer-connection', // calls on a machine without a network
       // A watched page looks up where its first error came from in all its scripts, for 100 ms that nobody else waits.
-      '--js-flags=--no-enable-lazy-source-positions',
+      '--js-flags=--expose-gc --no-enable-lazy-source-positions',
     ],
     viewport: VIEWPORT,
     locale: 'ru-RU',
