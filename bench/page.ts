@@ -93,8 +93,9 @@ function installMeter() {
     for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration);
   }).observe({ type: 'longtask', buffered: true });
   let changedAt = 0;
-  new MutationObserver(() => {
-    changedAt = performance.now();
+  new MutationObserver((changes) => {
+    // Scripts that are fetched for later show nothing.
+    if (changes.some(({ target }) => target !== document.head)) changedAt = performance.now();
   }).observe(document, { childList: true, subtree: true, characterData: true });
 
   let events: Record<string, number> = {};

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
+import { finger } from '../tests/browser/touch.ts';
 import { TestClient } from '../tests/helpers/client.ts';
 import { chooseThread, streamedReply } from './bots.ts';
 import { calls } from './calls.ts';
@@ -19,11 +20,13 @@ import { hideSpace } from './spaces.ts';
 import {
   type Bench,
   composer,
+  DOUBLE_CLICK_GUARD_MS,
   type Figure,
   fling,
   goBack,
   median,
   openChat,
+  PRESS_MS,
   reload,
   rowOf,
   slowest,
@@ -103,6 +106,27 @@ async function open(bench: Bench): Promise<Figure[]> {
     { name: 'a chat beside the list of a wide window', values: beside, unit: 'ms', target: 50 },
     { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
   ];
+}
+
+/** A finger says less in advance than a mouse. */
+async function tap({ url, world }: Bench): Promise<Figure[]> {
+  const context = await openBrowser('', { hasTouch: true, isMobile: true });
+  const page = context.pages()[0]!;
+  await bringDatabase(page, url, world.device);
+  await signIn(page, url, world.reader.email, world.reader.password!);
+  const touch = await finger(page);
+  const values = await times(2 * RUNS + 2, async (run) => {
+    await page.evaluate(() => window.meter.still());
+    const took = await openChat(page, run % 2 ? world.long : world.short, async (row) => {
+      const { x, y } = (await row.boundingBox())!;
+      await touch.hold({ x: x + 150, y: y + 30 }, PRESS_MS);
+    });
+    await page.goBack();
+    await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
+    return took;
+  });
+  await context.close();
+  return [{ name: 'a chat opened by a finger', values: values.slice(2), unit: 'ms', target: 100 }];
 }
 
 async function type(bench: Bench): Promise<Figure[]> {
@@ -264,7 +288,7 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
       name: '1,000 messages came: all in the list',
       values: few.map((run) => run.still),
       unit: 'ms',
-      target: 1400,
+      target: 1000,
     },
     {
       name: '5,000 messages came: all in the list',
@@ -393,6 +417,7 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start,
   'cold-start': coldStart,
   open,
+  tap,
   type,
   panel,
   'emoji-search': emojiSearch,

@@ -1,6 +1,6 @@
 /** What several scenarios do. */
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Page } from 'playwright-core';
+import type { BrowserContext, Locator, Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { type SeededChat, textOf, type World } from './world.ts';
@@ -24,9 +24,9 @@ export interface Bench {
 }
 
 /** For so long a finger stays on what it presses. */
-const PRESS_MS = 70;
+export const PRESS_MS = 70;
 /** For so long after a chat was opened the app takes another click for a slip. */
-const DOUBLE_CLICK_GUARD_MS = 700;
+export const DOUBLE_CLICK_GUARD_MS = 700;
 
 export const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
   const results: T[] = [];
@@ -50,7 +50,11 @@ export async function reload({ page, url }: Bench) {
 }
 
 /** From the end of the press on the row to the frame with the newest message. */
-export async function openChat(page: Page, chat: SeededChat) {
+export async function openChat(
+  page: Page,
+  chat: SeededChat,
+  press = (row: Locator) => row.click({ delay: PRESS_MS }),
+) {
   const row = rowOf(page, chat.title);
   await row.waitFor();
   await page.evaluate(() => window.meter.forgetEvents());
@@ -59,7 +63,7 @@ export async function openChat(page: Page, chat: SeededChat) {
       (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
       textOf(chat, chat.count),
     ),
-    row.click({ delay: PRESS_MS }),
+    press(row),
   ]);
   return took;
 }
