@@ -13,8 +13,7 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
       '--allow-loopback-in-peer-connection', // calls on a machine without a network
-      // A watched page looks up where its first error came from in all its scripts, for 100 ms that nobody else waits.
-      '--js-flags=--expose-gc --no-enable-lazy-source-positions',
+      '--js-flags=--expose-gc',
     ],
     viewport: VIEWPORT,
     locale: 'ru-RU',

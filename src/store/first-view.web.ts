@@ -17,7 +17,7 @@ const log = createDevLogger('first-view');
 
 const NAME = 'first_view';
 const CHATS = 20;
-const KEEP_AFTER_MS = 1000;
+const KEEP_AFTER_MS = 300;
 
 const read = () => {
   const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
