@@ -358,17 +358,16 @@ async function openSealed({ page, world }: Bench) {
 
 /** Signing in derives a key from the password, which takes a second of work. */
 async function keys(bench: Bench): Promise<Figure[]> {
-  const { friend } = bench.world;
+  const { friend, reader } = bench.world;
   await reload(bench);
   const opening = await openSealed(bench);
   const signIns = await times(5, async () => {
     const page = await bench.freshPage();
     await signIn(page, bench.url, friend.email, friend.password!);
-    const result = await page.evaluate(async () => {
-      const shown = performance.timeOrigin + (await window.firstRow);
-      const frames = window.frameWatch.stop();
-      return { took: shown - (await window.meter.happened('click')), longest: Math.max(...frames) };
-    });
+    const result = await page.evaluate(async (chat) => {
+      const took = await window.meter.painted('[role=button]', chat, 'click');
+      return { took, longest: Math.max(...window.frameWatch.stop()) };
+    }, reader.displayName);
     await page.context().close();
     return result;
   });
