@@ -60,5 +60,5 @@ test('spaces that were revealed leave no trace', async () => {
   await rememberRevealedSpaces(['hidden']);
   show('revealed', 'work');
   await new Promise((resolve) => setTimeout(resolve, 1200));
-  expect(kept()).not.toContain('revealed');
+  expect(kept()).toBe(''); // the view from before would still show what is hidden meanwhile
 });

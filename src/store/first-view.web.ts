@@ -2,9 +2,9 @@ import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scop
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { useConversationListStore } from './conversation-list-store';
+import { spaceIdOf } from './conversation-list-store/records';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
 
@@ -22,7 +22,7 @@ const KEEP_AFTER_MS = 300;
 const read = () => {
   const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
   const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
-  const shown = conversations.filter((chat) => (chat.spaceId ?? LEGACY_SPACE_ID) === activeSpaceId);
+  const shown = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId);
   return {
     account: getActiveAccountScope(),
     list: { conversations: shown.slice(0, CHATS), archivedCountBySpace, archivedUnreadBySpace },
@@ -55,11 +55,12 @@ async function keep() {
   const keeping = worldKeeping();
   clearTimeout(keeping.timer);
   keeping.timer = undefined;
+  const hasSecrets = await hasRevealedSpaces();
+  if (keeping !== worldKeeping()) return;
   const view = read();
   keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
-  // They may leave no trace.
-  if (await hasRevealedSpaces()) return;
-  if (keeping === worldKeeping()) await setItem(NAME, JSON.stringify(view));
+  // Revealed spaces may leave no trace.
+  await (hasSecrets ? deleteItem(NAME) : setItem(NAME, JSON.stringify(view)));
 }
 
 function follow() {

@@ -26,7 +26,7 @@ window.addEventListener(
   ({ target, pointerId, pointerType, clientX, clientY }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element) || !target.hasPointerCapture(pointerId))
       return;
-    const pressed = target.closest('[role]') ?? target;
+    const pressed = target.closest('[tabindex], [role=button]') ?? target;
     if (pressed.contains(document.elementFromPoint(clientX, clientY))) return;
     refuseClicks(AbortSignal.timeout(CLICK_COMES_MS));
   },

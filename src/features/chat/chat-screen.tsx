@@ -1,7 +1,7 @@
 import { useIsFocused, useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
 import { Activity, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
-import { PRESS_MAX_MS } from '@/features/navigation/draw-chat-ahead';
+import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';

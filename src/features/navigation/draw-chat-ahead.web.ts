@@ -3,10 +3,8 @@ import { Dimensions } from 'react-native';
 import { useWidePaneStore } from '@/store/layout-store';
 import { WIDE_LAYOUT_MIN_WIDTH } from '@/ui/wide-measures';
 
-export const PRESS_MAX_MS = 1000;
-
-export function drawChatAhead(conversationId: string): void {
-  if (Dimensions.get('window').width >= WIDE_LAYOUT_MIN_WIDTH) drawInPane(conversationId);
+export function drawChatAhead(conversationId: string, forMs: number): void {
+  if (Dimensions.get('window').width >= WIDE_LAYOUT_MIN_WIDTH) drawInPane(conversationId, forMs);
   // The router draws the screen out of sight and takes it when it is opened.
   else {
     const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
@@ -14,10 +12,10 @@ export function drawChatAhead(conversationId: string): void {
   }
 }
 
-function drawInPane(conversationId: string) {
+function drawInPane(conversationId: string, forMs: number) {
   useWidePaneStore.getState().press(conversationId);
   setTimeout(() => {
     const { pressedChatId, press } = useWidePaneStore.getState();
     if (pressedChatId === conversationId) press(null);
-  }, PRESS_MAX_MS);
+  }, forMs);
 }

@@ -17,7 +17,7 @@ import { onChatsVanished, useConversationListStore } from '@/store/conversation-
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
-import { drawChatAhead, PRESS_MAX_MS } from './draw-chat-ahead';
+import { drawChatAhead } from './draw-chat-ahead';
 
 export interface ChatOpenOptions {
   /** A message to jump to and highlight. */
@@ -32,6 +32,8 @@ export interface ChatOpenOptions {
 
 /** A double tap, or a notification racing a tap, opens one chat. */
 const OPEN_GUARD_MS = 800;
+/** A press without a click has led nowhere after this time, and what was prepared is out of date. */
+export const PRESS_MAX_MS = 1000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
@@ -127,7 +129,7 @@ export function prepareChatScreen(conversationId: string): void {
   const preparation = prepare(conversationId);
   press.preparation = preparation;
   void Promise.all([preparation.detail, preparation.messages]).then(() => {
-    if (press.preparation === preparation) drawChatAhead(conversationId);
+    if (press.preparation === preparation) drawChatAhead(conversationId, PRESS_MAX_MS);
   });
 }
 

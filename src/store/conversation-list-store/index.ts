@@ -201,7 +201,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const top = readTop();
       top.catch(() => {}); // told below
       await forThisAccount(removal);
-      void runInboxSync('foreground'); // the server answers while the list is being drawn
+      if (!isWhole) void runInboxSync('foreground'); // the server answers while the list is being drawn
       const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
       // Without any, only the whole list tells whether there are none.
       if (!isWhole && chats.length > 0) {
