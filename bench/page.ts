@@ -181,14 +181,19 @@ function installMeter() {
   window.firstRow.catch(() => {}); // pages without a list
 }
 
-export async function signIn(page: Page, url: string, email: string, password: string) {
+/** Up to the last press; answers its button. */
+export async function fillSignIn(page: Page, url: string, email: string, password: string) {
   await page.goto(`${url}/login`);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.evaluate(() => {
     window.frameWatch = window.meter.watchFrames();
   });
-  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  return page.getByRole('button', { name: 'Войти', exact: true });
+}
+
+export async function signIn(page: Page, url: string, email: string, password: string) {
+  await (await fillSignIn(page, url, email, password)).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
 }
 

@@ -141,6 +141,10 @@ export async function spacePage(bench: Bench): Promise<Figure[]> {
     await page.goBack();
     return lookAtSpace(page);
   });
+  const letters = await typeLetters(page, 'Поиск пользователей');
+  await page.goto(`${bench.url}/chats`);
+  await page.getByRole('tab').first().click(); // the list of chats remembers the space
+  await page.evaluate(() => window.meter.still());
   return [
     { name: 'the page of a space of 1,000 people', values: [first], unit: 'ms', target: 200 },
     { name: 'the same page again', values: looks.map((look) => look.page), unit: 'ms', target: 100 },
@@ -150,12 +154,7 @@ export async function spacePage(bench: Bench): Promise<Figure[]> {
       unit: 'ms',
       target: 100,
     },
-    {
-      name: 'a letter typed over it',
-      values: await typeLetters(page, 'Поиск пользователей'),
-      unit: 'ms',
-      target: 50,
-    },
+    { name: 'a letter typed over it', values: letters, unit: 'ms', target: 50 },
   ];
 }
 

@@ -12,7 +12,7 @@ import { editPhoto } from './editor.ts';
 import { feed } from './feed.ts';
 import { album, photo, song, upload } from './files.ts';
 import { miniApps } from './mini-apps.ts';
-import { bringDatabase, openBrowser, signIn, VIEWPORT } from './page.ts';
+import { bringDatabase, fillSignIn, openBrowser, signIn, VIEWPORT } from './page.ts';
 import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
 import { appearance, storage } from './settings.ts';
@@ -195,8 +195,8 @@ async function send(bench: Bench): Promise<Figure[]> {
   await goBack(page);
   await other.context().close();
   return [
-    { name: 'the own bubble', values: own, unit: 'ms', target: 34 },
-    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 45 },
+    { name: 'the own bubble', values: own, unit: 'ms', target: 25 },
+    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30 },
   ];
 }
 
@@ -387,11 +387,14 @@ async function keys(bench: Bench): Promise<Figure[]> {
   const opening = await openSealed(bench);
   const signIns = await times(5, async () => {
     const page = await bench.freshPage();
-    await signIn(page, bench.url, friend.email, friend.password!);
-    const result = await page.evaluate(async (chat) => {
-      const took = await window.meter.painted('[role=button]', chat, 'click');
-      return { took, longest: Math.max(...window.frameWatch.stop()) };
-    }, reader.displayName);
+    const button = await fillSignIn(page, bench.url, friend.email, friend.password!);
+    const [result] = await Promise.all([
+      page.evaluate(async (chat) => {
+        const took = await window.meter.painted('[role=button]', chat, 'click');
+        return { took, longest: Math.max(...window.frameWatch.stop()) };
+      }, reader.displayName),
+      button.click(),
+    ]);
     await page.context().close();
     return result;
   });

@@ -1,8 +1,12 @@
 import { useFocusEffect } from 'expo-router';
 
-/** Fetches the scripts of a screen that is likely to be next. Pass a function of the module, not of the render. */
-export function useFetchedAhead(fetchScreen: () => Promise<unknown>, afterMs = 0) {
+/**
+ * Fetches the scripts of a screen that is likely to be next, once there is one. Pass a function of the module, not of
+ * the render.
+ */
+export function useFetchedAhead(fetchScreen: (() => Promise<unknown>) | false, afterMs = 0) {
   useFocusEffect(() => {
+    if (!fetchScreen) return;
     const waiting = setTimeout(() => fetchScreen().catch(() => {}), afterMs); // offline: the click tries again
     return () => clearTimeout(waiting);
   });

@@ -17,6 +17,12 @@ function refuseClicks(signal: AbortSignal) {
   window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
 }
 
+/** The click of a press comes right after its end: another press has its own. */
+function endWithClick(over: AbortController) {
+  setTimeout(() => over.abort(), CLICK_COMES_MS);
+  window.addEventListener('pointerdown', () => over.abort(), { capture: true, signal: over.signal });
+}
+
 /**
  * Gestures keep a mouse to what it has pressed, wherever it goes, and the browser makes a click there. Who moves away
  * before he lets go has thought better of it.
@@ -28,7 +34,9 @@ window.addEventListener(
       return;
     const pressed = target.closest('[tabindex], [role=button]') ?? target;
     if (pressed.contains(document.elementFromPoint(clientX, clientY))) return;
-    refuseClicks(AbortSignal.timeout(CLICK_COMES_MS));
+    const over = new AbortController();
+    refuseClicks(over.signal);
+    endWithClick(over);
   },
   { capture: true },
 );
@@ -37,7 +45,7 @@ window.addEventListener(
 export function endDragWithoutClick() {
   const over = new AbortController();
   const { signal } = over;
-  const end = () => setTimeout(() => over.abort(), CLICK_COMES_MS);
+  const end = () => endWithClick(over);
   refuseClicks(signal);
   window.addEventListener('pointerup', end, { capture: true, signal });
   window.addEventListener('pointercancel', end, { capture: true, signal });
