@@ -106,6 +106,16 @@ export const useCallsStore = createAccountStore<CallsState>(
     /** Of the counts and looks that overlap, the last one has the say. */
     let badgeTurn = 0;
 
+    async function forgetMissedUntil(time: number) {
+      try {
+        await forThisAccount(setCallsSeenAt(new Date(time).toISOString()));
+        badgeTurn += 1;
+        set({ missedBadgeCount: 0 });
+      } catch (error) {
+        log('missed calls not forgotten', { error });
+      }
+    }
+
     return {
       calls: [],
       isLoaded: false,
@@ -191,16 +201,8 @@ export const useCallsStore = createAccountStore<CallsState>(
       },
 
       async markSeen() {
-        if (isDecoyMode()) return;
-        try {
-          // Calls carry the server's time, which is known to the second.
-          const seenAt = new Date(serverNow() + 1000);
-          await forThisAccount(setCallsSeenAt(seenAt.toISOString()));
-          badgeTurn += 1;
-          set({ missedBadgeCount: 0 });
-        } catch (error) {
-          log('markSeen failed', { error });
-        }
+        // Calls carry the server's time, which is known to the second.
+        if (!isDecoyMode()) await forgetMissedUntil(serverNow() + 1000);
       },
 
       async refreshMissedBadge() {
@@ -210,7 +212,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         try {
           const seenAt = await forThisAccount(getCallsSeenAt());
           // Calls of the time before this installation are no news.
-          if (!seenAt) return await get().markSeen();
+          if (!seenAt) return await forgetMissedUntil(serverNow());
           const missedBadgeCount = await forThisAccount(countMissedCallsSince(seenAt));
           if (turn === badgeTurn) set({ missedBadgeCount });
         } catch (error) {

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { composer, openAs, openFriends, send as type, WIDE } from './people.ts';
+import { chatRow, composer, openAs, openFriends, send as type, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
@@ -135,6 +135,8 @@ test('a message that is taken back on its way goes for both, even when it arrive
   });
   // Its echo would tell of the arrival before the answer does.
   await igor.routeWebSocket(/.*/, () => {});
+  await igor.reload();
+  await chatRow(igor, 'Марина Ветрова').click();
   await type(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
   await deleted;

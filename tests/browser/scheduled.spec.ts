@@ -6,8 +6,10 @@ import { finger } from './touch.ts';
 
 async function openSheet(page: Page, text: string) {
   await composer(page).pressSequentially(text);
-  const send = await page.getByRole('button', { name: 'Отправить', exact: true }).boundingBox();
-  await (await finger(page)).hold({ x: send!.x + 18, y: send!.y + 18 });
+  const send = page.getByRole('button', { name: 'Отправить', exact: true });
+  await send.tap({ trial: true }); // it slides in
+  const { x, y } = (await send.boundingBox())!;
+  await (await finger(page)).hold({ x: x + 18, y: y + 18 });
   await page.getByRole('menuitem', { name: 'Отправить позже' }).tap();
 }
 

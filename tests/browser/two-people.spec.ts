@@ -27,16 +27,21 @@ test('a chat that is pressed but not opened reads nothing', async ({ browser }) 
   await send(igor, 'Ты тут?');
   await expect(row).toContainText('Ты тут?');
   const newest = igor.getByRole('log').locator('[data-index]').last();
-  await row.hover();
-  await marina.mouse.down();
-  await marina.waitForTimeout(200); // the chat is being drawn, out of sight
-  await marina.mouse.move(200, 700);
-  await marina.mouse.up();
+  const pressAndLeave = async () => {
+    await row.hover();
+    await marina.mouse.down();
+    await marina.waitForTimeout(200); // the chat is being drawn, out of sight
+    await marina.mouse.move(200, 700);
+    await marina.mouse.up();
+  };
+  await pressAndLeave();
   await marina.waitForTimeout(1500);
   await expect(newest.getByLabel('Отправлено')).toBeVisible();
   await expect(marina).toHaveURL(/chats$/);
 
-  await row.click({ delay: 200 });
+  const { x, y } = (await row.boundingBox())!;
+  await pressAndLeave();
+  await marina.mouse.click(x + 150, y + 30); // a press right after that counts
   await expect(marina.getByRole('log').getByText('Ты тут?')).toBeInViewport();
   await expect(newest.getByLabel('Прочитано')).toBeVisible();
   await send(marina, 'Да!');
