@@ -3,11 +3,19 @@ import type { SecretariesSettings } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from './conversation-list-store';
 
-const server = vi.hoisted(() => ({ settings: {} as SecretariesSettings, fails: false }));
+const server = vi.hoisted(() => ({
+  settings: {} as SecretariesSettings,
+  fails: false,
+  answers: Promise.resolve(),
+}));
 const seal = vi.hoisted(() => vi.fn(async () => 0));
 vi.mock('@/messaging/assistant-history', () => ({ sealRecentHistoryToBot: seal }));
 vi.mock('@/api/secretaries-api', () => ({
-  getSecretaries: async () => structuredClone(server.settings),
+  async getSecretaries() {
+    const settings = structuredClone(server.settings);
+    await server.answers;
+    return settings;
+  },
   async saveSecretaries(choice: Partial<SecretariesSettings>) {
     if (server.fails) throw new ApiError(500, null);
     server.settings = { ...server.settings, ...structuredClone(choice) };
@@ -38,6 +46,19 @@ test('a change made before anything was loaded keeps all other rules', async () 
   await store().setRule({ kind: 'chat', conversationId: 'a' }, undefined);
   await store().setRule({ kind: 'default' }, null);
   expect(server.settings.rules).toEqual([rule('other', { spaceId: 's' })]);
+});
+
+test('an answer that is late brings nothing old back', async () => {
+  let answer = () => {};
+  server.answers = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const loading = store().load();
+  server.answers = Promise.resolve();
+  const changing = store().setPaused(true);
+  setTimeout(answer, 10);
+  await Promise.all([loading, changing]);
+  expect(store().paused).toBe(true);
 });
 
 test('what the server refuses goes back, and the caller hears of it', async () => {

@@ -40,7 +40,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
     changes = [...changes, change];
     show();
     try {
-      await inTurn('save', async () => {
+      await inTurn('rules', async () => {
         const before = await getSecretaries();
         told = await saveSecretaries(change(before));
         set({ loaded: true });
@@ -56,11 +56,12 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
     loaded: false,
     ...told,
 
-    async load() {
-      told = await getSecretaries();
-      set({ loaded: true });
-      show();
-    },
+    load: () =>
+      inTurn('rules', async () => {
+        told = await getSecretaries();
+        set({ loaded: true });
+        show();
+      }),
     setRule: (scope, botUserId) =>
       save(({ paused, rules }) => {
         const others = rules.filter((rule) => !isOfScope(rule, scope));

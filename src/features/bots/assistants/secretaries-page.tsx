@@ -56,7 +56,7 @@ export function SecretariesPage() {
         </>
       }
     >
-      {hasFailed ? <Text style={styles.error}>Не удалось загрузить настройки</Text> : null}
+      {hasFailed && !loaded ? <Text style={styles.error}>Не удалось загрузить настройки</Text> : null}
       {loaded ? (
         <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
       ) : (
