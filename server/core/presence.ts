@@ -30,6 +30,13 @@ export function presenceChanged(core: Core, userId: string) {
   timer.unref();
 }
 
+/** At once: of an account that is gone nobody may know anything. */
+export function leaveForGood(core: Core, userId: string) {
+  if (!shownOnline(core).delete(userId)) return;
+  const lastSeenAt = core.clock.iso();
+  core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
+}
+
 function witnessIds(core: Core, userId: string) {
   const connected = new Set([...core.events.connections].map((connection) => connection.userId));
   return core.directory.presenceWitnessIds(userId).filter((id) => connected.has(id));

@@ -113,14 +113,18 @@ test('the phrase of hidden chats is kept as its hash and needs a mailed code', a
   expect((await confirm(anna, code)).body.errorCode).toBe('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
 });
 
-test('a deleted account leaves its groups to others and keeps its place in direct chats', async () => {
+test('a deleted account goes offline, leaves its groups to others and keeps its place in direct chats', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   await anna.call('POST', '/conversations/direct', { userId: boris.id });
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
+  await boris.connect();
+  await anna.connect();
+  await boris.event('presence.online');
   await anna.call('POST', '/users/me/delete/request');
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
+  await boris.event('presence.offline');
   const { conversations } = (await boris.call('GET', '/conversations')).body;
   expect(conversations).toHaveLength(2);
   expect(conversations).toContainEqual(

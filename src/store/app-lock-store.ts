@@ -6,12 +6,14 @@ import { setDecoyMode } from '@/core/this-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
 import { randomBytes } from '@/platform/random';
+import { secureItemsChanged } from '@/platform/secure-store';
 import {
   clearAppLockDecoyPinHash,
   clearAppLockPinHash,
   getAppLockBiometricEnabled,
   getAppLockDecoyPinHash,
   getAppLockPinHash,
+  SecureVaultKeys,
   setAppLockBiometricEnabled,
   setAppLockDecoyPinHash,
   setAppLockPinHash,
@@ -74,7 +76,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   let decoyHash: PinHash | null = null;
   let readFailed = false;
 
-  async function readVault() {
+  async function readVault(isStart = true) {
     const [real, decoy, biometricEnabled] = await Promise.all([
       getAppLockPinHash(),
       getAppLockDecoyPinHash(),
@@ -84,7 +86,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     decoyHash = parsePinHash(decoy);
     const pinEnabled = realHash !== null;
     // After a failed read the cover stays only when there is a PIN, and a sign-in may have lifted it.
-    const locked = pinEnabled && (!readFailed || get().locked);
+    const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
   }
@@ -102,6 +104,12 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       }, READ_RETRY_MS);
     }
   }
+
+  // Set or removed in another tab, it counts here from the next absence on.
+  secureItemsChanged((name) => {
+    if (name !== SecureVaultKeys.appLockPinHash || !get().isRead) return;
+    readVault(false).catch((error) => log('the changed lock was not read', { error: String(error) }));
+  });
 
   return {
     isRead: false,

@@ -17,6 +17,9 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(realChat).toBeVisible();
 
   await page.goto('/profile/security');
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/profile/security');
+  await expect(otherTab.getByText('Запрашивать код при открытии')).toBeVisible();
   await page.getByRole('switch', { name: 'PIN-код' }).click();
   await page.getByLabel('Пароль', { exact: true }).fill(anna.password);
   await page.keyboard.press('Enter');
@@ -27,7 +30,8 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(page.getByText('Фейковый PIN-код')).toBeVisible();
   await typePin(page, '9876');
   await typePin(page, '9876');
-  await expect(page.getByText('Включён')).toBeVisible();
+  for (const tab of [page, otherTab]) await expect(tab.getByText('Включён')).toBeVisible();
+  await otherTab.close();
 
   await page.goto('/chats');
   await expect(page.getByText('Здравствуйте, Анна Белова!')).toBeVisible();

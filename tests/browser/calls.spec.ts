@@ -65,7 +65,7 @@ async function talk(from: Page, to: Page) {
   await button(from, 'Позвонить').click();
   await expect(from.getByText('Вызов…')).toBeVisible();
   await expect(to.getByText('Входящий аудиозвонок')).toBeVisible();
-  await button(to, 'Ответить').click();
+  await button(to, 'Ответить').dblclick(); // the second tap finds another button there
   await Promise.all([hears(from), hears(to)]);
 }
 

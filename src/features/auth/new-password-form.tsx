@@ -51,6 +51,7 @@ export function NewPasswordForm({ email }: { email: string }) {
             placeholder="Новый пароль"
             value={password}
             onChangeText={changePassword}
+            autoCapitalize="none"
             autoComplete="new-password"
             error={errors.password}
             secureToggle
@@ -61,6 +62,7 @@ export function NewPasswordForm({ email }: { email: string }) {
             placeholder="Повторите пароль"
             value={repeated}
             onChangeText={changeRepeated}
+            autoCapitalize="none"
             autoComplete="new-password"
             error={errors.repeated}
             secureToggle

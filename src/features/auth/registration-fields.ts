@@ -52,11 +52,18 @@ export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings
     numberOfLines: 3,
     maxLength: BIO_MAX,
   },
-  password: { icon: 'lock', placeholder: 'Пароль', secureToggle: true, autoComplete: 'new-password' },
+  password: {
+    icon: 'lock',
+    placeholder: 'Пароль',
+    secureToggle: true,
+    autoCapitalize: 'none',
+    autoComplete: 'new-password',
+  },
   passwordConfirmation: {
     icon: 'lock',
     placeholder: 'Повторите пароль',
     secureToggle: true,
+    autoCapitalize: 'none',
     autoComplete: 'new-password',
   },
 };

@@ -83,7 +83,7 @@ export function useAccountForm(user: SessionUser) {
         await send(group, clean);
         setSaved((now) => ({ ...now, ...pickGroup(group, clean) }));
       } catch (error) {
-        setErrors({ [group]: saveErrorText(group, error) });
+        setErrors({ [group]: saveErrorText(group, error, clean) });
         break;
       }
     }
@@ -109,10 +109,11 @@ function pickGroup(group: AccountGroup, texts: AccountTexts): Partial<AccountTex
   return { [group]: texts[group] };
 }
 
-function saveErrorText(group: AccountGroup, error: unknown): string {
+function saveErrorText(group: AccountGroup, error: unknown, { firstName, lastName }: AccountTexts): string {
   const status = error instanceof ApiError ? error.status : null;
   switch (group) {
     case 'name':
+      if (status === 400 && !firstName && !lastName) return 'Введите имя';
       return status === 400
         ? 'Только буквы, цифры и точки — без пробелов внутри имени или фамилии'
         : 'Не удалось сохранить имя — проверьте соединение';

@@ -7,7 +7,11 @@ const contact = (id: string, more: Partial<Contact> = {}): Contact => ({
   ...{ id, displayName: id, username: null, email: '', avatar: null, isOnline: false, lastSeenAt: null },
   ...more,
 });
-const contacts = [contact('Анна'), contact('Борис', { displayAlias: 'Брат Анны' }), contact('Вера')];
+const contacts = [
+  contact('Анна'),
+  contact('Борис', { displayAlias: 'Брат Анны' }),
+  contact('Вера', { username: 'vera_p' }),
+];
 const toInvite: DeviceContactEntry[] = [
   { key: '7900', name: 'Жанна', photoUri: null, phone: '+7900', birthdayText: null },
 ];
@@ -23,6 +27,7 @@ test.each([
   ['анн', ['Борис'], null, ['Борис', 'Анна', 'not-in-app-header', '7900']],
   ['', null, 'work', ['Борис', 'Вера']],
   ['вер', null, null, ['Вера']],
+  ['@Vera_P', null, null, ['Вера']],
 ])('%j, talking with %j, in the space %s: %j', (text, talksWith, spaceId, keys) => {
   expect(keysOf(text, talksWith, spaceId)).toEqual(keys);
 });

@@ -1,6 +1,7 @@
 import { rankPersonMatch } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
+import { normalizeSearchQuery } from './search-query';
 
 export type ContactsPaneRow =
   | { kind: 'registered'; key: string; contact: Contact }
@@ -21,7 +22,7 @@ export function findContacts(
   text: string,
   talksWith: ReadonlySet<string> | null,
 ): Found {
-  const query = text.trim().toLowerCase();
+  const query = normalizeSearchQuery(text).toLowerCase();
   if (query === '') return { contacts, toInvite };
   const found = contacts.filter(
     (contact) => rankPersonMatch(query, contact, contact.displayAlias, contains) !== null,

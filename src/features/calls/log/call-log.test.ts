@@ -51,7 +51,7 @@ test('calls are found by every name of the person, and stay in their order', () 
   const found = (text: string) => findCalls(calls, text, contactsById).map(({ callId }) => callId);
   expect(found(' ')).toEqual(['a', 'b', 'c']);
   expect(found(' ГРОМ')).toEqual(['a', 'b', 'c']);
-  expect(found('boris')).toEqual(['a', 'c']);
+  expect(found('@boris')).toEqual(['a', 'c']);
   expect(found('анна')).toEqual([]);
 });
 
@@ -69,7 +69,7 @@ test('the better match stands first, and those one writes with most lately among
     person('b', { displayName: 'Gromova' }),
     person('c'),
   ];
-  expect(findPeople(contacts, 'Grom ').map(({ id }) => id)).toEqual(['b', 'a']);
+  expect(findPeople(contacts, '@Grom ').map(({ id }) => id)).toEqual(['b', 'a']);
 
   const people = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => person(id));
   const chat = (participantId: string | null, updatedAt: string, type = 'direct') =>

@@ -1,3 +1,4 @@
+import { normalizeSearchQuery } from '@/features/people/search-query';
 import { formatClockTime, isSameCalendarDay, rankPersonMatch } from '@/model/people';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
@@ -37,7 +38,7 @@ export function findCalls(
   text: string,
   contactsById: Readonly<Record<string, Contact>>,
 ): LocalCallRecord[] {
-  const query = text.trim().toLowerCase();
+  const query = normalizeSearchQuery(text).toLowerCase();
   if (!query) return calls;
   return calls.filter(({ peerUserId, peerDisplayName, peerUsername }) => {
     const person = { id: peerUserId, displayName: peerDisplayName, username: peerUsername };

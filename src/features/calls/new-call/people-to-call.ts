@@ -1,3 +1,4 @@
+import { normalizeSearchQuery } from '@/features/people/search-query';
 import { rankPersonMatch } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -6,7 +7,7 @@ const FREQUENT_COUNT = 5;
 
 /** The best matches first; all in their own order for no query. */
 export function findPeople(contacts: Contact[], text: string): Contact[] {
-  const query = text.trim().toLowerCase();
+  const query = normalizeSearchQuery(text).toLowerCase();
   if (!query) return contacts;
   return contacts
     .flatMap((contact) => {

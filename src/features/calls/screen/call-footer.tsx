@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
@@ -14,6 +15,9 @@ import { CallButton } from './call-button';
 import { CALL_GREEN, CALL_RED } from './call-colors';
 import { hasManyRoutes, isVideoLayout, selectedBluetoothDevice } from './call-looks';
 import { AUDIO_ROUTES } from './call-texts';
+
+/** «Завершить» comes into the place of «Ответить»: a double tap there must not end the call. */
+const DOUBLE_TAP_MS = 500;
 
 export function CallFooter() {
   const { bottom } = useSafeAreaInsets();
@@ -35,6 +39,9 @@ function Answers() {
 }
 
 function Controls() {
+  const [endsFrom] = useState(() =>
+    useCallStore.getState().direction === 'incoming' ? Date.now() + DOUBLE_TAP_MS : 0,
+  );
   const isVideo = useCallStore(isVideoLayout);
   const isCameraOn = useCallStore((state) => state.videoEnabled);
   const isMicOn = useCallStore((state) => state.micEnabled);
@@ -54,7 +61,13 @@ function Controls() {
         label={isVideo ? 'Микрофон' : isMicOn ? 'Выкл. звук' : 'Вкл. звук'}
         onPress={toggleMicrophone}
       />
-      <CallButton {...common} icon="phone-off" label="Завершить" tint={CALL_RED} onPress={hangUp} />
+      <CallButton
+        {...common}
+        icon="phone-off"
+        label="Завершить"
+        tint={CALL_RED}
+        onPress={() => Date.now() >= endsFrom && void hangUp()}
+      />
     </View>
   );
 }
