@@ -177,7 +177,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
     await setLocalConversationMuted(conversationId, muted, mutedUntil);
-    change(conversationId, { muted, mutedUntil });
+    await refreshFromLocal([conversationId]);
   }
 
   async function endMute(conversationId: string) {
@@ -358,7 +358,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
       await saveConversationPrefs(conversationId, schedule);
       await setLocalConversationSchedule(conversationId, schedule);
-      change(conversationId, schedule);
+      await refreshFromLocal([conversationId]);
     },
 
     async setPinned(conversationId, pinned) {
