@@ -469,7 +469,10 @@ const refreshQuietly = (conversationIds?: string[]) => {
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied((conversationIds, removedIds) => {
   refreshQuietly(conversationIds);
-  if (removedIds.length > 0) vanished.tell('chats', new Set(removedIds));
+  if (removedIds.length === 0) return;
+  vanished.tell('chats', new Set(removedIds));
+  // Whoever is out of a space hears it only from its chats.
+  dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
 });
 onInboxChanged(followInbox);
 
