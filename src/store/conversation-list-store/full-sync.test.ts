@@ -131,6 +131,8 @@ test('the archive tells of new messages, and of a chat that another device has p
   await vi.waitFor(() => expect(figures()).toEqual([[1], [0]]));
   await write();
   await vi.waitFor(() => expect(figures()).toEqual([[1], [1]]));
+  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, { hidden: true });
+  await vi.waitFor(() => expect(figures()).toEqual([[], []]));
 });
 
 test('a space goes when somebody else takes the user out of it', async () => {
