@@ -68,8 +68,9 @@ function describeEntry(core: Core, member: Member) {
   const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', member.conversationId)!;
   const state = {
     conversationId: chat.id,
-    archived: member.archived === 1,
-    secret: member.secret === 1,
+    // A hidden chat is in no list. The client keeps one that is said to be in a folder.
+    archived: member.archived === 1 && !member.hidden,
+    secret: member.secret === 1 && !member.hidden,
     muted: member.muted === 1,
     pinned: member.pinned === 1,
     mutedUntil: member.mutedUntil,

@@ -72,6 +72,11 @@ export function joinSpace(
     core.clock.iso(),
     account.id,
   );
+  core.db.run(
+    "UPDATE space_join_requests SET status = 'ACCEPTED' WHERE spaceId = ? AND inviteeId = ? AND status = 'PENDING'",
+    spaceId,
+    account.id,
+  );
   setOwnChatsAside(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
   tellOfOpenedBots(core, spaceId, account.id);

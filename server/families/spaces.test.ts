@@ -56,6 +56,14 @@ test('an invited person joins with the default groups, and leaves with all group
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
 });
 
+test('who joins by the link has answered the invitation as well', async () => {
+  const spaceId = await makeSpace(anna);
+  await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
+  const { token } = (await anna.call('GET', `/spaces/${spaceId}/invite-link`)).body;
+  await boris.call('POST', `/space-invite-links/${token}/accept`);
+  expect((await anna.call('GET', '/space-join-requests/mine')).body).toMatchObject([{ status: 'ACCEPTED' }]);
+});
+
 test('a chat of two people is in the space they share, else where everybody is', async () => {
   const spaceId = await makeSpace(anna);
   const open = async () =>

@@ -18,6 +18,9 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
   await owner.getByPlaceholder('Ник канала').fill(`house_${anna.userId.slice(0, 8)}`);
   await owner.getByRole('button', { name: 'Создать канал' }).click();
   const link = await owner.getByText(/group-invite\?token=/).textContent();
+  await owner.context().grantPermissions(['clipboard-write']);
+  await owner.getByRole('button', { name: 'Поделиться' }).click();
+  await expect(owner.getByText('Ссылка скопирована')).toBeVisible(); // there is nothing to share with
   const requests = owner.getByRole('switch', { name: 'Заявки на вступление' });
   await requests.click();
   await expect(requests).toBeChecked();

@@ -25,9 +25,11 @@ test('two quick presses make one group, without who refuses, and its new topic s
   await expect(row).toHaveCount(1);
   const chatId = (await row.getAttribute('id'))!.replace('chat-row-', '');
 
-  await igor.goto(`/group/topics?chatId=${chatId}`);
-  await igor.getByRole('switch', { name: 'Включить темы' }).click();
+  await igor.goto(`/group/edit?chatId=${chatId}`);
+  await igor.getByRole('switch', { name: 'Темы' }).click();
   await expect(igor.getByText('Расположение тем', { exact: true })).toBeVisible();
+  await igor.getByRole('button', { name: 'Назад' }).last().click();
+  await expect(igor.getByText('Расположение тем', { exact: true })).toHaveCount(0);
   await marina.goto(`/chats/${chatId}`);
   await expect(marina.getByRole('tab', { name: /General/ })).toBeVisible();
   await igor.goto(`/group/topic-edit?chatId=${chatId}`);

@@ -99,3 +99,15 @@ test('a hidden page tells of new messages', async ({ browser }) => {
     .poll(() => marina.evaluate(() => (window as unknown as { told: string[] }).told))
     .toEqual(['Игорь Соколов: Ты где?']);
 });
+
+test('a chat that one deletes for both is empty for the other, who has it open', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const message = marina.getByRole('log').getByText('Привет!');
+  await expect(message).toBeVisible();
+  await chatRow(igor, 'Марина Ветрова').click({ button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Удалить чат' }).click();
+  await igor.getByRole('checkbox').click();
+  await igor.getByRole('button', { name: 'Удалить чат' }).click();
+  await expect(chatRow(igor, 'Марина Ветрова')).toHaveCount(0);
+  await expect(message).toHaveCount(0);
+});

@@ -31,7 +31,13 @@ const refreshArchive = () => useConversationListStore.getState().refreshArchived
 export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const folder = useFolder({ embedded, list: listLocalArchivedConversations, refresh: refreshArchive });
+  const version = useConversationListStore((state) => state.archivedUnreadBySpace);
+  const folder = useFolder({
+    embedded,
+    list: listLocalArchivedConversations,
+    refresh: refreshArchive,
+    version,
+  });
   const [helpOpen, setHelpOpen] = useState(false);
   const header = useScrollAwayHeader();
   const { ref, focusSoon } = useSearchFieldFocus();

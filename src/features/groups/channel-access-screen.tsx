@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router';
 import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection, FieldError } from '@/features/auth/account-field';
-import { shareText } from '@/platform/links';
+import { shareLink } from '@/features/people/share-link';
 import { Card, CardDivider } from '@/ui/cards';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade, pressFill } from '@/ui/press-fill';
@@ -179,7 +179,7 @@ function LinkButtons({ link }: { link: string }) {
   return (
     <View style={styles.buttons}>
       <ActionButton icon="copy" label={copied ? 'Скопировано' : 'Скопировать'} onPress={() => void copy()} />
-      <ActionButton icon="share-2" label="Поделиться" onPress={() => void shareText(link).catch(() => {})} />
+      <ActionButton icon="share-2" label="Поделиться" onPress={() => void shareLink(link)} />
     </View>
   );
 }

@@ -3,6 +3,7 @@ import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
@@ -11,6 +12,7 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import type { Measured } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
+import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotsSection } from './bots-section';
@@ -137,9 +139,11 @@ function Page({
   const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
   const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
   const leaving = useLeaving(detail, actions.setError);
-  const chat = useConversationListStore(({ conversations }) =>
+  const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
+  const silence = listed ?? detail; // the archive is not in the list
+  const media = detail.isMember && listed ? contextOfRecord(listed) : null;
   const contacts = useContactsStore((state) => state.contactsById);
   const { members } = group;
   const nameOf = (userId: string | null) => {
@@ -167,31 +171,27 @@ function Page({
   return (
     <>
       <SharedMediaScroll
-        context={
-          detail.isMember && chat
-            ? {
-                conversationId: detail.id,
-                conversationType: 'group',
-                groupStateVersion: chat.groupStateVersion,
-                peerUserId: null,
-              }
-            : null
-        }
+        context={media}
         ownTabs={detail.isChannel ? undefined : [memberTab]}
         onOwnEnd={() => setWantedMembers((count) => (count < people.length ? count + MORE_MEMBERS : count))}
         senderName={nameOf}
         contentStyle={{ paddingBottom: bottom + 16 }}
         head={
-          <GroupHead
-            group={group}
-            detail={detail}
-            muted={chat?.muted ?? false}
-            error={actions.error}
-            onLeave={leaving.confirmLeave}
-            frame={frame}
-            onOpenMenu={(kind, topOffset) => setMenu({ kind, topOffset })}
-            onShowQr={onShowQr}
-          />
+          <>
+            <GroupHead
+              group={group}
+              detail={detail}
+              muted={silence.muted ?? false}
+              error={actions.error}
+              onLeave={leaving.confirmLeave}
+              frame={frame}
+              onOpenMenu={(kind, topOffset) => setMenu({ kind, topOffset })}
+              onShowQr={onShowQr}
+            />
+            {media || detail.isChannel ? null : (
+              <SectionHeading text={`Участники (${members?.length ?? 0})`} />
+            )}
+          </>
         }
       />
       {menu ? (
@@ -199,9 +199,9 @@ function Page({
           menu={menu}
           setMenu={setMenu}
           detail={detail}
-          chat={chat}
+          silence={silence}
           leaving={leaving}
-          onChangeAutoDelete={(autoDeleteSeconds) => group.changeDetail({ autoDeleteSeconds })}
+          onChanged={group.changeDetail}
         />
       ) : null}
       {leaving.isBusy ? (

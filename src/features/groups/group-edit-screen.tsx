@@ -1,7 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
+import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { EditFormScreen } from './edit-form-screen';
@@ -26,23 +27,28 @@ export function GroupEditScreen() {
 }
 
 function SwitchCard({ setting }: { setting: GroupSwitch }) {
+  const styles = useStyles();
   const router = useRouter();
   const { colors } = useTheme();
   const { label, hint, value, isBusy, change, leadsTo } = setting;
   return (
     <Card>
-      <SettingsRow
-        title={label}
-        subtitle={hint}
-        onPress={leadsTo && (() => router.push(leadsTo))}
-        right={
-          isBusy ? (
-            <ActivityIndicator size="small" color={colors.accent} />
-          ) : (
-            <Toggle accessibilityLabel={label} value={value} onValueChange={(isOn) => void change(isOn)} />
-          )
-        }
-      />
+      <View style={styles.row}>
+        <View style={styles.texts}>
+          <SettingsRow title={label} subtitle={hint} onPress={leadsTo && (() => router.push(leadsTo))} />
+        </View>
+        {/* Within the row its press would count as one of the row, too. */}
+        {isBusy ? (
+          <ActivityIndicator size="small" color={colors.accent} />
+        ) : (
+          <Toggle accessibilityLabel={label} value={value} onValueChange={(isOn) => void change(isOn)} />
+        )}
+      </View>
     </Card>
   );
 }
+
+const useStyles = makeStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', paddingRight: 16 },
+  texts: { flex: 1, minWidth: 0 },
+}));

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
-import { shareText } from '@/platform/links';
+import { shareLink } from '@/features/people/share-link';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
@@ -71,11 +71,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
             {link}
           </Text>
           <LinkButton icon="grid" label="QR-код ссылки" onPress={() => onShowQr(link)} />
-          <LinkButton
-            icon="share-2"
-            label="Поделиться ссылкой"
-            onPress={() => void shareText(link).catch(() => {})}
-          />
+          <LinkButton icon="share-2" label="Поделиться ссылкой" onPress={() => void shareLink(link)} />
           {isResetting ? (
             <ActivityIndicator size="small" color={colors.accent} />
           ) : (

@@ -131,6 +131,26 @@ test('the archive tells of new messages, and of a chat that another device has p
   await vi.waitFor(() => expect(figures()).toEqual([[1], [0]]));
   await write();
   await vi.waitFor(() => expect(figures()).toEqual([[1], [1]]));
+  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, { hidden: true });
+  await vi.waitFor(() => expect(figures()).toEqual([[], []]));
+});
+
+test('a space goes when somebody else takes the user out of it', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const owner = await signIn(server, boris, { device: false });
+  const { id: spaceId } = (await owner.call('POST', '/spaces', {})).body;
+  const { token } = (await owner.call('GET', `/spaces/${spaceId}/invite-link`)).body;
+  const elsewhere = await signIn(server, anna, { device: false });
+  await elsewhere.call('POST', `/space-invite-links/${token}/accept`);
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { useSpacesStore } = await import('@/store/spaces-store');
+  const isListed = () => useSpacesStore.getState().spaces.some(({ id }) => id === spaceId);
+  await useSpacesStore.getState().refresh();
+  expect(isListed()).toBe(true);
+  await owner.call('DELETE', `/spaces/${spaceId}/members/${elsewhere.id}`);
+  await vi.waitFor(() => expect(isListed()).toBe(false));
 });
 
 test('the next person gets a list although the last one was still waiting for hers', async () => {

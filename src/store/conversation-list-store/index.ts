@@ -177,7 +177,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
     await setLocalConversationMuted(conversationId, muted, mutedUntil);
-    change(conversationId, { muted, mutedUntil });
+    await refreshFromLocal([conversationId]);
   }
 
   async function endMute(conversationId: string) {
@@ -358,7 +358,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
       await saveConversationPrefs(conversationId, schedule);
       await setLocalConversationSchedule(conversationId, schedule);
-      change(conversationId, schedule);
+      await refreshFromLocal([conversationId]);
     },
 
     async setPinned(conversationId, pinned) {
@@ -469,7 +469,10 @@ const refreshQuietly = (conversationIds?: string[]) => {
 setUnreadMutationProbe(() => countMutations().unread);
 onInboxApplied((conversationIds, removedIds) => {
   refreshQuietly(conversationIds);
-  if (removedIds.length > 0) vanished.tell('chats', new Set(removedIds));
+  if (removedIds.length === 0) return;
+  vanished.tell('chats', new Set(removedIds));
+  // Whoever is out of a space hears it only from its chats.
+  dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
 });
 onInboxChanged(followInbox);
 

@@ -1,6 +1,7 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
+import { pendingIdOfRow } from '@/model/row-keys';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import {
@@ -22,7 +23,7 @@ import { showStoredReactions } from './reactions';
 import { tombstoneFields } from './rows';
 import { messageState } from './state';
 import { changesUnderWay } from './stored-messages';
-import { updateRow } from './timelines';
+import { updateRow, updateTimeline } from './timelines';
 
 /** What others, and the user's other devices, change of messages. */
 
@@ -93,4 +94,15 @@ async function applyReaction(event: ReactionChangedEvent) {
   const unseen = unreadReactionMessageIds();
   unseen.set(conversationId, (unseen.get(conversationId) ?? new Set()).add(messageId));
   await useConversationListStore.getState().setUnreadReaction(conversationId, true);
+}
+
+/** The other person has deleted the chat for both, or the user has emptied it on another device. */
+export function handleConversationCleared({ conversationId }: { conversationId: string }): void {
+  updateTimeline(conversationId, ({ rows }) => ({
+    rows: rows.filter((row) => pendingIdOfRow(row) !== null),
+    hasMoreOlder: false,
+    hasMoreNewer: false,
+    pendingNewerCount: 0,
+    unreadAnchorSequence: null,
+  }));
 }

@@ -10,7 +10,7 @@ import {
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { setMessageEventHandlers } from '@/session/realtime-events';
+import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
@@ -20,7 +20,12 @@ import { watchUploads } from './attachments';
 import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
 import { applyDiscussionChanged } from './discussions';
-import { handleIncomingDeleted, handleIncomingEdited, handleReactionChanged } from './incoming-changes';
+import {
+  handleConversationCleared,
+  handleIncomingDeleted,
+  handleIncomingEdited,
+  handleReactionChanged,
+} from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
 import { flushPendingOutgoing } from './outbox';
 import { refreshConversationPreview } from './previews';
@@ -64,6 +69,7 @@ export function wireMessageStore(): void {
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
   });
+  onConversationCleared(handleConversationCleared);
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });

@@ -91,7 +91,7 @@ export function useListSearch(header: ScrollAwayHeader) {
       if (isOpened) close();
     },
     reveal: () => {
-      leave();
+      close(); // also a tab that stays open otherwise: the folder stands in the list
       void useConversationListStore.getState().refreshSecretFromLocal();
       useMediaToastStore.getState().show('Папка скрытых чатов показана');
     },

@@ -2,10 +2,10 @@ import { useRouter } from 'expo-router';
 import { AutoDeleteMenu } from '@/features/chat/menus/auto-delete-menu';
 import { orTell } from '@/features/chat-list/chat-actions';
 import { openChatScreen } from '@/features/navigation/open-chat';
+import { isScheduleEnabled } from '@/features/notifications/notification-schedule';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import { openReportSheet } from '@/features/people/report-store';
-import type { ConversationDetail } from '@/model/types/chats';
-import type { LocalConversationRecord } from '@/storage/types';
+import type { ConversationDetail, NotificationSchedule } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { closingItems } from '@/ui/closing-items';
@@ -18,17 +18,20 @@ export interface GroupMenu {
   topOffset?: number;
 }
 
+/** When a chat gives no notifications. */
+export type Silence = Pick<ConversationDetail, 'muted' | 'mutedUntil' | keyof NotificationSchedule>;
+
 interface GroupMenusProps {
   menu: GroupMenu;
   setMenu(menu: GroupMenu | null): void;
   detail: ConversationDetail;
-  chat: LocalConversationRecord | undefined;
+  silence: Silence;
   leaving: ReturnType<typeof useLeaving>;
-  onChangeAutoDelete(autoDeleteSeconds: number | null): void;
+  onChanged(change: Partial<ConversationDetail>): void;
 }
 
 /** The menus of a group's page, each of which leads to the next. */
-export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoDelete }: GroupMenusProps) {
+export function GroupMenus({ menu, setMenu, detail, silence, leaving, onChanged }: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;
   const params = { chatId: id };
@@ -39,13 +42,17 @@ export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoD
   if (menu.kind === 'notifications') {
     return (
       <NotificationSettingsMenu
-        muted={chat?.muted ?? false}
-        mutedUntil={chat?.mutedUntil ?? null}
-        schedule={chat ?? null}
+        muted={silence.muted ?? false}
+        mutedUntil={silence.mutedUntil ?? null}
+        schedule={isScheduleEnabled(silence) ? silence : null}
         scopeLabel={isChannel ? 'канала' : 'группы'}
         onClose={close}
-        onChangeMute={(muted, until) => void orTell(chats.setMuted(id, muted, until))}
-        onChangeSchedule={(schedule) => void orTell(chats.setNotificationSchedule(id, schedule))}
+        onChangeMute={(muted, mutedUntil) =>
+          void orTell(chats.setMuted(id, muted, mutedUntil).then(() => onChanged({ muted, mutedUntil })))
+        }
+        onChangeSchedule={(schedule) =>
+          void orTell(chats.setNotificationSchedule(id, schedule).then(() => onChanged(schedule)))
+        }
       />
     );
   }
@@ -57,7 +64,7 @@ export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoD
         topOffset={topOffset}
         onBack={() => open('more')}
         onClose={close}
-        onChanged={onChangeAutoDelete}
+        onChanged={(autoDeleteSeconds) => onChanged({ autoDeleteSeconds })}
       />
     );
   }
@@ -69,7 +76,7 @@ export function GroupMenus({ menu, setMenu, detail, chat, leaving, onChangeAutoD
       onPress: () => void openChatScreen(id),
     },
     {
-      icon: chat?.muted ? 'bell-off' : 'bell',
+      icon: silence.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
       onPress: () => open('notifications'),
     },

@@ -18,7 +18,7 @@ import { type SongOwner, usePageSongs } from './use-page-songs';
 import { useSharedMedia } from './use-shared-media';
 
 interface SharedMediaScrollProps<Id extends string> {
-  /** Null: a chat that has no messages yet, or none that are known. */
+  /** Null: a chat that has no messages yet, or none that are known. What the screen has of its own is there. */
   context: ConversationContext | null;
   /** Above the tabs. */
   head: ReactNode;
@@ -59,7 +59,7 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
       >
         <View>{head}</View>
         {context ? <SharedMediaTabsBar<Id> value={tab} onChange={setTab} leadingTabs={ownTabs} /> : null}
-        {context ? (
+        {context || own ? (
           <View style={styles.content} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
             {own ? own.content : null}
             {!own && width > 0 ? (

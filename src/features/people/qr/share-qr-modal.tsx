@@ -13,9 +13,8 @@ import { useSharedValue, withDecay } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Svg from 'react-native-svg';
 import { scheduleOnRN } from 'react-native-worklets';
-import { shareText } from '@/platform/links';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { pressFade } from '@/ui/press-fill';
+import { shareLink } from '../share-link';
 import { cardFrame } from './card-frame';
 import { EmojiField } from './emoji-field';
 import { QrCardShape } from './qr-card-shape';
@@ -192,11 +191,6 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
       </GestureHandlerRootView>
     </Modal>
   );
-}
-
-async function shareLink(link: string) {
-  const done = await shareText(link).catch(() => null);
-  if (done === 'copied') useMediaToastStore.getState().show('Ссылка скопирована');
 }
 
 /** The wallpaper follows the finger and runs on after it; a tap closes what is open. */
