@@ -39,6 +39,11 @@ const worldTimers = perWorld(
 const keysOfFinished = perWorld(() => new Map<string, string>());
 export const draftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
 
+/** A bot may say something else while it writes: that message is none of its draft's, which goes on. */
+function releaseKey(draftKey: string) {
+  for (const [messageId, key] of keysOfFinished()) if (key === draftKey) keysOfFinished().delete(messageId);
+}
+
 const keyOf = ({ senderId, draftId }: BotDraftNotice) => `${senderId}:${draftId}`;
 
 const rowOf = (notice: BotDraftNotice): MessageRow => ({
@@ -95,7 +100,9 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
       const { conversationId, text } = notice;
       const isSame = ({ row }: BotDraft) => row.key === keyOf(notice);
       if (!text) return remove(conversationId, isSame);
-      const row = draftsOf(conversationId).find(isSame)?.row ?? rowOf(notice);
+      const known = draftsOf(conversationId).find(isSame);
+      if (!known || known.messageId) releaseKey(keyOf(notice));
+      const row = known?.row ?? rowOf(notice);
       put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 

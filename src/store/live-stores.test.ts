@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setOnlineForTest } from '@/platform/network.node';
-import { useBotDraftStore } from './bot-draft-store';
+import { draftKeyOf, useBotDraftStore } from './bot-draft-store';
 import { useConnectionStore } from './connection-store';
 import { presenceOf, usePresenceStore } from './presence-store';
 import { useTypingStore } from './typing-store';
@@ -50,6 +50,18 @@ test('a draft lives 30 seconds after its last text, or until its message arrives
   vi.advanceTimersByTime(3000);
   expect(texts()).toEqual([]);
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('what a bot says while it writes does not take the place of its draft', () => {
+  const { setDraft, finish } = useBotDraftStore.getState();
+  const notice = { conversationId: 'chat', senderId: 'bot', draftId: '1' };
+  setDraft({ ...notice, text: 'a' });
+  finish('chat', 'bot', 'aside');
+  setDraft({ ...notice, text: 'a b' });
+  expect(draftKeyOf('aside')).toBeUndefined();
+  finish('chat', 'bot', 'whole');
+  expect(draftKeyOf('whole')).toBe('bot:1');
+  vi.runAllTimers();
 });
 
 test('whom a snapshot does not list has left', () => {

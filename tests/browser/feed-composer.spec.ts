@@ -32,7 +32,7 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
   await field(writer).fill('План на субботу');
   await attach(writer, 'Файл', [{ name: 'план.txt', mimeType: 'text/plain', buffer: Buffer.from('Лес') }]);
   await expect(writer.getByText('план.txt')).toBeVisible();
-  await sendButton(writer).click();
+  await sendButton(writer).dblclick({ delay: 80 }); // the second press meets neither the post nor the tabs below
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
   await writer.reload();
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();

@@ -33,9 +33,11 @@ const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
 /** The same object for the same row, so that nothing is drawn again for a neighbour's change. */
 function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
+  const key = stableKey(row);
   const known = entriesOfRows.get(row);
   if (
-    known?.date === looks.date &&
+    known?.key === key &&
+    known.date === looks.date &&
     known.isFirstUnread === looks.isFirstUnread &&
     known.opensChat === looks.opensChat &&
     known.motion === looks.motion &&
@@ -43,7 +45,7 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
   ) {
     return known;
   }
-  const entry = { key: stableKey(row), row, ...looks };
+  const entry = { key, row, ...looks };
   entriesOfRows.set(row, entry);
   return entry;
 }

@@ -1,5 +1,5 @@
 import { usePathname } from 'expo-router';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   Keyboard,
   type LayoutChangeEvent,
@@ -34,6 +34,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   const input = useRef<TextInputInstance>(null);
   const { mode, target, nonce } = useFeedStore((state) => state.composer);
   const isShown = useSheetLife();
+  const isInWay = useUntilGone(isShown);
   const { slide, measure } = useSlide(isShown, atTop);
   const close = () => useFeedStore.getState().hideComposer();
   useBackPress(isShown, close);
@@ -48,7 +49,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 
   return (
     <View style={styles.layer}>
-      {isShown ? (
+      {isInWay ? (
         <Pressable
           style={StyleSheet.absoluteFill}
           accessibilityLabel="Закрыть"
@@ -109,6 +110,18 @@ function useSheetLife(): boolean {
     };
   }, []);
   return isShown;
+}
+
+/** While the sheet leaves, a second press on its button must not reach the tabs below. */
+function useUntilGone(isShown: boolean): boolean {
+  const [isThere, setThere] = useState(isShown);
+  if (isShown && !isThere) setThere(true);
+  useEffect(() => {
+    if (isShown) return;
+    const timer = setTimeout(() => setThere(false), SLIDE.duration);
+    return () => clearTimeout(timer);
+  }, [isShown]);
+  return isThere;
 }
 
 function useSlide(isShown: boolean, atTop: boolean) {
