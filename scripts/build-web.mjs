@@ -11,6 +11,7 @@ const SOURCES = [
   'src',
   'public',
   'assets',
+  'patches',
   'app.config.ts',
   'babel.config.js',
   'metro.config.js',

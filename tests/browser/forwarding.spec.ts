@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Page, type Route } from '@playwright/test';
 import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { newPerson, say } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
@@ -54,4 +54,21 @@ test('messages of every kind reach two chats once, though one file failed at fir
     for (const text of ['На субботу', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
     await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(KINDS.length);
   }
+});
+
+test('a screen whose script was lost on the way comes with the next try', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  let isLost = false;
+  const lose = (route: Route) => {
+    isLost = true;
+    return route.abort();
+  };
+  await page.route(/\/forward-\w+\.js/, lose, { times: 1 });
+  await inChat(page, 'Привет!').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Переслать' }).click();
+  await expect(page.getByRole('dialog').getByRole('button', { name: /Марина Ветрова/ })).toBeVisible();
+  expect(isLost).toBe(true);
 });

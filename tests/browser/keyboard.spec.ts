@@ -28,6 +28,12 @@ test('a chosen chat can be written in at once, and Escape leads back to its row,
   const message = page.getByRole('article', { name: new RegExp(writer.displayName) });
   await expect(message).toContainText('Привет!');
 
+  const faults: Error[] = [];
+  page.on('pageerror', (fault) => faults.push(fault));
+  await message.click();
+  await page.keyboard.press('Enter');
+  expect(faults).toEqual([]);
+
   await page.getByPlaceholder('Поиск чатов').fill('никто');
   await page.keyboard.press('Escape');
   await expect(page.getByPlaceholder('Поиск чатов')).toHaveValue('');

@@ -190,6 +190,12 @@ test('messages that arrive do not move who reads above, and an own one leads to 
   await send(page, 'Своё');
   await expect(log(page).getByText('Своё')).toBeInViewport();
   await expect(downButton(page)).toHaveCount(0);
+
+  await scroll(page, -800);
+  await composer(page).pressSequentially('Две');
+  await page.keyboard.press('Shift+Enter');
+  await send(page, 'строки'); // the composer shrinks while the list is on its way
+  await expect(log(page).getByText('строки')).toBeInViewport();
 });
 
 test('the place is kept over a reload, another chat and other widths of the window', async ({ browser }) => {

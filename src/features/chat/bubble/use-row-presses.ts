@@ -59,7 +59,8 @@ export function useRowPresses(row: MessageRow) {
   }
 
   const onPress = (event: GestureResponderEvent) => {
-    if (beganElsewhere(event)) return;
+    // A key on the message that was clicked last presses it without a place.
+    if (!event.nativeEvent || beganElsewhere(event)) return;
     const { pageX, pageY } = event.nativeEvent;
     const now = Date.now();
     if (reactsTo && now - tap.current.at < (isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {

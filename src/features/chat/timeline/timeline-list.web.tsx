@@ -122,11 +122,13 @@ export function TimelineList({
     return true;
   };
 
+  const isOnWayToEnd = useRef(false);
   /** The reader moves the list himself, or everything in view has its height. */
   const letGo = () => {
     clearTimeout(settled.current);
     settled.current = undefined;
     wanted.current = null;
+    isOnWayToEnd.current = false;
   };
   const settle = () => {
     if (!wanted.current || !put(wanted.current)) return;
@@ -196,7 +198,7 @@ export function TimelineList({
   const keepLowerEdge = useEffectEvent((grown: number) => {
     const lowest = last.current?.visible.at(-1);
     if (!last.current || wanted.current) settle();
-    else if (last.current.toEnd <= AT_END_PX || !lowest) standAt('end');
+    else if (isOnWayToEnd.current || last.current.toEnd <= AT_END_PX || !lowest) standAt('end');
     else standAt({ key: lowest.entry.key, top: lowest.top + grown });
     scheduleReport();
   });
@@ -238,6 +240,7 @@ export function TimelineList({
       const { toEnd = 0, height = 0 } = last.current ?? {};
       if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
       letGo();
+      isOnWayToEnd.current = true;
       list.scrollToEnd({ behavior: 'smooth' });
     },
     place: standAt,
@@ -255,6 +258,7 @@ export function TimelineList({
       onScroll={tellMove}
       onScrollEnd={() => {
         isHeld.current = false;
+        isOnWayToEnd.current = false;
       }}
       onPointerDown={letGo}
       onKeyDown={letGo}
