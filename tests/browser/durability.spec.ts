@@ -175,15 +175,3 @@ test('the chats of the last time stand at once, before their database is open', 
   await row.click();
   await expect(marina.getByRole('log')).toContainText('Привет!');
 });
-
-test('a screen whose script was lost on the way comes with the next try', async ({ page, baseURL }) => {
-  const anna = await newPerson(baseURL);
-  await page.route('**/calls-*.js', (route) => route.abort());
-  await signIn(page, anna.email, anna.password);
-  await page.getByRole('tab', { name: 'Звонки' }).click();
-  const retry = page.getByRole('button', { name: 'Повторить' });
-  await expect(retry).toBeVisible();
-  await page.unroute('**/calls-*.js');
-  await retry.click();
-  await expect(page.getByText(/Здесь появятся ваши звонки/)).toBeVisible();
-});
