@@ -58,6 +58,7 @@ test('the wheel zooms a picture, a swipe on a trackpad turns the page, and the u
   await expect.poll(() => shownWidth(igor)).toBe(whole);
   for (let push = 0; push < 8; push++) await igor.mouse.wheel(-25, 0);
   await expect(viewer(igor).getByText('1 / 2')).toBeVisible();
+  await igor.context().grantPermissions(['clipboard-write']);
   await igor.keyboard.press('Control+c');
   await expect(igor.getByText('Картинка скопирована')).toBeVisible();
   await igor.keyboard.press('Escape');
