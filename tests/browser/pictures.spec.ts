@@ -42,9 +42,14 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
   await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
   await expect(viewer(marina)).toHaveCount(0);
+
+  await photos(marina).last().tap();
+  await expect(viewer(marina)).toBeVisible();
+  await marina.goBack(); // to the chats, which no picture may cover
+  await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('the wheel zooms a picture, a swipe on a trackpad turns the page, and the usual keys copy it', async ({ browser }) => {
+test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it', async ({ browser }) => {
   const { igor, friends } = await openFriends(browser);
   await sendPhotos(friends, 2);
   await expect(photos(igor)).toHaveCount(2);
