@@ -1,5 +1,5 @@
 import { fileBehind } from './picked-files';
-import { cutPicture, deletePicture, getImageSize } from './pictures';
+import { deletePicture, getImageSize, paintPicture } from './pictures';
 
 export const canCopyPictures = (): boolean =>
   typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write);
@@ -8,7 +8,8 @@ export const canCopyPictures = (): boolean =>
 async function asPng(uri: string): Promise<Blob> {
   const file = await fileBehind(uri);
   if (file.type === 'image/png') return file;
-  const copy = await cutPicture(uri, { x: 0, y: 0, ...(await getImageSize(uri)) });
+  const size = await getImageSize(uri);
+  const copy = await paintPicture({ uri, ...size }, size, {});
   const png = await fileBehind(copy.uri);
   deletePicture(copy.uri);
   return png;

@@ -1,3 +1,4 @@
+import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
@@ -21,6 +22,10 @@ export function MediaDialogs() {
   );
   const showsVideo = useVideoViewerStore(({ attachment }) => attachment !== null);
   const cropsAvatar = useAvatarCropStore(({ session }) => session !== null);
+  const path = usePathname();
+  // A browser's way back, and a notification, lead to another screen, which must not lie under them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is what closes them
+  useEffect(() => closeDialogs, [path]);
   // A picture that was tapped must not wait for a script.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
   useEffect(() => {
@@ -35,6 +40,12 @@ export function MediaDialogs() {
       {showsVideo ? <VideoViewerModal /> : null}
     </View>
   );
+}
+
+function closeDialogs() {
+  useImageViewerStore.getState().close();
+  useVideoViewerStore.getState().close();
+  useAvatarCropStore.getState().close();
 }
 
 const styles = StyleSheet.create({

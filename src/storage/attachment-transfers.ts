@@ -74,11 +74,12 @@ export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Pr
   );
 }
 
-/** Oldest first. */
+/** Oldest first. An upload that has ended goes with its message, which may still wait for other files. */
 export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfer[]> {
   const db = await getLocalDb();
   return db.getAll<AttachmentTransfer>(
-    `SELECT * FROM local_attachment_transfers WHERE status <> 'completed' ORDER BY createdAt`,
+    `SELECT * FROM local_attachment_transfers
+      WHERE status <> 'completed' OR direction = 'upload' ORDER BY createdAt`,
   );
 }
 

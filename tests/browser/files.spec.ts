@@ -106,6 +106,23 @@ test('a file that waits for the line can be taken back, and is sent after a relo
   await expect(inChat(marina, 'план.txt')).toBeVisible();
 });
 
+test('a message goes out although the page was reloaded between its files', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  let sent = 0;
+  await igor.context().route(/\/storage\//, (route) => {
+    if (route.request().method() !== 'PUT' || ++sent === 1) return route.continue();
+  });
+  const isThere = igor.waitForResponse(/\/attachments\/.*\/complete/);
+  await pickFiles(igor, { 'план.txt': 'План', 'карта.txt': 'Карта' });
+  await send(igor);
+  await isThere;
+  await igor.waitForTimeout(500); // the device has noted it
+  await igor.context().unroute(/\/storage\//);
+  await igor.reload();
+  await expect(inChat(marina, 'план.txt')).toBeVisible();
+  await expect(inChat(marina, 'карта.txt')).toBeVisible();
+});
+
 test('a held microphone sends, and a locked one asks before it loses what was said', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const microphone = igor.getByRole('button', { name: 'Записать голосовое сообщение' });

@@ -42,9 +42,14 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
   await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
   await expect(viewer(marina)).toHaveCount(0);
+
+  await photos(marina).last().tap();
+  await expect(viewer(marina)).toBeVisible();
+  await marina.goBack(); // to the chats, which no picture may cover
+  await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('the wheel zooms a picture, and a swipe on a trackpad turns the page', async ({ browser }) => {
+test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it', async ({ browser }) => {
   const { igor, friends } = await openFriends(browser);
   await sendPhotos(friends, 2);
   await expect(photos(igor)).toHaveCount(2);
@@ -58,6 +63,9 @@ test('the wheel zooms a picture, and a swipe on a trackpad turns the page', asyn
   await expect.poll(() => shownWidth(igor)).toBe(whole);
   for (let push = 0; push < 8; push++) await igor.mouse.wheel(-25, 0);
   await expect(viewer(igor).getByText('1 / 2')).toBeVisible();
+  await igor.context().grantPermissions(['clipboard-write']);
+  await igor.keyboard.press('Control+c');
+  await expect(igor.getByText('Картинка скопирована')).toBeVisible();
   await igor.keyboard.press('Escape');
   await expect(viewer(igor)).toHaveCount(0);
 });

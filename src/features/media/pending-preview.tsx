@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { uploadSourceFile } from '@/messaging/attachments/cache';
+import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
 import { type AttachmentKind, formatFileSize, type OutgoingAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { storedAddress } from '@/platform/stored-files';
@@ -101,6 +101,7 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} />
       <LocalPicture
         pickedFrom={attachment.localUri}
+        name={attachment.name}
         transferId={size.transferId}
         attachmentId={upload.attachmentId}
       />
@@ -118,26 +119,35 @@ function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }:
 
 interface LocalPictureProps {
   pickedFrom: string;
+  name: string;
   transferId: string | null;
   /** Once the server has given one. */
   attachmentId?: string | null;
 }
 
-function LocalPicture({ pickedFrom, transferId, attachmentId }: LocalPictureProps) {
+function LocalPicture({ pickedFrom, name, transferId, attachmentId }: LocalPictureProps) {
   const [uri, setUri] = useState(pickedFrom);
   const [isLoaded, setLoaded] = useState(false);
+  const [isGone, setGone] = useState(false);
   useEffect(() => {
     if (!isLoaded || !attachmentId) return;
     shownPictures().add(attachmentId);
     // The kept file moves when it is sent: its address ends then.
     if (uri === pickedFrom) sentPictures().set(attachmentId, uri);
   }, [isLoaded, attachmentId, uri, pickedFrom]);
-  // The address of a picked file ends with the page in which it was picked. The file is kept until it is sent.
-  const findKept = async () => {
-    const kept = transferId && (await storedAddress(uploadSourceFile(transferId)));
-    if (kept) setUri(kept);
-  };
-  return <Picture uri={uri} onLoad={() => setLoaded(true)} onError={() => void findKept()} />;
+  // The address of a picked file ends with the page in which it was picked. The file is kept, and moves when it has
+  // reached the server.
+  useEffect(() => {
+    if (!isGone) return;
+    const findKept = async () => {
+      const kept =
+        (transferId && (await storedAddress(uploadSourceFile(transferId)))) ||
+        (attachmentId && (await storedAddress(finalAttachmentPath({ attachmentId, name }))));
+      if (kept) setUri(kept);
+    };
+    void findKept();
+  }, [isGone, transferId, attachmentId, name]);
+  return <Picture uri={uri} onLoad={() => setLoaded(true)} onError={() => setGone(true)} />;
 }
 
 function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {

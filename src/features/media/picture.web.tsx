@@ -4,11 +4,13 @@ import type { PictureProps } from './picture-props';
 /** Covers its box. Unlike the picture of the other screens it is there in the first frame. */
 export function Picture({ uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, onError }: PictureProps) {
   const [isLoaded, setLoaded] = useState(false);
+  /** The address that gave no picture: the browser's mark for it would lie over the preview. */
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const style: CSSProperties = {
     ...COVER,
     objectFit: isWhole ? 'contain' : 'cover',
     filter: blurRadius ? `blur(${blurRadius}px)` : undefined,
-    opacity: fadeMs > 0 && !isLoaded ? 0 : 1,
+    opacity: uri === brokenUri || (fadeMs > 0 && !isLoaded) ? 0 : 1,
     transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
   };
   return (
@@ -22,7 +24,10 @@ export function Picture({ uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, 
         setLoaded(true);
         onLoad?.();
       }}
-      onError={onError}
+      onError={() => {
+        setBrokenUri(uri);
+        onError?.();
+      }}
     />
   );
 }

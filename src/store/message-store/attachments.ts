@@ -23,7 +23,7 @@ import { updateRow } from './timelines';
 const log = createDevLogger('message-store');
 
 const CHAT_NOT_FOUND = 'Не удалось отправить: чат не найден';
-const UPLOAD_WITHOUT_RESULT = 'Не удалось загрузить файл';
+const UPLOAD_FAILED = 'Не удалось загрузить файл';
 
 type FinishedTransfer = AttachmentTransfer & {
   attachmentId: string;
@@ -104,7 +104,7 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
   try {
     const finished = uploads.filter((upload) => upload !== undefined && hasUploadResult(upload));
     if (finished.length < uploads.length) {
-      await fail(record, UPLOAD_WITHOUT_RESULT, record.retryCount);
+      await fail(record, UPLOAD_FAILED, record.retryCount);
       return;
     }
     if (!(await contextOfPending(record, await getLocalConversation(record.conversationId)))) {
@@ -143,7 +143,7 @@ export function watchUploads(): void {
         conversationId: transfer.conversationId,
         localPendingId: localPendingIdOf(clientMessageId),
       };
-      fail(record, transfer.errorMessage ?? UPLOAD_WITHOUT_RESULT, 0).catch(ignore);
+      fail(record, UPLOAD_FAILED, 0).catch(ignore); // the transfer's own words are for developers
     }
   });
 }

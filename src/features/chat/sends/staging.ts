@@ -26,9 +26,13 @@ export const unstageFile = (view: ChatView, file: StagedAttachment) =>
 /** The notices of a space take text only, and made-up chats keep nothing. */
 export const takesFiles = ({ detail }: ChatViewState): boolean => detail?.type !== 'system' && !isDecoyMode();
 
+/** Now: a search or a selection has the composer's place, and not everybody may write in a channel. */
+export const takesDroppedFiles = (view: ChatView): boolean =>
+  view.composer !== null && takesFiles(view.store.getState());
+
 /** Files that were pasted into the composer or dropped on the chat. */
 export async function pasteFiles(view: ChatView, files: File[]): Promise<void> {
-  if (!view.composer || !takesFiles(view.store.getState())) return;
+  if (!takesDroppedFiles(view)) return;
   view.store.setState({ errorLine: null });
   stageFiles(view, await stagePastedFiles(files));
   view.composer?.focus();

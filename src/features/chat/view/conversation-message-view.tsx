@@ -21,7 +21,7 @@ import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
 import { SearchResults } from '../search/search-results';
-import { pasteFiles } from '../sends/staging';
+import { pasteFiles, takesDroppedFiles } from '../sends/staging';
 import { AmongBotThreads } from '../threads/bot-thread-navigation';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
@@ -116,7 +116,7 @@ function ShownChat({
       <MessageMenuLayer />
       <DiscardQuestion />
       <ChatSheet />
-      {isOver ? <DropHint /> : null}
+      {isOver && takesDroppedFiles(view) ? <DropHint /> : null}
     </BlurTargetView>
   );
 }

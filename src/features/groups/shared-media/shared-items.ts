@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { Platform } from 'react-native';
 import { ownUserId } from '@/core/this-account';
 import { openForward } from '@/features/chat-list/sharing/open-forward';
 import { fetchAttachmentFile } from '@/features/media/fetch-file';
@@ -10,6 +11,8 @@ import { askBefore } from '@/store/alert-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
+
+const SAVED_PICTURE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
 
 const tell = (text: string) => useMediaToastStore.getState().show(text);
 
@@ -65,7 +68,7 @@ export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<
   if (!uri) return tell('Не удалось сохранить — не удалось скачать файл');
   const isVisual = isImageAttachment(attachment) || isVideoAttachment(attachment);
   const save = isVisual ? saveFileToDeviceGallery : saveFileToDeviceStorage;
-  if (await save(uri, attachment)) tell(isVisual ? 'Сохранено в галерею' : 'Сохранено');
+  if (await save(uri, attachment)) tell(isVisual ? SAVED_PICTURE : 'Сохранено');
   else tell('Не удалось сохранить файл');
 }
 
