@@ -17,7 +17,8 @@ import type { RecordedVideo } from '@/platform/camera-types';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
-import { giveBack, type NewMessage, sendInCurrentThread } from './send-message';
+import { threadOfNewMessage } from '../threads/choose-topic';
+import { giveBack, type NewMessage, sendInThread } from './send-message';
 import { stageFiles } from './staging';
 
 /** A message of its own beside the text in the composer. It answers what that text would have answered. */
@@ -27,8 +28,8 @@ export function takeReply(view: ChatView): string | null {
   return replyTarget?.messageId ?? null;
 }
 
-async function send(view: ChatView, message: NewMessage) {
-  await sendInCurrentThread(view, message);
+async function send(view: ChatView, message: NewMessage, threadId = threadOfNewMessage(view)) {
+  await sendInThread(view, message, threadId);
   view.timeline?.scrollToNewest();
 }
 
@@ -37,8 +38,9 @@ export async function sendOrTell(
   failure: string,
   makeMessage: () => Promise<NewMessage>,
 ): Promise<void> {
+  const threadId = threadOfNewMessage(view);
   try {
-    await send(view, await makeMessage());
+    await send(view, await makeMessage(), threadId);
   } catch (error) {
     const reason = error instanceof Error && error.message;
     view.store.setState({ errorLine: reason ? `${failure}: ${reason}` : failure });
@@ -68,11 +70,12 @@ export async function handleSendPickedAttachments(
     return stageFiles(view, files);
   }
   const replyToMessageId = takeReply(view);
+  const threadId = threadOfNewMessage(view);
   for (let start = 0; start < files.length; start += MOST_STAGED) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
     try {
-      await send(view, { text, replyToMessageId, attachments });
+      await send(view, { text, replyToMessageId, attachments }, threadId);
     } catch {
       return comeBack(view, text, files.slice(start));
     }

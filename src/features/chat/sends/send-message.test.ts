@@ -3,9 +3,11 @@ import { createStore } from 'zustand/vanilla';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
 import type { Space } from '@/model/types/spaces';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useDraftStore } from '@/store/draft-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChangeResult } from '@/store/message-store/types';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -70,6 +72,18 @@ test('files leave with the next message, once', async () => {
   const sent = sendMessage.mock.calls.map((call: unknown[]) => call[4]);
   expect(sent).toContainEqual([expect.objectContaining({ localUri: file.uri, name: file.name })]);
   expect(sent).toContainEqual([]);
+});
+
+test('files stay in the topic in which they were sent, whatever is opened while they are made ready', async () => {
+  const select = (topic: string) => useGroupTopicsStore.setState({ selection: { chat: topic } });
+  useGroupTopicsStore.setState({ byChat: { chat: [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[] } });
+  const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
+  const view = openChat({ staged: [file], detail });
+  select('roof');
+  const sending = sendComposedText(view, '');
+  select('garden');
+  await sending;
+  expect(sendMessage.mock.calls.map((call: unknown[]) => call[5])).toMatchObject([{ threadId: 'roof' }]);
 });
 
 test('a text for which the device has no place comes back, with its files and the message it answers', async () => {

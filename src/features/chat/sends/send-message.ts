@@ -26,14 +26,16 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   }
   view.store.setState({ replyTarget: null, staged: [] });
   if (!view.timeline) openAtEnd(view);
+  const threadId = threadOfNewMessage(view);
   try {
     // A refused message keeps its text and files in its own failed row.
-    await sendInCurrentThread(view, {
+    const message = {
       text: appendQuoteRange(text, replyTarget?.quote),
       replyToMessageId: replyTarget?.messageId ?? null,
       // Without a wait the text appears in one go with the empty composer.
       attachments: staged.length > 0 ? await prepareForSend(staged) : [],
-    });
+    };
+    await sendInThread(view, message, threadId);
   } catch {
     view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
     giveBack(view, text, staged);
@@ -53,10 +55,9 @@ export interface NewMessage {
   viaBotUserId?: string;
 }
 
-/** Every new message of the chat takes this way. */
-export async function sendInCurrentThread(view: ChatView, message: NewMessage) {
+/** Every new message of the chat takes this way. While its files are made ready another thread may be opened. */
+export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
   const { text, replyToMessageId, attachments, viaBotUserId } = message;
-  const threadId = threadOfNewMessage(view);
   const place = threadId ? { threadId } : placeAmongBotThreads(view, message);
   const options = { ...place, viaBotUserId };
   await useMessageStore
