@@ -122,6 +122,7 @@ export function TimelineList({
     return true;
   };
 
+  /** Until the reader moves the list himself. */
   const isOnWayToEnd = useRef(false);
   /** The reader moves the list himself, or everything in view has its height. */
   const letGo = () => {
@@ -258,7 +259,6 @@ export function TimelineList({
       onScroll={tellMove}
       onScrollEnd={() => {
         isHeld.current = false;
-        isOnWayToEnd.current = false;
       }}
       onPointerDown={letGo}
       onKeyDown={letGo}
