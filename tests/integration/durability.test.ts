@@ -102,7 +102,12 @@ test('a thousand messages over a connection that keeps breaking arrive once each
   await Promise.all([sending, breaking]);
   await switches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  await boris.client.waitForText(withAnna, texts.at(-1)!, 120_000);
+  // Who falls far behind reads on, as the screen does at its end.
+  const readOn = async () => {
+    await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
+    return (await shownTexts(boris.client, withAnna)).at(-1);
+  };
+  await expect.poll(readOn, { timeout: 120_000, interval: 20 }).toBe(texts.at(-1));
   for (const [client, chat] of [
     [anna.client, withBoris],
     [boris.client, withAnna],
