@@ -36,7 +36,7 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   const { swipe } = await finger(marina);
   await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
   await expect(marina.getByLabel('Цвет', { exact: true })).toHaveValue('#000000');
-  await marina.waitForTimeout(200); // no finger is faster from one place to the other
+  await marina.waitForTimeout(400); // browsers make no click of a touch that follows sooner
   await marina.getByRole('button', { name: 'Применить' }).tap();
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
 });

@@ -33,8 +33,13 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
   expect(await places(marina)).toEqual(before);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
-  await expect(igor.getByText('В горы — 100%')).toBeVisible();
-  await igor.keyboard.press('Escape');
+  const votes = igor.getByText('В горы — 100%');
+  await expect(votes).toBeVisible();
+  // No finger is as fast as a key that comes with the sheet's first frame.
+  await expect(async () => {
+    await igor.keyboard.press('Escape');
+    await expect(votes).toHaveCount(0, { timeout: 1000 });
+  }).toPass();
   await question(igor).click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Остановить опрос' }).click();
   await expect(log(marina).getByText('Опрос завершён')).toBeVisible();
