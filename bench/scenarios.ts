@@ -315,6 +315,9 @@ async function scroll(bench: Bench): Promise<Figure[]> {
   await openChat(page, world.long);
   await page.evaluate(() => window.meter.still());
   const chat = await fling(page, '[role=log]', '[data-index]', -150_000);
+  await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat opens again where it was left
+  await page.getByText(textOf(world.long, world.long.count)).last().waitFor();
+  await goBack(page);
   return [
     { name: '1,000 chats: 99 of 100 frames', values: [slowest(list.frames)], unit: 'ms', target: 20 },
     { name: '1,000 chats: frames without rows', values: [list.blank], unit: '%', target: 0 },
