@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useMiniAppConsentStore } from '@/features/bots/mini-apps/launch/consent';
+import { useMiniAppConsentStore } from '@/features/mini-app-launch/consent';
 import { useReportStore } from '@/features/people/report-store';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
@@ -20,7 +20,7 @@ const AppUpdateSheet = fetchedLater(() =>
   import('@/features/updates/app-update-sheet').then((file) => file.AppUpdateSheet),
 );
 const MiniAppConsentDialog = fetchedLater(() =>
-  import('@/features/bots/mini-apps/launch/consent-dialog').then((file) => file.MiniAppConsentDialog),
+  import('@/features/mini-app-launch/consent-dialog').then((file) => file.MiniAppConsentDialog),
 );
 
 /** The sheets that may appear over every screen, each in this one place. */

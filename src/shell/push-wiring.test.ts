@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { PendingInvite } from '@/features/chat-list/pending-invite';
+import type { PendingInvite } from '@/features/navigation/pending-invite';
 import type { NotificationAnswer } from '@/platform/notification-types';
 
 const push = vi.hoisted(() => vi.fn());
@@ -45,7 +45,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   ['a link alone opens its chat', null, null, 'from-link'],
   ['a typed reply opens nothing', null, REPLY, null],
 ])('%s', async (_name, invite, answer, chat) => {
-  const { stashPendingInvite } = await import('@/features/chat-list/pending-invite');
+  const { stashPendingInvite } = await import('@/features/navigation/pending-invite');
   const { stashPushOpen } = await import('@/features/navigation/push-open');
   const { startPushWiring } = await import('./push-wiring');
   if (invite) stashPendingInvite(invite);

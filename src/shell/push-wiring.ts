@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { markConversationRead } from '@/api/messages-api';
-import { consumePendingInvite } from '@/features/chat-list/pending-invite';
 import { openChatScreen } from '@/features/navigation/open-chat';
+import { consumePendingInvite } from '@/features/navigation/pending-invite';
 import {
   consumePendingPushOpen,
   type PushOpenTarget,

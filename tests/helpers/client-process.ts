@@ -5,7 +5,6 @@
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
 import { setDecoyMode } from '@/core/this-account';
-import * as publish from '@/features/feed/actions/publish';
 import * as fileCache from '@/messaging/attachments/cache';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
@@ -19,6 +18,7 @@ import * as messageStore from '@/store/message-store';
 import { syncMessageChanges } from '@/store/message-store/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/incoming-changes';
 import { handleIncomingNew } from '@/store/message-store/new-messages';
+import * as publish from '@/store/publish-to-feed';
 import type { AppAccess, ClientRequest } from './client.ts';
 
 /** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */

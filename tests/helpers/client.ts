@@ -24,7 +24,7 @@ export interface AppAccess {
   storedFiles: typeof import('@/platform/stored-files.node');
   fileCache: typeof import('@/messaging/attachments/cache');
   database: typeof import('@/storage/local-db').getLocalDb;
-  publish: typeof import('@/features/feed/actions/publish');
+  publish: typeof import('@/store/publish-to-feed');
   feed(): ReturnType<typeof import('@/store/feed-store').useFeedStore.getState>;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;

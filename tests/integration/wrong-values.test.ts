@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { messageReceipt } from '@/features/chat/bubble/receipt';
 import { plainTextOf } from '@/features/chat/text/row-text';
 import { peopleOf } from '@/features/chat/view/use-chat-people';
-import { chatName, previewText } from '@/features/chat-list/chat-texts';
+import { chatName, previewText } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { contentFields, notificationTexts } from '@/model/message-content';
 import { formatClockTime, formatContactLabel, formatPresenceText, getProfileInitials } from '@/model/people';

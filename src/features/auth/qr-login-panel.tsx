@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { buildQrLoginPayload } from '@/features/settings/qr-login-payload';
+import { buildQrLoginPayload } from '@/model/qr-login-payload';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { AuthLink } from './form-pieces';

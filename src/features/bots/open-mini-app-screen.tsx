@@ -2,12 +2,12 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { ActivityIndicator } from 'react-native';
 import { getPublicProfile, getPublicProfileByUsername } from '@/api/users-api';
+import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { resolveAvatarUri } from '@/model/people';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { openMiniApp } from './mini-apps/launch/open-mini-app';
 
 async function findBot(idOrName: string) {
   const profile = await getPublicProfile(idOrName).catch(() => getPublicProfileByUsername(idOrName));

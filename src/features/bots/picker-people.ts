@@ -1,5 +1,5 @@
-import { normalizeSearchQuery } from '@/features/people/search-query';
 import { resolveContactName } from '@/model/people';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { participantOf } from '@/storage/conversation-detail';
 import type { LocalConversationRecord } from '@/storage/types';

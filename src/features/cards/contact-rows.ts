@@ -1,6 +1,6 @@
-import { normalizeSearchQuery } from '@/features/people/search-query';
 import { resolveContactName } from '@/model/people';
 import { phoneDigits } from '@/model/phone';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 
 /** Who gets the card: a chat, or a bot that has asked for somebody's number. */

@@ -1,5 +1,5 @@
 import { Pressable, Text } from 'react-native';
-import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
+import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { useBotInfo } from '@/store/bot-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { hitArea } from '@/ui/hit-area';

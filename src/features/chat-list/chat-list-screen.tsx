@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import { ProfileReminderBanners } from '@/features/auth/profile-reminder-banners';
+import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
+import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
 import type { LocalConversationRecord } from '@/storage/types';
 import { ConnectionBanner } from '@/ui/connection-banner';
@@ -12,7 +14,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ArchivedChatsScreen } from './archived-chats-screen';
 import { BotChoiceMenu, isBotOfAnotherSpace } from './bot-choice-menu';
-import { ChatRowMenuLayer } from './chat-row-menu';
 import { ChatsHeader } from './chats-header';
 import { ChatsHeaderMenu } from './chats-header-menu';
 import { openChatFromList } from './open-chat-from-list';
@@ -21,7 +22,6 @@ import { SearchField, useBackButton, useListSearch } from './search/use-list-sea
 import { SecretChatsScreen } from './secret-chats-screen';
 import { SpaceLists, useSpaceCarousel } from './space-lists';
 import { SpaceSwitcherChips } from './space-switcher-chips';
-import { useChatRowMenu } from './use-chat-row-menu';
 import { useChatsLoading } from './use-chats-loading';
 
 const FADE_MS = 180;

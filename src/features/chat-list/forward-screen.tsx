@@ -1,6 +1,7 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
+import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
 import { ApiError } from '@/session/api-client';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
@@ -9,7 +10,6 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatPickerList } from './sharing/chat-picker-list';
-import { type ForwardRouteParams, itemsToForward } from './sharing/open-forward';
 import { SendBar } from './sharing/send-bar';
 import { useChatPicker } from './sharing/use-chat-picker';
 

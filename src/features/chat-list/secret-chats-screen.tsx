@@ -2,6 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
 import { listLocalSecretConversations } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -9,7 +10,6 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatListItem } from './chat-row';
-import { ChatRowMenuLayer } from './chat-row-menu';
 import { Separator } from './space-chat-list';
 import { useFolder } from './use-folder';
 

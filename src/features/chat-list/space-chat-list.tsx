@@ -3,21 +3,21 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { chatName } from '@/messaging/chat-texts';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { ListNotice } from '@/ui/list-notice';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
-import { chatName } from './chat-texts';
 import { DiscoverPlace } from './discover/discover-place';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
-import { ListNotice } from './list-notice';
 
 /** Less than this beyond the window does not scroll: the search would only jump away. */
 const SCROLL_MIN_OVERFLOW = 64;

@@ -1,5 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -7,7 +8,6 @@ import { useGoBack } from '@/ui/back-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { openChatFromList } from './open-chat-from-list';
 import { spaceOf } from './space-chat-list';
-import { useChatRowMenu } from './use-chat-row-menu';
 
 interface FolderOptions {
   /** Over the chat list of a wide window, not on a route of its own. */

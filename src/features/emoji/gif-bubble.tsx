@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
-import { Picture } from '@/features/media/picture';
-import { MediaBlurPlaceholder } from '@/features/media/placeholder';
 import type { GifLink } from '@/model/contents/gif-link';
+import { Picture } from '@/ui/picture';
+import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { GIF_GAP, gifBoxHeight } from './gif-size';
 
 interface GifLinkViewProps {

@@ -3,6 +3,7 @@ import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
+import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
@@ -25,7 +26,6 @@ import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
 import { useLeaving } from './details/use-leaving';
 import { type MemberActions, useMemberActions } from './details/use-member-actions';
-import { SharedMediaScroll } from './shared-media/shared-media-scroll';
 
 /** Of a channel. */
 type ListKind = 'admins' | 'subscribers';

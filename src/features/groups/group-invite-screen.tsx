@@ -2,10 +2,10 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptGroupInviteLink, getGroupInviteLinkByToken } from '@/api/group-invites-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
+import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { formatSubscriberCount } from './count-texts';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from './invite-page';
 import { memberCountText } from './join-texts';
 

@@ -1,14 +1,14 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { stashPendingInvite } from '@/features/chat-list/pending-invite';
+import { NO_CONNECTION } from '@/api/conversation-errors';
+import { stashPendingInvite } from '@/features/navigation/pending-invite';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WideButton } from '@/ui/wide-button';
-import { NO_CONNECTION } from './conversation-errors';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';

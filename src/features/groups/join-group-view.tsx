@@ -5,6 +5,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { joinOpenGroup } from '@/api/conversations-api';
 import { decryptGroupDescription } from '@/crypto/metadata';
+import { formatSubscriberCount } from '@/model/count-texts';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
@@ -15,7 +16,6 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { WideButton } from '@/ui/wide-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { formatSubscriberCount } from './count-texts';
 import { memberCountText } from './join-texts';
 
 interface JoinGroupViewProps {

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
@@ -10,7 +11,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { WideButton } from '@/ui/wide-button';
-import { getConversationErrorMessage } from './conversation-errors';
 import { MemberTagChip } from './member-tag-chip';
 import { MEMBER_TAG_MAX, resolveMemberTag } from './member-tags';
 

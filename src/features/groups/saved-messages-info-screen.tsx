@@ -2,8 +2,9 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ChatRowMenuLayer } from '@/features/chat-list/chat-row-menu';
-import { useChatRowMenu } from '@/features/chat-list/use-chat-row-menu';
+import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
+import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
+import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Avatar } from '@/ui/avatar';
@@ -12,7 +13,6 @@ import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
-import { SharedMediaScroll } from './shared-media/shared-media-scroll';
 
 const TITLE = 'Избранное';
 

@@ -1,5 +1,6 @@
 import { useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import {
   approveAllJoinRequests,
   changeGroup,
@@ -11,7 +12,6 @@ import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { channelLink } from './channel-names';
-import { getConversationErrorMessage } from './conversation-errors';
 import { useChannelUsernameCheck } from './use-channel-username-check';
 
 const SAVING_FAILED = 'Не удалось сохранить изменения';

@@ -1,6 +1,6 @@
+import { formatMemberCount } from '@/model/count-texts';
 import type { UserSummary } from '@/model/types/people';
 import { usePresenceStore } from '@/store/presence-store';
-import { formatMemberCount } from './count-texts';
 
 /** How many there are, and how many of them are online. */
 export function useMemberCountLine(

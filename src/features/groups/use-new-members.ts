@@ -1,5 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { addConversationMember, getConversation } from '@/api/conversations-api';
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import { getSpaceMembers } from '@/api/spaces-api';
@@ -7,7 +8,6 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { useGoBackFromHere } from '@/ui/back-button';
-import { getConversationErrorMessage } from './conversation-errors';
 import { useAdding } from './use-adding';
 
 /** The group to which people or bots are added. Whoever may not add any is led away. */

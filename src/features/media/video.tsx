@@ -8,10 +8,10 @@ import { formatFileSize, type MessageAttachment } from '@/model/contents/attachm
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useVideoViewerStore } from '@/store/viewer-stores';
+import { Picture } from '@/ui/picture';
+import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_WIDTH, videoHeight } from './media-sizes';
-import { Picture } from './picture';
-import { MediaBlurPlaceholder } from './placeholder';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerPicture } from './player-picture';
 import { PressLayer } from './press-layer';

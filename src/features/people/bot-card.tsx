@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { getSimilarBots } from '@/api/users-api';
-import { openPage } from '@/features/bots/mini-apps/launch/pages';
+import { openPage } from '@/features/mini-app-launch/pages';
 import { pluralWord } from '@/model/plural';
 import { Card, CardDivider } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';

@@ -1,7 +1,7 @@
 import { rankPersonMatch } from '@/model/people';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
-import { normalizeSearchQuery } from './search-query';
 
 export type ContactsPaneRow =
   | { kind: 'registered'; key: string; contact: Contact }

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { searchUsers } from '@/api/users-api';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { normalizeSearchQuery } from './search-query';
 
 const PAUSE_MS = 300;
 const MIN_LENGTH = 3;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
 import { startDirectCall } from '@/features/calls/direct-call';
+import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { resolveAvatarUri } from '@/model/people';
 import type { CallMedia } from '@/model/types/calls';

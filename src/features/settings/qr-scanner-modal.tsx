@@ -3,10 +3,10 @@ import { useRef, useState } from 'react';
 import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { authService } from '@/api/auth-service';
+import { parseQrLoginPayload } from '@/model/qr-login-payload';
 import { QrCamera } from '@/platform/qr-camera';
 import { ApiError } from '@/session/api-client';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { parseQrLoginPayload } from './qr-login-payload';
 
 interface QrScannerModalProps {
   onClose(): void;

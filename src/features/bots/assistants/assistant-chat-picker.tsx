@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ListNotice } from '@/features/chat-list/list-notice';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField } from '@/ui/list-search-field';
 import { PickerSheet } from '@/ui/picker-sheet';
 import { SettingsRow } from '@/ui/settings-row';

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import { signInWatch } from '@/core/account-scope';
-import { chatName } from '@/features/chat-list/chat-texts';
+import { chatName } from '@/messaging/chat-texts';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';

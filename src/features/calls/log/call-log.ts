@@ -1,5 +1,5 @@
-import { normalizeSearchQuery } from '@/features/people/search-query';
 import { formatClockTime, isSameCalendarDay, rankPersonMatch } from '@/model/people';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 

@@ -1,5 +1,5 @@
-import { normalizeSearchQuery } from '@/features/people/search-query';
 import { rankPersonMatch } from '@/model/people';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 

@@ -1,9 +1,9 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Picture } from '@/features/media/picture';
 import type { SharedLocation } from '@/model/contents/location';
 import { fetchedLater } from '@/ui/fetched-later';
+import { Picture } from '@/ui/picture';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { staticMapUrl } from './map-addresses';

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, PixelRatio, Pressable, Text, View } from 'react-native';
-import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
+import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
+import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
+import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { getAvatarColor, resolveAvatarUri } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { Avatar, type AvatarProps, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
@@ -11,8 +13,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { PREVIEW_LINE_HEIGHT, PREVIEW_LINES } from '../chat-row';
 import { openDirectChat } from '../open-chat-from-list';
-import { joinGroup, openGroupPreview } from '../search/join-group';
-import { type OpenGroup, useJoiningStore } from '../search/open-groups';
 import type { DiscoverItem } from './discover-store';
 
 export const DiscoverRow = ({ item }: { item: DiscoverItem }) =>

@@ -1,6 +1,7 @@
 import { listOpenGroups } from '@/api/conversations-api';
 import { getSuggestedBots } from '@/api/users-api';
 import { createAccountStore } from '@/core/account-store';
+import { type OpenGroup, toOpenGroup } from '@/features/groups/open-groups';
 import { readChatCard } from '@/model/readers/chats';
 import { listOr } from '@/model/readers/reader';
 import type { ConversationCard } from '@/model/types/chats';
@@ -9,7 +10,6 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { SecureVaultKeys } from '@/session/secure-vault';
 import { useSpacesStore } from '@/store/spaces-store';
 import { readThemePref, writeThemePref } from '@/store/theme-store';
-import { type OpenGroup, toOpenGroup } from '../search/open-groups';
 import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
 
 const FRESH_MS = 30 * 60_000;

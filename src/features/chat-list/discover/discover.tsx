@@ -1,10 +1,10 @@
 import { useFocusEffect } from 'expo-router';
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { useJoiningStore } from '@/features/groups/open-groups';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useJoiningStore } from '../search/open-groups';
 import { CollapseOnHide } from './collapse-on-hide';
 import { DiscoverRow, DiscoverSkeletonRow } from './discover-row';
 import { type DiscoverItem, useDiscoverStore } from './discover-store';

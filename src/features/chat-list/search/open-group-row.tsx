@@ -1,12 +1,12 @@
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
+import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
+import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
+import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { Avatar } from '@/ui/avatar';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { joinGroup, openGroupPreview } from './join-group';
-import { type OpenGroup, useJoiningStore } from './open-groups';
 
 interface OpenGroupRowProps {
   group: OpenGroup;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { OpenGroup } from '@/features/groups/open-groups';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import type { OpenGroup } from './open-groups';
 import {
   botEntries,
   channelEntries,

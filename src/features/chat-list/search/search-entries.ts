@@ -1,13 +1,13 @@
 import { formatBotUsers } from '@/features/chat/header/header-texts';
-import { formatSubscriberCount } from '@/features/groups/count-texts';
+import type { OpenGroup } from '@/features/groups/open-groups';
+import { ownLabel } from '@/messaging/chat-texts';
+import { formatSubscriberCount } from '@/model/count-texts';
 import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
-import { ownLabel } from '../chat-texts';
 import type { MessageTextMatch } from './message-matches';
-import type { OpenGroup } from './open-groups';
 import { ranked } from './ranked';
 
 export type SectionId =

@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { normalizeSearchQuery } from '@/features/people/search-query';
+import { useOpenGroups } from '@/features/groups/open-groups';
 import { resolveAvatarUri } from '@/model/people';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBotInfos, useBotStore } from '@/store/bot-store';
@@ -11,16 +12,15 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { ListNotice } from '@/ui/list-notice';
 import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { BotAppButton } from '../bot-app-button';
 import { ChatListItem } from '../chat-row';
-import { ListNotice } from '../list-notice';
 import { matchMessageTexts } from './message-matches';
 import { OpenGroupRow } from './open-group-row';
-import { useOpenGroups } from './open-groups';
 import {
   botEntries,
   channelEntries,

@@ -1,9 +1,9 @@
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ListNotice } from '@/ui/list-notice';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatListItem, rowPlaces } from '../chat-row';
-import { ListNotice } from '../list-notice';
 import { Separator } from '../space-chat-list';
 import { SpaceSwitcherChips } from '../space-switcher-chips';
 import type { ChatPicker } from './use-chat-picker';

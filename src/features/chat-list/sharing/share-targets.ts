@@ -1,9 +1,9 @@
 import { isDecoyMode } from '@/core/this-account';
+import { chatName } from '@/messaging/chat-texts';
 import { getAvatarColor } from '@/model/people';
 import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { chatName } from '../chat-texts';
 
 const MOST_TARGETS = 8;
 const QUIET_MS = 1500;

@@ -1,12 +1,12 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { contextOfRecord } from '@/messaging/chat-context';
+import { hasNameLike } from '@/messaging/chat-texts';
 import { pluralWord } from '@/model/plural';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { hasNameLike } from '../chat-texts';
 import { spaceOf } from '../space-chat-list';
 
 /** Chats that can be written to, of which the user chooses some. */

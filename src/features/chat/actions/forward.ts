@@ -1,4 +1,4 @@
-import { openForward } from '@/features/chat-list/sharing/open-forward';
+import { openForward } from '@/features/navigation/open-forward';
 import { forwardItemsOf } from '@/model/forward-item';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';

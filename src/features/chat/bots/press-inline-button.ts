@@ -1,6 +1,6 @@
 import { pressInlineButton } from '@/api/bot-platform-api';
 import { accountWatch } from '@/core/this-account';
-import { openForward } from '@/features/chat-list/sharing/open-forward';
+import { openForward } from '@/features/navigation/open-forward';
 import type { InlineButton } from '@/model/contents/bot-markup';
 import type { BotCallbackAnswer } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';

@@ -1,4 +1,4 @@
-import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
+import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { plainMarkup } from '@/model/markup';
 import type { MiniAppLaunchRequest } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';

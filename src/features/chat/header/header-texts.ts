@@ -1,4 +1,4 @@
-import { formatMemberCount, formatSubscriberCount } from '@/features/groups/count-texts';
+import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { pluralWord } from '@/model/plural';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';

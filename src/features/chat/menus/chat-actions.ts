@@ -1,6 +1,6 @@
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
-import { clearHistory, orTell } from '@/features/chat-list/chat-actions';
+import { clearHistory, orTell } from '@/features/chat-actions/chat-actions';
 import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-questions';
 import type { ConversationDetail } from '@/model/types/chats';
 import { appAlert, askBefore } from '@/store/alert-store';

@@ -1,6 +1,6 @@
 import { isAssistantEligible } from '@/features/bots/assistants/assistant-chats';
 import { useChatAssistantLabel } from '@/features/bots/assistants/chat-assistant-menu';
-import { confirmDeleteDirect, toggleContact } from '@/features/chat-list/chat-actions';
+import { confirmDeleteDirect, toggleContact } from '@/features/chat-actions/chat-actions';
 import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { openReportSheet } from '@/features/people/report-store';
 import type { ConversationDetail } from '@/model/types/chats';

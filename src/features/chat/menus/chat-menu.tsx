@@ -3,12 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatAssistantMenu } from '@/features/bots/assistants/chat-assistant-menu';
 import { useCallBarOffset } from '@/features/calls/minimized-call';
+import { AutoDeleteMenu } from '@/features/chat-actions/auto-delete-menu';
 import { isScheduleEnabled } from '@/features/notifications/notification-schedule';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { ConversationDetail } from '@/model/types/chats';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { useChatState, useChatView } from '../contract';
-import { AutoDeleteMenu } from './auto-delete-menu';
 import { ChatHeaderMenu } from './chat-header-menu';
 import { applyMute, applyNotificationSchedule } from './silence';
 

@@ -1,9 +1,9 @@
 import { memo, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
-import { Picture } from '@/features/media/picture';
-import { MediaBlurPlaceholder } from '@/features/media/placeholder';
 import type { GifResult } from '@/model/types/stickers';
+import { Picture } from '@/ui/picture';
+import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { GIF_GAP, type GifRow } from './gif-rows';
 
 const FADE_MS = 250;

@@ -1,5 +1,5 @@
-import { openForward } from '@/features/chat-list/sharing/open-forward';
 import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { openForward } from '@/features/navigation/open-forward';
 import { isImageAttachment } from '@/model/contents/attachments';
 import { encodeFeedReplyMessage, type FeedQuote } from '@/model/contents/feed-quote';
 import type { FeedItem, FeedSource } from '@/model/types/feed';

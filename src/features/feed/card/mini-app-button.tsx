@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
 import { Pressable } from 'react-native';
-import { openMiniApp } from '@/features/bots/mini-apps/launch/open-mini-app';
+import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { appAlert } from '@/store/alert-store';
 import { botCardKey, useBotStore } from '@/store/bot-store';
 import { pressFade } from '@/ui/press-fill';

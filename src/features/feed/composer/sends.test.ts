@@ -12,7 +12,7 @@ import { useWrittenStore, writtenFor } from './written';
 
 const openChatScreen = vi.fn();
 vi.mock('expo-router', () => ({ router: {} }));
-vi.mock('@/features/chat-list/sharing/open-forward', () => ({}));
+vi.mock('@/features/navigation/open-forward', () => ({}));
 vi.mock('@/features/navigation/open-chat', () => ({
   openChatScreen: (...wish: unknown[]) => openChatScreen(...wish),
   resolveDirectConversationId: async () => 'direct',

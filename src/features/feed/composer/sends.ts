@@ -13,8 +13,8 @@ import type { RecordedVideo } from '@/platform/camera-types';
 import { appAlert } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
 import { useMessageStore } from '@/store/message-store';
+import { openMyFeed } from '@/store/publish-to-feed';
 import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
-import { openMyFeed } from '../actions/publish';
 import { presentAudience } from './audience';
 import { hasContent, useWrittenStore, type WrittenPiece, writtenFor } from './written';
 

@@ -1,6 +1,6 @@
-import { ownLabel } from '@/features/chat-list/chat-texts';
 import { ranked } from '@/features/chat-list/search/ranked';
-import { extractHandle, normalizeSearchQuery } from '@/features/people/search-query';
+import { ownLabel } from '@/messaging/chat-texts';
+import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';

@@ -6,13 +6,13 @@ import { buildGroupInviteLinkUrl, getGroupInviteLink, resetGroupInviteLink } fro
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
+import { formatSubscriberCount } from '@/model/count-texts';
 import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { Card, CardDivider } from '@/ui/cards';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { formatSubscriberCount } from '../count-texts';
 import { InviteLinkBlock, type InviteLinks } from '../invite-link-block';
 import { useMemberCountLine } from '../use-member-count-line';
 import { isManager } from './member-list-rules';

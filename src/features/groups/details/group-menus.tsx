@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
-import { AutoDeleteMenu } from '@/features/chat/menus/auto-delete-menu';
-import { orTell } from '@/features/chat-list/chat-actions';
+import { AutoDeleteMenu } from '@/features/chat-actions/auto-delete-menu';
+import { orTell } from '@/features/chat-actions/chat-actions';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { isScheduleEnabled } from '@/features/notifications/notification-schedule';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { ownUserId } from '@/core/this-account';
 import { closeLeftChat } from '@/features/navigation/close-left-chat';
 import type { ConversationDetail } from '@/model/types/chats';
-import { getConversationErrorMessage } from '../conversation-errors';
 import { askBeforeDeleting, askBeforeLeaving } from '../leaving-questions';
 
 /** The ways out of a group: for oneself, or for everybody. */

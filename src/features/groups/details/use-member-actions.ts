@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { changeConversationMemberRole, removeConversationMember } from '@/api/conversations-api';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ConversationDetail, ConversationMember, MemberRole } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
-import { getConversationErrorMessage } from '../conversation-errors';
 import type { Group } from './use-group';
 
 /** What one does with the members of a group. What went wrong last stands in `error`. */

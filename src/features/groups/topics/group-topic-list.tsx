@@ -1,9 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import { FlatList, Pressable, Text, View } from 'react-native';
-import { CountBadge } from '@/features/chat-list/count-badge';
 import { formatClockTime } from '@/model/people';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
+import { CountBadge } from '@/ui/count-badge';
 import { menuPress } from '@/ui/menu-press';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';

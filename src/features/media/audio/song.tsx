@@ -1,9 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import { StyleSheet, Text, View } from 'react-native';
+import { Picture } from '@/ui/picture';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
-import { Picture } from '../picture';
 import { MediaPlayBadge } from '../play-badge';
 import { songCoverOf, songTitleOf } from '../playback/tracks';
 import { PressLayer } from '../press-layer';

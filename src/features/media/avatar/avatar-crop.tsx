@@ -3,7 +3,6 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, Vi
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import { createDevLogger } from '@/core/dev-logger';
-import { Picture } from '@/features/media/picture';
 import type { AvatarSet } from '@/model/types/media';
 import { encodePartAsTexts, getImageSize } from '@/platform/pictures';
 import type { PictureArea, PictureSize } from '@/platform/pictures-types';
@@ -11,6 +10,7 @@ import { appAlert } from '@/store/alert-store';
 import { useAvatarCropStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus } from '@/ui/back-press';
 import { hitArea } from '@/ui/hit-area';
+import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { FlatList, Pressable, StyleSheet, View } from 'react-native';
 import type { GalleryItem, PickedMedia } from '@/model/types/media';
+import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import {
   asPicked,
@@ -9,7 +10,6 @@ import {
   isGalleryAvailable,
   loadRecentMedia,
 } from '../gallery/recent-media';
-import { Picture } from '../picture';
 
 const MOST_SHOWN = 30;
 

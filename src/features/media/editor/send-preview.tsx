@@ -5,10 +5,10 @@ import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { PictureFile } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Picture } from '../picture';
 
 interface SendPreviewProps {
   image: PictureFile;

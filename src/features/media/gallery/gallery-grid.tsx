@@ -9,9 +9,9 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { Picture } from '@/features/media/picture';
 import { MediaPlayBadge } from '@/features/media/play-badge';
 import type { GalleryItem } from '@/model/types/media';
+import { Picture } from '@/ui/picture';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import { forwardSharedItems, goToSharedMessage } from '@/features/groups/shared-media/shared-items';
+import { forwardSharedItems, goToSharedMessage } from '@/features/navigation/shared-message';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';

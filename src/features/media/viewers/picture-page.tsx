@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import { Picture } from '@/ui/picture';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Picture } from '../picture';
 import { useCachedAttachmentUri } from './cached-uri';
 import type { ViewerMotion } from './viewer-gestures';
 

@@ -6,10 +6,10 @@ import { useStore } from 'zustand';
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Picture } from '../picture';
 import type { Reply } from './use-reply';
 
 const INPUT_MIN_HEIGHT = 36;

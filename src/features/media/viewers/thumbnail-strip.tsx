@@ -1,8 +1,8 @@
 import { type ComponentRef, memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import { Picture } from '@/ui/picture';
 import { useWheelScrolling } from '@/ui/wheel-scrolling';
-import { Picture } from '../picture';
 import { useAttachmentFile } from '../use-attachment-file';
 import { PITCH, TILE_SIZE, tileAt, tilesAround } from './strip-places';
 

@@ -1,6 +1,6 @@
 import { redirectSystemPath } from '@/features/navigation/deep-links';
-import { parseQrLoginPayload } from '@/features/settings/qr-login-payload';
 import { PROFILE_HOSTS } from '@/model/profile-links';
+import { parseQrLoginPayload } from '@/model/qr-login-payload';
 
 export type ScannedCode =
   | { kind: 'sign-in'; token: string }

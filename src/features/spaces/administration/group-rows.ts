@@ -1,4 +1,4 @@
-import type { OpenGroup } from '@/features/chat-list/search/open-groups';
+import type { OpenGroup } from '@/features/groups/open-groups';
 import type { MemberRole } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';

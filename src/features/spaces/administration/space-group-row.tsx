@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Pressable, Text, View } from 'react-native';
-import { openGroupPreview } from '@/features/chat-list/search/join-group';
+import { openGroupPreview } from '@/features/groups/join-group';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';

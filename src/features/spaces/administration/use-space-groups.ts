@@ -1,9 +1,9 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
+import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, listOpenGroups, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, ownUserId } from '@/core/this-account';
-import { type OpenGroup, toOpenGroup } from '@/features/chat-list/search/open-groups';
-import { getConversationErrorMessage } from '@/features/groups/conversation-errors';
+import { type OpenGroup, toOpenGroup } from '@/features/groups/open-groups';
 import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert, askBefore } from '@/store/alert-store';

@@ -1,9 +1,9 @@
 import { waitMiniAppAnswered } from '@/api/mini-apps-api';
 import { perAccount } from '@/core/account-store';
+import { OFFLINE_SESSION } from '@/features/mini-app-launch/open-mini-app';
 import type { MiniAppSession } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { useMiniAppStore } from '@/store/mini-app-store';
-import { OFFLINE_SESSION } from '../launch/open-mini-app';
 
 const PAUSE_MS = 1000;
 const PAUSE_AFTER_FAILURE_MS = 5000;

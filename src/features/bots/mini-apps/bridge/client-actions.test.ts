@@ -6,9 +6,9 @@ import { closeMiniApp, confirmAndShareToFeed, openMiniAppInternalLink, showPopup
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({ router: { push } }));
-vi.mock('@/features/chat-list/chat-actions', () => ({ clearHistory: vi.fn() }));
+vi.mock('@/features/chat-actions/chat-actions', () => ({ clearHistory: vi.fn() }));
 const publish = vi.hoisted(() => vi.fn());
-vi.mock('@/features/feed/actions/publish', () => ({ publishToGlobalFeed: publish }));
+vi.mock('@/store/publish-to-feed', () => ({ publishToGlobalFeed: publish }));
 vi.mock('@/store/message-store', () => ({ resetPreviewToLatestLocal: vi.fn() }));
 
 const alerts = () => useAppAlertStore.getState().queue;

@@ -1,13 +1,13 @@
 /** What mini apps may ask of the client around them, and what the menu above them offers. */
 import { router } from 'expo-router';
-import { clearHistory } from '@/features/chat-list/chat-actions';
-import { publishToGlobalFeed } from '@/features/feed/actions/publish';
+import { clearHistory } from '@/features/chat-actions/chat-actions';
+import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MiniAppSession } from '@/model/types/bots';
 import { type AppAlertButton, appAlert, askBefore } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
-import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '../launch/home-screen';
+import { publishToGlobalFeed } from '@/store/publish-to-feed';
 import type { FeedShare, PopupButton } from './context';
 
 const INTERNAL_LINK = /^\/@?([A-Za-z0-9_]{3,32})(?:\?(.*))?$/s;

@@ -1,13 +1,13 @@
 /** The conversation with the pages of mini apps: each event by its name, with its answer. */
 import { isOwnApiUrl, miniAppStorage, sendMiniAppData } from '@/api/mini-apps-api';
-import type { MiniAppUi } from '@/store/mini-app-store';
-import { DEFAULT_MINI_APP_UI, selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
-import { hapticMiniApp } from '@/ui/haptics';
 import {
   addMiniAppToHomeScreen,
   canAddMiniAppToHomeScreen,
   getMiniAppHomeScreenStatus,
-} from '../launch/home-screen';
+} from '@/features/mini-app-launch/home-screen';
+import type { MiniAppUi } from '@/store/mini-app-store';
+import { DEFAULT_MINI_APP_UI, selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
+import { hapticMiniApp } from '@/ui/haptics';
 import type { MiniAppBridgeContext, SpeakingPage } from './context';
 import {
   bottomButtonOf,

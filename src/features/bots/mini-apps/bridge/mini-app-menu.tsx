@@ -1,3 +1,6 @@
+import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
+import { canAddMiniAppToHomeScreen } from '@/features/mini-app-launch/home-screen';
+import { openPage, openTerms } from '@/features/mini-app-launch/pages';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import type { MiniAppSession } from '@/model/types/bots';
@@ -7,9 +10,6 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { delegateToMainWindow, isMiniAppWindow } from '../launch/desktop-windows';
-import { canAddMiniAppToHomeScreen } from '../launch/home-screen';
-import { openPage, openTerms } from '../launch/pages';
 import { askToClearHistory, closeMiniApp, pinToHomeScreen } from './client-actions';
 
 interface MiniAppMenuProps {

@@ -1,12 +1,12 @@
 import { useImperativeHandle, useRef, useState } from 'react';
 import { WebView } from 'react-native-webview';
+import { openPage } from '@/features/mini-app-launch/pages';
 import {
   buildOfflinePage,
   captureMiniAppResource,
   MINI_APP_CAPTURE_SCRIPT,
 } from '@/messaging/mini-app-cache';
 import { appVersion } from '@/platform/device-info';
-import { openPage } from '../launch/pages';
 import { readFields, textOf } from './event-fields';
 import { followLaunch } from './launched-pages';
 import { useMediaGrantsStore } from './media-grants';

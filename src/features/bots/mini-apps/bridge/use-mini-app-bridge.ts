@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import type { EdgeInsets } from 'react-native-safe-area-context';
+import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
+import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import type { MiniAppUi } from '@/store/mini-app-store';
-import { delegateToMainWindow, isMiniAppWindow } from '../launch/desktop-windows';
-import { openPage } from '../launch/pages';
 import { MINI_APP_HEADER_HEIGHT } from '../overlay/sheet-geometry';
 import { awaitBotAnswer } from './bot-answer';
 import { closeMiniApp, confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useSharedValue } from 'react-native-reanimated';
+import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { useAppLockStore } from '@/store/app-lock-store';
 import {
   MINI_APP_BAR_HEIGHT,
@@ -16,7 +17,6 @@ import { MiniAppUserPicker } from '../../mini-app-user-picker';
 import { MiniAppMenu } from '../bridge/mini-app-menu';
 import type { MiniAppWebViewHandle } from '../bridge/mini-app-web-view-props';
 import { useMiniAppBridge } from '../bridge/use-mini-app-bridge';
-import { isMiniAppWindow } from '../launch/desktop-windows';
 import { BottomButtons } from './bottom-buttons';
 import { miniAppColors } from './colors';
 import { ContentGesture } from './content-gesture';

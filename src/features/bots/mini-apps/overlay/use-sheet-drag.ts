@@ -1,8 +1,8 @@
 import { type PanGestureActiveEvent, usePanGesture } from 'react-native-gesture-handler';
 import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
-import { isMiniAppWindow } from '../launch/desktop-windows';
 import { afterDrag } from './sheet-moves';
 
 /** So far a finger moves before it drags anything. */

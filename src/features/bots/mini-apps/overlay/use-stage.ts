@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { type LayoutChangeEvent, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isMiniAppWindow } from '../launch/desktop-windows';
+import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import type { Stage } from './sheet-geometry';
 import { useKeyboardHeight } from './use-keyboard-height';
 

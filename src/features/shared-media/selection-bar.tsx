@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { forwardSharedItems, goToSharedMessage } from '@/features/navigation/shared-message';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { closingItems } from '@/ui/closing-items';
@@ -8,7 +9,7 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { deleteSharedItems, forwardSharedItems, goToSharedMessage, saveSharedItem } from './shared-items';
+import { deleteSharedItems, saveSharedItem } from './shared-items';
 
 /** What can be done with the selected entries. */
 export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { makeStyles } from '@/ui/theme/make-styles';
-import { badgeCount } from './chat-texts';
+import { badgeCount } from '@/messaging/chat-texts';
+import { makeStyles } from './theme/make-styles';
 
 interface CountBadgeProps {
   count: number;

@@ -1,4 +1,4 @@
-import { pluralWord } from '@/model/plural';
+import { pluralWord } from './plural';
 
 export function formatSubscriberCount(count: number): string {
   return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'подписчик', 'подписчика', 'подписчиков')}`;

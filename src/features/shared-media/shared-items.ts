@@ -1,7 +1,5 @@
-import { router } from 'expo-router';
 import { Platform } from 'react-native';
 import { ownUserId } from '@/core/this-account';
-import { openForward } from '@/features/chat-list/sharing/open-forward';
 import { fetchAttachmentFile } from '@/features/media/fetch-file';
 import { saveFileToDeviceGallery, saveFileToDeviceStorage } from '@/features/media/gallery/save-file';
 import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachments';
@@ -15,27 +13,6 @@ import { useSharedMediaSelection } from '@/store/shared-media-selection';
 const SAVED_PICTURE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
 
 const tell = (text: string) => useMediaToastStore.getState().show(text);
-
-export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntry, wide: boolean) {
-  useSharedMediaSelection.getState().clear();
-  // The chat may show this very message: another time asks it to jump once more.
-  const params = { chatId: conversationId, messageId, jumpAt: String(Date.now()) };
-  const route = { pathname: '/chats/[chatId]' as const, params };
-  if (wide) router.push(route);
-  else router.dismissTo(route);
-}
-
-export function forwardSharedItems(entries: SharedMediaEntry[]) {
-  const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
-  const items = oldestFirst.flatMap(({ attachment, text, url, senderId }) => {
-    const sender = senderId ? { senderId } : null;
-    if (attachment) return { text: '', ...sender, attachments: [attachment] };
-    return text || url ? { text: text || url!, ...sender } : [];
-  });
-  if (items.length === 0) return;
-  useSharedMediaSelection.getState().clear();
-  openForward(items);
-}
 
 /** The messages of the entries, each once. */
 export function deleteSharedItems(entries: SharedMediaEntry[]) {

@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { makeStyles } from './theme/make-styles';
 
 /** Where a list would stand if there were anything in it. */
 export function ListNotice({ children }: { children: string }) {

@@ -3,9 +3,9 @@ import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
-import { useFeedStore } from '@/store/feed-store';
-import { useMessageStore } from '@/store/message-store';
-import { textForChat } from '@/store/send-to-chats';
+import { useFeedStore } from './feed-store';
+import { useMessageStore } from './message-store';
+import { textForChat } from './send-to-chats';
 
 /** Lets the feed know the chat of the user's own posts: by it they are recognised when the server sends them back. */
 function announceMyFeedConversation(conversationId: string, ownerId: string | null) {

@@ -1,4 +1,4 @@
-import { formatMemberCount } from '@/features/groups/count-texts';
+import { formatMemberCount } from '@/model/count-texts';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';

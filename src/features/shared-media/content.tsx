@@ -3,6 +3,7 @@ import { ActivityIndicator, type LayoutChangeEvent, Pressable, Text, View } from
 import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
 import { AttachmentFile } from '@/features/media/file';
 import { AttachmentVideoNote } from '@/features/media/video-note';
+import { goToSharedMessage } from '@/features/navigation/shared-message';
 import { isVideoNoteAttachment } from '@/model/contents/attachments';
 import { formatDateTime } from '@/model/people';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
@@ -16,7 +17,6 @@ import { LinkRow } from './link-row';
 import { MediaGrid } from './media-grid';
 import { useMonthBadge } from './month-badge';
 import { SelectableItem, selectHeld } from './selectable-item';
-import { goToSharedMessage } from './shared-items';
 import type { SharedMediaState } from './use-shared-media';
 
 const EMPTY_TEXTS: Record<SharedMediaTab, string> = {

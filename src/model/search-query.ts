@@ -1,4 +1,4 @@
-import { PROFILE_HOSTS } from '@/model/profile-links';
+import { PROFILE_HOSTS } from './profile-links';
 
 const PROFILE_LINK = new RegExp(
   `^(?:https?://)?(?:www\\.)?(?:${PROFILE_HOSTS})/@([a-z0-9._-]+)/?(?:[?#].*)?$`,

@@ -1,0 +1,25 @@
+import { router } from 'expo-router';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { openForward } from './open-forward';
+
+export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntry, wide: boolean) {
+  useSharedMediaSelection.getState().clear();
+  // The chat may show this very message: another time asks it to jump once more.
+  const params = { chatId: conversationId, messageId, jumpAt: String(Date.now()) };
+  const route = { pathname: '/chats/[chatId]' as const, params };
+  if (wide) router.push(route);
+  else router.dismissTo(route);
+}
+
+export function forwardSharedItems(entries: SharedMediaEntry[]) {
+  const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
+  const items = oldestFirst.flatMap(({ attachment, text, url, senderId }) => {
+    const sender = senderId ? { senderId } : null;
+    if (attachment) return { text: '', ...sender, attachments: [attachment] };
+    return text || url ? { text: text || url!, ...sender } : [];
+  });
+  if (items.length === 0) return;
+  useSharedMediaSelection.getState().clear();
+  openForward(items);
+}
