@@ -19,6 +19,13 @@ test.each([
   expect(forwardItemsOf([row('1', text)])).toEqual([{ text, senderId: 'anna' }]);
 });
 
+test.each([
+  ' FEEDQ1 {"t":"Где это?","q":{"conversationId":"c","messageId":"m","authorId":"a","snippet":"Озеро"}}',
+  ' BOT1 {"t":"Где это?","ik":[[{"t":"Там","d":"1"}]]}',
+])('of %s only the words are sent on', (text) => {
+  expect(forwardItemsOf([row('1', text)])).toEqual([{ text: 'Где это?', senderId: 'anna' }]);
+});
+
 test('the oldest goes first, its first author is credited, and what is empty stays', () => {
   const answer = appendQuoteRange('Да', { start: 0, length: 3 });
   const rows = [

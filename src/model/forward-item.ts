@@ -1,11 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './contents/attachments';
-import { encodeContactMessage } from './contents/contact';
-import { encodeGifLinkMessage } from './contents/gif-link';
-import { encodeLocationMessage } from './contents/location';
-import { encodePollMessage } from './contents/poll';
-import { encodeStickerMessage } from './contents/sticker';
 import { asFilledText, asList, asObject, asText, withoutAbsent } from './contents/values';
-import { stripQuoteRange } from './quote-range';
+import { travellingText } from './message-content';
 import type { MessageRow } from './types/timeline';
 
 /** A message that is sent on to other chats. */
@@ -29,15 +24,6 @@ export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {
       }),
     )
     .filter(({ text, attachments }) => text || attachments);
-}
-
-function travellingText({ poll, contact, location, sticker, gifLink, renderText }: MessageRow): string {
-  if (poll) return encodePollMessage(poll);
-  if (contact) return encodeContactMessage(contact);
-  if (location) return encodeLocationMessage(location);
-  if (sticker) return encodeStickerMessage(sticker);
-  if (gifLink) return encodeGifLinkMessage(gifLink);
-  return stripQuoteRange(renderText ?? ''); // the answered message stays behind
 }
 
 /** Out of an address. What is no list of messages is an empty one. */

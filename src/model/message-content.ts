@@ -9,6 +9,7 @@ import { callKind, noticeKind } from './contents/notice';
 import { pollKind } from './contents/poll';
 import { stickerKind } from './contents/sticker';
 import { textKind } from './contents/text';
+import { stripQuoteRange } from './quote-range';
 
 /**
  * What a message can hold besides text, under the name of its field in a row. A new kind is a file in `contents/` and a
@@ -31,6 +32,7 @@ export type MessageKind = keyof typeof MESSAGE_KINDS;
 
 type TaggedName = keyof typeof TAGGED_KINDS;
 const TAGGED_NAMES = Object.keys(TAGGED_KINDS) as TaggedName[];
+const kindNamed = (name: TaggedName): TaggedKind<unknown> => TAGGED_KINDS[name];
 
 type Values = {
   [Name in TaggedName]: (typeof TAGGED_KINDS)[Name] extends TaggedKind<infer Value> ? Value : never;
@@ -61,7 +63,7 @@ export function openTagged(text: string | null | undefined): TaggedContent | nul
   // Most messages are plain; every tag begins with a space.
   if (!text?.startsWith(' ')) return null;
   for (const name of TAGGED_NAMES) {
-    const kind: TaggedKind<unknown> = TAGGED_KINDS[name];
+    const kind = kindNamed(name);
     const content = kind.parse(text);
     if (content) return { name, kind, ...content };
   }
@@ -90,15 +92,23 @@ export function notificationTexts(text: string): NotificationTexts {
   return content?.kind.notification?.(content) ?? { body: content ? (content.caption ?? '') : text };
 }
 
+const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value));
+
+const heldIn = (row: ContentFields) => TAGGED_NAMES.find((name) => isHeld(row[name]));
+
+/** Of a row, the text that goes on to another chat: a poll or a place whole, of other messages what was typed. */
+export function travellingText(row: ContentFields): string {
+  const name = heldIn(row);
+  const whole = name && kindNamed(name).encode(row[name]);
+  return whole ?? stripQuoteRange(row.renderText ?? ''); // the answered message stays behind
+}
+
 /** The part of a row that tells its kind. */
 type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttachments?: unknown[] };
 
-const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value));
-
 export function messageKind(row: KindOfRow): MessageKind {
   if (row.systemNoticeType) return row.systemNoticeType === 'CALL' ? 'call' : 'notice';
-  const held = TAGGED_NAMES.find((name) => isHeld(row[name]));
-  return held ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
+  return heldIn(row) ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
 }
 
 /** What the kind of a message allows to do with it. */

@@ -86,6 +86,7 @@ export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
       value: list.flatMap((file) => parseAttachment(file) ?? []),
     };
   },
+  encode: () => null, // files travel beside their caption
   notification: ({ caption, value }) => ({
     body: stripQuoteRange(caption ?? '') || sentFilesText(value.length),
   }),

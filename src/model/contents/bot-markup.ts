@@ -41,6 +41,7 @@ export const botMarkupKind: TaggedKind<BotMarkup> = {
     const payload = parseBotPayload(text);
     return payload && { caption: asCaption(payload.text), value: payload.markup };
   },
+  encode: () => null,
   textKey: 't',
   can: { edit: true, quote: true, forward: true, copy: true },
 };

@@ -21,6 +21,7 @@ export const contactKind: TaggedKind<ContactCard> = {
     const value = parseContactMessage(text);
     return value && { caption: `👤 ${value.name}`, value };
   },
+  encode: encodeContactMessage,
   can: { edit: false, quote: true, forward: true, copy: true },
 };
 

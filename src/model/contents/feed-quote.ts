@@ -21,6 +21,7 @@ export const feedQuoteKind: TaggedKind<FeedQuote> = {
     const reply = parseFeedReplyMessage(text);
     return reply && { caption: asCaption(reply.text), value: reply.quote };
   },
+  encode: () => null,
   textKey: 't',
   can: { edit: true, quote: true, forward: true, copy: true },
 };

@@ -18,6 +18,7 @@ export const gifLinkKind: TaggedKind<GifLink> = {
     const value = parseGifLinkMessage(text);
     return value && { caption: '🎞 GIF', value };
   },
+  encode: encodeGifLinkMessage,
   can: { edit: false, quote: true, forward: true, copy: true },
 };
 

@@ -13,6 +13,8 @@ export interface TaggedKind<Value> extends Kind {
   tag: string;
   /** Null when the text holds something else. */
   parse(text: string): OpenedContent<Value> | null;
+  /** The text that goes on to another chat. Null: only what the author typed does. */
+  encode(value: Value): string | null;
   /** The key under which the object keeps what the author typed: an edit replaces it. */
   textKey?: string;
   /** Where the caption alone does not do. */

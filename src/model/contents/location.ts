@@ -15,6 +15,7 @@ export const locationKind: TaggedKind<SharedLocation> = {
     const value = parseLocationMessage(text);
     return value && { caption: `📍 ${value.address ?? 'Геопозиция'}`, value };
   },
+  encode: encodeLocationMessage,
   can: { edit: false, quote: true, forward: true, copy: true },
 };
 

@@ -28,6 +28,7 @@ export const pollKind: TaggedKind<Poll> = {
     const value = parsePollMessage(text);
     return value && { caption: `📊 ${value.question}`, value };
   },
+  encode: encodePollMessage,
   notification: ({ value }) => ({ title: `Опрос: ${value.question}`, body: value.description }),
   can: { edit: false, quote: true, forward: true, copy: false },
 };

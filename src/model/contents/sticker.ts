@@ -22,6 +22,7 @@ export const stickerKind: TaggedKind<StickerLink> = {
     const [emoji] = value?.emojis ?? '';
     return value && { caption: emoji ? `${emoji} Стикер` : 'Стикер', value };
   },
+  encode: encodeStickerMessage,
   can: { edit: false, quote: true, forward: true, copy: true },
 };
 

@@ -1,7 +1,6 @@
 import { attachmentPreviewText } from '@/model/contents/attachments';
-import { encodePollMessage } from '@/model/contents/poll';
 import { letterStart } from '@/model/letters';
-import { parseAttachmentMessage } from '@/model/message-content';
+import { contentFields, travellingText } from '@/model/message-content';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 
 /** Where an answer goes: into the chat of the entry, under it, or to its author. Null: nowhere. */
@@ -44,9 +43,8 @@ export function feedSnippet({ poll, text, attachments }: FeedItem): string {
     : preview;
 }
 
-/** A poll, a place, a contact card, a sticker or a GIF link travels whole. An entry has only the words of most of them. */
+/** An entry has only the words of a place or a contact card; its opened message tells the rest. */
 export function forwardedText({ poll, text }: FeedItem, opened: string | null | undefined): string {
-  if (poll) return encodePollMessage(poll);
-  const { location, contact, sticker, gifLink } = parseAttachmentMessage(opened);
-  return opened && (location || contact || sticker || gifLink) ? opened : (text ?? '');
+  const content = contentFields(opened ?? null);
+  return travellingText({ ...content, renderText: text, poll: poll ?? content.poll });
 }
