@@ -64,12 +64,3 @@ export function joinBytes(...parts: Uint8Array[]): Uint8Array {
   }
   return joined;
 }
-
-/** Null for what is no JSON: a stored text that cannot be read counts as lost. */
-export function parseJson(text: string | null): unknown {
-  try {
-    return text ? JSON.parse(text) : null;
-  } catch {
-    return null;
-  }
-}

@@ -1,9 +1,10 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { createKeyedQueue } from '@/core/keyed-queue';
+import { parseJson } from '@/core/parse-json';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { type Curve, newKeyPair } from './curves';
-import { bytesToBase64, parseJson } from './encoding';
+import { bytesToBase64 } from './encoding';
 
 /**
  * Every private key of this device, in the system's secure store. The names carry the account, so that

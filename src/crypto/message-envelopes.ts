@@ -1,4 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { parseJson } from '@/core/parse-json';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { letterStart } from '@/model/letters';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -7,7 +8,6 @@ import { isRetriableRequestFailure } from '@/session/api-client';
 import { botsToSealTo, type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';
-import { parseJson } from './encoding';
 import {
   type BotKeyWrap,
   decryptMessage,

@@ -2,12 +2,13 @@ import { argon2idAsync } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { parseJson } from '@/core/parse-json';
 import { argon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { ApiError, apiClient } from '@/session/api-client';
 import { aeadOpen, aeadSeal, areEqual } from './aead';
-import { base64ToBytes, bytesToBase64, parseJson, textToBytes } from './encoding';
+import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import { itemName } from './key-store';
 import type { VersionedKey } from './stored-keys';
 

@@ -1,6 +1,7 @@
 import { perAccount } from '@/core/account-store';
+import { parseJson } from '@/core/parse-json';
 import type { AccountWork } from './account-work';
-import { base64ToBytes, bytesToBase64, parseJson } from './encoding';
+import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getE2eChatKey, setE2eChatKey } from './key-store';
 
 /** A key that travels between devices, in numbered versions. */

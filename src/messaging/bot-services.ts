@@ -4,7 +4,7 @@ import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { ownSpaceOf } from '@/model/spaces';
 import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
 
 const KNOWN_MS = 2 * 60_000;
@@ -64,9 +64,8 @@ export async function invokeMentionedSpaceBots(
   try {
     const chat = await getLocalConversation(conversationId);
     if (!chat || chat.isChannel || (chat.type !== 'group' && chat.type !== 'direct')) return;
-    const { spaceId } = chat;
-    const isInSpace = chat.type === 'group' && spaceId && spaceId !== LEGACY_SPACE_ID;
-    const spaceBots = isInSpace ? await spaces(spaceId, () => fetchSpaceBots(spaceId)) : null;
+    const spaceId = chat.type === 'group' ? ownSpaceOf(chat) : null;
+    const spaceBots = spaceId ? await spaces(spaceId, () => fetchSpaceBots(spaceId)) : null;
     const members = await listLocalConversationMembers(conversationId).catch(() => []);
     const present = new Set(
       [...members.map(({ user }) => user.username), chat.participantUsername].map((name) =>

@@ -1,3 +1,4 @@
+import { parseJson } from '@/core/parse-json';
 import { readSessionUser } from '@/model/readers/people';
 import type { SessionUser } from '@/model/types/session';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
@@ -100,15 +101,6 @@ export function createSecureVault(storage: VaultStorage) {
     getLastKnownDisplayName: displayName.get,
     setLastKnownDisplayName: displayName.set,
   };
-}
-
-function parseJson(text: string | null): unknown {
-  if (!text) return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null; // an unreadable entry counts as absent
-  }
 }
 
 /** For the few entries that their owner keeps in a form of its own. */

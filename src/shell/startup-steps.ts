@@ -1,12 +1,12 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { openAccountStores } from '@/core/account-store';
-import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
 import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
 import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
+import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';

@@ -1,11 +1,11 @@
+import { parseJson } from '@/core/parse-json';
 import { readPin } from '@/model/readers/chats';
 import { listOr } from '@/model/readers/reader';
+import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { fill, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
-import { parseJson } from './rows';
 import type { LocalConversationRecord } from './types';
 
 /** A chat as the server tells it, and as the device stores it. What has one name in both needs no line here. */
@@ -58,7 +58,7 @@ export function conversationDetailFromRecord(
   return {
     ...(Object.fromEntries(direct) as Pick<LocalConversationRecord, (typeof SERVER)[number]>),
     id: record.conversationId,
-    spaceId: record.spaceId ?? LEGACY_SPACE_ID,
+    spaceId: spaceIdOf(record),
     createdBy: record.createdBy,
     createdAt: record.createdAt,
     hasUnreadReaction: record.hasUnreadReaction,

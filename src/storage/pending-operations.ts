@@ -1,8 +1,8 @@
+import { parseJson } from '@/core/parse-json';
 import type { ConversationPrefs } from '@/model/types/chats';
 import type { RawDb } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';
-import { parseJson } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
 /** Changes that the server has not heard of yet. */

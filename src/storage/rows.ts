@@ -1,3 +1,4 @@
+import { parseJson } from '@/core/parse-json';
 import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
 
 /** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
@@ -47,14 +48,4 @@ export const flag = (value: boolean | null | undefined): number => (value ? 1 : 
 export function parseList<T>(json: string | null | undefined): T[] | null {
   const value = parseJson(json);
   return Array.isArray(value) ? value : null;
-}
-
-/** Null for a missing or broken text. */
-export function parseJson(json: string | null | undefined): unknown {
-  if (!json) return null;
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }

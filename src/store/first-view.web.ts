@@ -2,9 +2,9 @@ import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scop
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
+import { spaceIdOf } from '@/model/spaces';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { useConversationListStore } from './conversation-list-store';
-import { spaceIdOf } from './conversation-list-store/records';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
 

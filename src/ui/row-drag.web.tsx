@@ -1,15 +1,15 @@
 import { useEffect, useRef } from 'react';
 import type { RowDragProps } from './row-drag';
+import { useLatest } from './use-latest';
 
 /**
  * The whole window is watched: while the rows change places the dragged one moves within the page, and a browser then
  * takes the pointer away from it.
  */
-export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
-  const latest = useRef({ onStart, onDrag, onEnd });
-  useEffect(() => {
-    latest.current = { onStart, onDrag, onEnd };
-  });
+export function RowDrag({ children, ...listeners }: RowDragProps) {
+  const onStart = useLatest(listeners.onStart);
+  const onDrag = useLatest(listeners.onDrag);
+  const onEnd = useLatest(listeners.onEnd);
   const stop = useRef(() => {});
   useEffect(() => () => stop.current(), []);
 
@@ -17,12 +17,12 @@ export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
     if (down.button !== 0) return;
     const { pointerId, clientY } = down;
     const move = (event: PointerEvent) => {
-      if (event.pointerId === pointerId) latest.current.onDrag(event.clientY - clientY);
+      if (event.pointerId === pointerId) onDrag(event.clientY - clientY);
     };
     const end = (event: PointerEvent) => {
       if (event.pointerId !== pointerId) return;
       stop.current();
-      latest.current.onEnd();
+      onEnd();
     };
     stop.current = () => {
       window.removeEventListener('pointermove', move);
@@ -32,7 +32,7 @@ export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
     window.addEventListener('pointermove', move);
     window.addEventListener('pointerup', end);
     window.addEventListener('pointercancel', end);
-    latest.current.onStart();
+    onStart();
   };
 
   return (

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
+import { spaceIdOf } from '@/model/spaces';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from './avatar';
@@ -11,7 +12,7 @@ const RING = 2;
 /** Tells on an avatar which space it belongs to. Who has only one space sees no marks; null is the global one. */
 export function SpaceMark({ spaceId }: { spaceId: string | null }) {
   const several = useSpacesStore((state) => state.spaces.length > 1);
-  return several ? <SpaceDisc spaceId={spaceId ?? LEGACY_SPACE_ID} size={16} /> : null;
+  return several ? <SpaceDisc spaceId={spaceIdOf({ spaceId })} size={16} /> : null;
 }
 
 /** The same, for everybody. */

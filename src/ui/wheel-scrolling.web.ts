@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { FlatList, ScrollViewProps, ViewStyle } from 'react-native';
+import { useLatest } from './use-latest';
 import type { SettleListener } from './wheel-scrolling';
 
 /** A wheel that has not moved for this long has stopped: browsers do not tell it of their own accord everywhere. */
@@ -8,10 +9,7 @@ const REST_MS = 120;
 export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isByHand = useRef(false);
-  const latest = useRef(onSettle);
-  useEffect(() => {
-    latest.current = onSettle;
-  });
+  const settle = useLatest(onSettle);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const noticeHand = () => {
@@ -25,7 +23,7 @@ export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, 
       const offset = nativeEvent.contentOffset[axis];
       clearTimeout(timer.current);
       timer.current = setTimeout(() => {
-        latest.current(offset, true, isByHand.current);
+        settle(offset, true, isByHand.current);
         isByHand.current = false;
       }, REST_MS);
     },

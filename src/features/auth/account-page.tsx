@@ -3,6 +3,12 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getDisplayName } from '@/model/people';
+import {
+  formatBirthdayInput,
+  missingRequiredProfileFields,
+  phoneNeedsVerification,
+  stripInvalidPersonNameChars,
+} from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
 import { settings } from '@/settings';
 import { useAuthStore } from '@/store/auth-store';
@@ -19,12 +25,6 @@ import { AccountSection, FieldError, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
 import { PhoneSection } from './phone-section';
-import {
-  formatBirthdayInput,
-  missingRequiredProfileFields,
-  phoneNeedsVerification,
-  stripInvalidPersonNameChars,
-} from './profile-rules';
 import { BIO_MAX } from './registration-rules';
 import { GLOBAL_NAME, useAccountForm } from './use-account-form';
 

@@ -1,7 +1,13 @@
-import { isValidPersonName, ruDateToIso } from './profile-rules';
-import { BIO_MAX, checkUsername, NAME_MAX } from './registration-rules';
+import { type BirthdayRule, checkBirthday, checkName } from '@/model/account-rules';
+import { BIO_MAX, checkUsername } from './registration-rules';
 
-const MIN_AGE_YEARS = 12;
+const BIRTHDAY_RULE: BirthdayRule = {
+  minAgeYears: 12,
+  missing: null,
+  malformed: 'Формат: ДД.ММ.ГГГГ',
+  notADate: 'Некорректная дата',
+  tooYoung: 'Согласно политике приложения, возраст должен быть не менее 12 лет',
+};
 
 /** The texts of the page that are typed freely and saved together. */
 export interface AccountTexts {
@@ -38,31 +44,14 @@ export function checkGroup(
 ): string | null {
   switch (group) {
     case 'name':
-      return checkName(texts.firstName.trim(), needsFirstName) ?? checkName(texts.lastName.trim(), false);
+      return checkName(texts.firstName.trim(), needsFirstName) ?? checkName(texts.lastName.trim());
     case 'username':
       return checkUsername(texts.username.trim());
     case 'bio':
       return texts.bio.trim().length > BIO_MAX ? 'Максимум 512 символов' : null;
     case 'birthday':
-      return checkBirthday(texts.birthday.trim(), today);
+      return checkBirthday(texts.birthday, BIRTHDAY_RULE, today);
   }
-}
-
-function checkName(name: string, required: boolean): string | null {
-  if (name.length > NAME_MAX) return 'Максимум 64 символа';
-  if (required && !name) return 'Введите имя';
-  return isValidPersonName(name) ? null : 'Только буквы, цифры и точки';
-}
-
-function checkBirthday(birthday: string, today: Date): string | null {
-  if (!birthday) return null;
-  if (!/^\d{2}\.\d{2}\.\d{4}$/.test(birthday)) return 'Формат: ДД.ММ.ГГГГ';
-  const iso = ruDateToIso(birthday);
-  if (!iso) return 'Некорректная дата';
-  const latest = Date.UTC(today.getUTCFullYear() - MIN_AGE_YEARS, today.getUTCMonth(), today.getUTCDate());
-  return Date.parse(iso) > latest
-    ? `Согласно политике приложения, возраст должен быть не менее ${MIN_AGE_YEARS} лет`
-    : null;
 }
 
 /** The first word is the first name, everything after it the last name. */

@@ -3,13 +3,13 @@ import { useCanGoBack, useRouter } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
+import { isEmailAddress } from '@/model/profile-rules';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
 import { CODE_LENGTH, CodeInput } from './code-input';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
-import { isEmailAddress } from './profile-rules';
 import { useCountdown } from './use-countdown';
 
 interface EmailCodeStepProps {

@@ -1,4 +1,4 @@
-import { isEmailAddress } from './profile-rules';
+import { isEmailAddress } from '@/model/profile-rules';
 
 export interface LoginForm {
   /** An e-mail address or a phone number. */

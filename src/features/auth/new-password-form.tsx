@@ -1,13 +1,12 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { authService } from '@/api/auth-service';
+import { checkPassword, checkRepeated } from '@/model/account-rules';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
 import { startAfresh } from './start-afresh';
-
-const PASSWORD_MIN = 8;
 
 /** Saving a new password signs nobody in: the sign-in screen follows. */
 export function NewPasswordForm({ email }: { email: string }) {
@@ -16,15 +15,15 @@ export function NewPasswordForm({ email }: { email: string }) {
   const [errors, setErrors] = useState<{ password?: string | null; repeated?: string | null }>({});
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
-  const isValid = !passwordError(password) && !repeatedError(repeated, password);
+  const isValid = !checkPassword(password) && !checkRepeated(repeated, password);
 
   const changePassword = (text: string) => {
     setPassword(text);
-    setErrors({ ...errors, password: passwordError(text) });
+    setErrors({ ...errors, password: checkPassword(text) });
   };
   const changeRepeated = (text: string) => {
     setRepeated(text);
-    setErrors({ ...errors, repeated: repeatedError(text, password) });
+    setErrors({ ...errors, repeated: checkRepeated(text, password) });
   };
 
   const save = async () => {
@@ -72,11 +71,4 @@ export function NewPasswordForm({ email }: { email: string }) {
       </View>
     </AuthPage>
   );
-}
-
-const passwordError = (password: string) => (password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null);
-
-function repeatedError(repeated: string, password: string) {
-  if (!repeated) return 'Повторите пароль';
-  return repeated === password ? null : 'Пароли не совпадают';
 }

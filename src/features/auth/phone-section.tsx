@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { formatPhoneInput, phoneDigits } from '@/model/phone';
+import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
 import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
@@ -8,7 +9,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
-import { missingRequiredProfileFields, phoneNeedsVerification } from './profile-rules';
 
 /** A new number is taken over by confirming it, never by the page's save control. */
 export function PhoneSection({ user }: { user: SessionUser }) {

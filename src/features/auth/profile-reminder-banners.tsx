@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { phoneNeedsVerification } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
 import {
   getProfileReminderDismissals,
@@ -12,7 +13,6 @@ import { useAuthStore } from '@/store/auth-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { phoneNeedsVerification } from './profile-rules';
 
 interface ReminderCardProps {
   icon: string;

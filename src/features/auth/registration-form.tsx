@@ -1,6 +1,7 @@
 import { type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
 import { phoneDigits } from '@/model/phone';
+import { ruDateToIso } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getAuthErrorMessage } from './account-errors';
@@ -9,7 +10,6 @@ import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
 import { openInfoPage } from './info-pages';
 import { PhoneCallVerification } from './phone-call-verification';
-import { ruDateToIso } from './profile-rules';
 import { REGISTRATION_FIELDS } from './registration-fields';
 import {
   checkRegistration,

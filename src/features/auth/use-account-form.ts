@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { ruDateToIso } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
 import { ApiError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
@@ -11,7 +12,6 @@ import {
   isoToRuDate,
   splitName,
 } from './account-rules';
-import { ruDateToIso } from './profile-rules';
 
 const NO_CONNECTION = 'Не удалось сохранить — проверьте соединение';
 

@@ -1,7 +1,7 @@
 import { forThisAccount } from '@/core/this-account';
 import { resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { spaceIdOf } from '@/model/spaces';
 import type { CallMedia } from '@/model/types/calls';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startCall } from './call-service';
 
@@ -33,9 +33,9 @@ export async function startDirectCall(
 function listedChatWith(userId: string, wantedSpaceId?: string): string | undefined {
   const { conversations } = useConversationListStore.getState();
   return conversations.find(
-    ({ type, participantId, spaceId }) =>
-      type === 'direct' &&
-      participantId === userId &&
-      (!wantedSpaceId || (spaceId ?? LEGACY_SPACE_ID) === wantedSpaceId),
+    (chat) =>
+      chat.type === 'direct' &&
+      chat.participantId === userId &&
+      (!wantedSpaceId || spaceIdOf(chat) === wantedSpaceId),
   )?.conversationId;
 }

@@ -1,14 +1,14 @@
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu } from '@/ui/action-menu';
-import { spaceOf } from './space-chat-list';
 
 /** A bot can be talked to in every space: its chat of another one may not be the one that is wanted. */
 export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
   const { activeSpaceId } = useSpacesStore.getState();
-  return chat.participantIsBot && chat.participantId !== null && spaceOf(chat) !== activeSpaceId;
+  return chat.participantIsBot && chat.participantId !== null && spaceIdOf(chat) !== activeSpaceId;
 }
 
 interface BotChoiceMenuProps {
@@ -37,7 +37,7 @@ export function BotChoiceMenu({ chat, onClose, onOpenHere, onOpenChat }: BotChoi
           label: 'К истории',
           onPress: () => {
             onClose();
-            useSpacesStore.getState().setActiveSpace(spaceOf(chat));
+            useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
             onOpenChat(chat);
           },
         },

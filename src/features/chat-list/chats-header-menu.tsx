@@ -5,7 +5,7 @@ import { getSavedConversation } from '@/api/conversations-api';
 import { isDecoyMode } from '@/core/this-account';
 import { useAssistantSwitch } from '@/features/bots/assistants/assistant-switch';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { ownSpaceOf } from '@/model/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu } from '@/ui/action-menu';
@@ -22,7 +22,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
     try {
       if (isDecoyMode()) throw new Error('The decoy account is offline');
       const { activeSpaceId } = useSpacesStore.getState();
-      const saved = await getSavedConversation(activeSpaceId === LEGACY_SPACE_ID ? undefined : activeSpaceId);
+      const saved = await getSavedConversation(ownSpaceOf({ spaceId: activeSpaceId }) ?? undefined);
       router.push(`/chats/${saved.id}`);
     } catch {
       appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');

@@ -4,7 +4,7 @@ import { ActivityIndicator, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { chatName } from '@/messaging/chat-texts';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { spaceIdOf } from '@/model/spaces';
 import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
@@ -23,8 +23,6 @@ import { ArchiveRow, SecretFolderRow } from './folder-rows';
 const SCROLL_MIN_OVERFLOW = 64;
 const ARCHIVED_NAMES_MAX = 8;
 const FIRST_ROWS = 12;
-
-export const spaceOf = (chat: { spaceId: string | null }): string => chat.spaceId ?? LEGACY_SPACE_ID;
 
 interface SpaceChatListProps {
   spaceId: string;
@@ -150,7 +148,7 @@ function useArchivedNames(spaceId: string, count: number): string {
   useEffect(() => {
     let isCurrent = true;
     listLocalArchivedConversations().then(
-      (chats) => isCurrent && setArchived(chats.filter((chat) => spaceOf(chat) === spaceId)),
+      (chats) => isCurrent && setArchived(chats.filter((chat) => spaceIdOf(chat) === spaceId)),
       () => {}, // the row does without the names
     );
     return () => {

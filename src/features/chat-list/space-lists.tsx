@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ActivityIndicator, useWindowDimensions } from 'react-native';
+import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -7,8 +8,9 @@ import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useLatest } from '@/ui/use-latest';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
-import { SpaceChatList, spaceOf } from './space-chat-list';
+import { SpaceChatList } from './space-chat-list';
 
 type Chat = LocalConversationRecord;
 
@@ -106,21 +108,12 @@ function useChatsBySpace(): ReadonlyMap<string, Chat[]> {
   return useMemo(() => {
     const bySpace = new Map<string, Chat[]>();
     for (const chat of conversations) {
-      const chats = bySpace.get(spaceOf(chat));
+      const chats = bySpace.get(spaceIdOf(chat));
       if (chats) chats.push(chat);
-      else bySpace.set(spaceOf(chat), [chat]);
+      else bySpace.set(spaceIdOf(chat), [chat]);
     }
     return bySpace;
   }, [conversations]);
-}
-
-/** A handler that stays the same, so that rows are not drawn again for it, and calls the newest one. */
-function useLatest<Args extends unknown[]>(handler: (...args: Args) => void): (...args: Args) => void {
-  const latest = useRef(handler);
-  useEffect(() => {
-    latest.current = handler;
-  });
-  return useCallback((...args: Args) => latest.current(...args), []);
 }
 
 const useStyles = makeStyles((colors) => ({

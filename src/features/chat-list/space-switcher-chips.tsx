@@ -3,12 +3,12 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
+import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
-import { spaceOf } from './space-chat-list';
 
 const CLOCK_STEP_MS = 60_000;
 
@@ -64,7 +64,7 @@ function useUnreadBySpace(): Readonly<Record<string, number>> {
   return useMemo(() => {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
-      if (chat.type !== 'system') totals[spaceOf(chat)] = (totals[spaceOf(chat)] ?? 0) + chat.unreadCount;
+      if (chat.type !== 'system') totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + chat.unreadCount;
     }
     return totals;
   }, [conversations]);

@@ -1,13 +1,13 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
+import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useGoBack } from '@/ui/back-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { openChatFromList } from './open-chat-from-list';
-import { spaceOf } from './space-chat-list';
 
 interface FolderOptions {
   /** Over the chat list of a wide window, not on a route of its own. */
@@ -34,7 +34,7 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
     const all = decoyMode ? [] : await list().catch(() => null);
     // Meanwhile another space was chosen, or the decoy chats.
     if (turn !== latestLoad.current) return;
-    if (all) setChats(all.filter((chat) => spaceOf(chat) === spaceId));
+    if (all) setChats(all.filter((chat) => spaceIdOf(chat) === spaceId));
     setFailed(all === null);
   }, [decoyMode, spaceId, list]);
 

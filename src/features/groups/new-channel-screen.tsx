@@ -6,7 +6,7 @@ import { Pressable, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
 import { FieldError } from '@/features/auth/account-field';
-import { hasAlnumEdges } from '@/features/auth/profile-rules';
+import { hasAlnumEdges } from '@/model/profile-rules';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { pressFade } from '@/ui/press-fill';

@@ -5,9 +5,9 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
 import { FieldError } from '@/features/auth/account-field';
-import { hasAlnumEdges } from '@/features/auth/profile-rules';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
+import { hasAlnumEdges } from '@/model/profile-rules';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
+import { ownSpaceOf } from '@/model/spaces';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { pressFade } from '@/ui/press-fill';
@@ -8,7 +9,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 /** The space of a new group: the one it was begun in, or else the one that is open. */
 export function useSpaceChoice(spaceId?: string) {
   const [chosen, choose] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
-  return { chosen, choose, requested: chosen === LEGACY_SPACE_ID ? undefined : chosen };
+  return { chosen, choose, requested: ownSpaceOf({ spaceId: chosen }) ?? undefined };
 }
 
 interface SpaceChoiceProps {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hasAlnumEdges } from '@/features/auth/profile-rules';
+import { hasAlnumEdges } from '@/model/profile-rules';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { useAvatarChoice } from './use-avatar-choice';
 

@@ -5,8 +5,8 @@ import { perWorld } from '@/core/account-store';
 import { isDecoyMode } from '@/core/this-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
+import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversationDetail } from '@/storage/conversations';
@@ -184,8 +184,6 @@ export async function openChatScreen(conversationId: string, options: ChatOpenOp
   }
 }
 
-const spaceOf = (chat: { spaceId?: string | null }) => chat.spaceId ?? LEGACY_SPACE_ID;
-
 function findExistingDirect(
   userId: string,
   spaceId: string,
@@ -194,7 +192,7 @@ function findExistingDirect(
   const chats = useConversationListStore
     .getState()
     .conversations.filter((chat) => chat.type === 'direct' && chat.participantId === userId);
-  const here = chats.find((chat) => spaceOf(chat) === spaceId);
+  const here = chats.find((chat) => spaceIdOf(chat) === spaceId);
   if (here || onlyThisSpace) return here;
   // A bot is the same in every space; a person's chat belongs to the space it was begun in.
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
@@ -207,7 +205,7 @@ function findExistingDirect(
 }
 
 const createDirect = (userId: string, spaceId: string) =>
-  createDirectConversation(userId, spaceId === LEGACY_SPACE_ID ? undefined : spaceId);
+  createDirectConversation(userId, ownSpaceOf({ spaceId }) ?? undefined);
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
@@ -238,7 +236,7 @@ export async function openOrDraftDirectChat(
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
-    if (spaceOf(chat) !== target) useSpacesStore.getState().setActiveSpace(spaceOf(chat));
+    if (spaceIdOf(chat) !== target) useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
   const existing = findExistingDirect(userId, target, inThisSpace);
   if (existing) {

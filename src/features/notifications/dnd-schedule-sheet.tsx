@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 import { deviceTimezone } from '@/platform/device-info';
 import { DraggedSheet } from '@/ui/dragged-sheet';
@@ -9,7 +10,6 @@ import { WideButton } from '@/ui/wide-button';
 import {
   EMPTY_NOTIFICATION_SCHEDULE,
   formatMinutesOfDay,
-  isScheduleEnabled,
   WEEKDAY_LABELS,
   WEEKDAYS_ALL,
   WEEKDAYS_WEEKEND,

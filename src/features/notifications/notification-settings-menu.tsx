@@ -1,10 +1,11 @@
 import { useState } from 'react';
+import { isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 import { ActionMenu } from '@/ui/action-menu';
 import { DndScheduleSheet } from './dnd-schedule-sheet';
 import { MuteDurationSheet } from './mute-duration-sheet';
 import { formatMutedUntilLabel } from './mute-durations';
-import { formatScheduleSummary, isScheduleEnabled } from './notification-schedule';
+import { formatScheduleSummary } from './notification-schedule';
 
 interface NotificationSettingsMenuProps {
   muted: boolean;

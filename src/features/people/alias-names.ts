@@ -1,4 +1,4 @@
-import { isValidPersonName } from '@/features/auth/profile-rules';
+import { isValidPersonName } from '@/model/profile-rules';
 
 /** A name of the user's own for somebody, in the two fields of its form. */
 export function splitAlias(alias: string | null | undefined): [first: string, last: string] {

@@ -1,6 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
-import { missingRequiredProfileFields, phoneNeedsVerification } from '@/features/auth/profile-rules';
+import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import { onAppStateChange } from '@/platform/app-state';
 import { getNotificationPermission } from '@/platform/notifications';
 import { canUseFullScreenIntent, isNativeMessagePushAvailable } from '@/session/native-push';

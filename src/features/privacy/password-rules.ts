@@ -1,3 +1,5 @@
+import { checkPassword, checkRepeated } from '@/model/account-rules';
+
 export interface PasswordForm {
   currentPassword: string;
   newPassword: string;
@@ -6,14 +8,13 @@ export interface PasswordForm {
 
 export type PasswordFormErrors = Partial<Record<keyof PasswordForm, string>>;
 
-export const PASSWORD_MIN = 8;
-
 /** The first broken rule of each field. */
 export function checkPasswordForm(form: PasswordForm): PasswordFormErrors {
   const errors: PasswordFormErrors = {};
   if (!form.currentPassword) errors.currentPassword = 'Введите текущий пароль';
-  if (form.newPassword.length < PASSWORD_MIN) errors.newPassword = 'Минимум 8 символов';
-  if (!form.confirmNewPassword) errors.confirmNewPassword = 'Повторите новый пароль';
-  else if (form.confirmNewPassword !== form.newPassword) errors.confirmNewPassword = 'Пароли не совпадают';
+  const newPassword = checkPassword(form.newPassword);
+  const repeated = checkRepeated(form.confirmNewPassword, form.newPassword, 'Повторите новый пароль');
+  if (newPassword) errors.newPassword = newPassword;
+  if (repeated) errors.confirmNewPassword = repeated;
   return errors;
 }

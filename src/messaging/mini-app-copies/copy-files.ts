@@ -1,5 +1,5 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
-import { parseJson } from '@/crypto/encoding';
+import { parseJson } from '@/core/parse-json';
 import type { MiniAppCachedSession } from '@/model/types/bots';
 import {
   deleteFile,

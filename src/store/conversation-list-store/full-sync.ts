@@ -16,6 +16,7 @@ import {
   fetchLatestMessagesForAll,
   runInboxSync,
 } from '@/messaging/inbox-sync';
+import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -36,7 +37,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';
-import { spaceIdOf, toLocalRecord } from './records';
+import { toLocalRecord } from './records';
 
 const PREVIEWS_AT_ONCE = 4;
 /** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
@@ -131,7 +132,7 @@ function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWai
 function fetchSystemStreams(): Promise<ConversationDetail[]> {
   const { spaces } = useSpacesStore.getState();
   const spaceIds = spaces.length > 0 ? spaces.map(({ id }) => id) : [LEGACY_SPACE_ID];
-  return Promise.all(spaceIds.map((id) => getSystemStream(id === LEGACY_SPACE_ID ? undefined : id)));
+  return Promise.all(spaceIds.map((id) => getSystemStream(ownSpaceOf({ spaceId: id }) ?? undefined)));
 }
 
 type Watch = () => Promise<NewerHere>;

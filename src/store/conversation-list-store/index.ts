@@ -14,6 +14,7 @@ import {
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
+import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/model/types/chats';
 import { onAppStateChange } from '@/platform/app-state';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
@@ -52,13 +53,7 @@ import { openLateTitle } from './late-titles';
 import { watchDevice } from './list-age';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
-import {
-  archiveFigures,
-  secretFigures,
-  shareUnchangedConversations,
-  spaceIdOf,
-  toLocalRecord,
-} from './records';
+import { archiveFigures, secretFigures, shareUnchangedConversations, toLocalRecord } from './records';
 
 export { setConversationPreviewRefresher } from './full-sync';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';

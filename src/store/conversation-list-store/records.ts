@@ -1,13 +1,11 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
+import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { conversationRecordFromDetail } from '@/storage/conversation-detail';
 import type { ArchivedInSpace } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 
 type Chat = LocalConversationRecord;
-
-export const spaceIdOf = ({ spaceId }: { spaceId?: string | null }): string => spaceId ?? LEGACY_SPACE_ID;
 
 interface ServerChat {
   detail: ConversationDetail;

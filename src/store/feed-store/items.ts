@@ -1,6 +1,7 @@
 import { perWorld } from '@/core/account-store';
 import { ALL_FEED_KEY, cryptoTypeOf, sourceKindOf } from '@/model/feed';
 import { parseAttachmentMessage } from '@/model/message-content';
+import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -64,7 +65,7 @@ export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
     titleCiphertext,
     metadataVersion,
     avatarRef,
-    spaceId: chat.spaceId ?? LEGACY_SPACE_ID,
+    spaceId: spaceIdOf(chat),
     isOpen: false,
     isChannel: Boolean(chat.isChannel),
     channelUsername: null,

@@ -1,6 +1,6 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
+import { parseJson } from '@/core/parse-json';
 import { signInGuard } from '@/core/this-account';
-import { parseJson } from '@/crypto/encoding';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getSystemNoticeText } from '@/model/people';
 import type { MessageEnvelope } from '@/model/types/messages';

@@ -2,12 +2,12 @@ import { getPublicProfile } from '@/api/users-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
+import { isSilenced } from '@/model/quiet-time';
 import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isSilenced } from './quiet-hours';
 import { parseSystemNoticePayload } from './rows';
 
 const log = createDevLogger('message-store');

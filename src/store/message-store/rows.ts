@@ -1,3 +1,4 @@
+import { parseJson } from '@/core/parse-json';
 import { sameValue } from '@/core/same-value';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
@@ -5,7 +6,6 @@ import { readNotice } from '@/model/readers/messages';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { parseJson } from '@/storage/rows';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
 import { compareSequences } from './chain';
 import { keptOptions } from './kept-options';

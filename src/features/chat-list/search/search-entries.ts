@@ -2,9 +2,10 @@ import { formatBotUsers } from '@/features/chat/header/header-texts';
 import type { OpenGroup } from '@/features/groups/open-groups';
 import { ownLabel } from '@/messaging/chat-texts';
 import { formatSubscriberCount } from '@/model/count-texts';
+import { spaceIdOf } from '@/model/spaces';
 import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
-import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
+import type { SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
@@ -82,7 +83,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     has(person.username),
   ]);
   // Who is known from another space only can still be written to in this one.
-  const chatsHere = chats.filter(({ item }) => (item.spaceId ?? LEGACY_SPACE_ID) === sought.activeSpaceId);
+  const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === sought.activeSpaceId);
   const listed = new Set([
     ...chatsHere.map(({ item }) => item.participantId),
     ...people.map(({ item }) => item.id),
@@ -187,13 +188,12 @@ export function matchingBots({ query, conversations, directory, suggestedBots, a
   const wanted = query.toLowerCase();
   const own = new Map<string, LocalConversationRecord>();
   for (const chat of newestFirst(conversations)) {
-    const { participantId, participantIsBot, participantDisplayName, participantUsername, spaceId } = chat;
+    const { participantId, participantIsBot, participantDisplayName, participantUsername } = chat;
     if (!participantIsBot || !participantId) continue;
     const names = [participantDisplayName, participantUsername];
     if (!names.some((name) => name?.toLowerCase().includes(wanted))) continue;
     // A bot that is talked to in several spaces is listed once.
-    if (!own.has(participantId) || (spaceId ?? LEGACY_SPACE_ID) === activeSpaceId)
-      own.set(participantId, chat);
+    if (!own.has(participantId) || spaceIdOf(chat) === activeSpaceId) own.set(participantId, chat);
   }
   const known = new Set(conversations.map(({ participantId }) => participantId));
   const others = (query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots).filter(

@@ -3,11 +3,11 @@ import { useCallback, useState } from 'react';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { hasNameLike } from '@/messaging/chat-texts';
 import { pluralWord } from '@/model/plural';
+import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { spaceOf } from '../space-chat-list';
 
 /** Chats that can be written to, of which the user chooses some. */
 export function useChatPicker(title: string) {
@@ -29,10 +29,10 @@ export function useChatPicker(title: string) {
   if (awaited) {
     preselect(null);
     setChosenIds([awaited.conversationId]);
-    setSpaceId(spaceOf(awaited));
+    setSpaceId(spaceIdOf(awaited));
   }
   const matches = (chat: LocalConversationRecord) =>
-    spaceOf(chat) === spaceId && hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
+    spaceIdOf(chat) === spaceId && hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
   const shown = candidates.filter(matches);
   const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
   return {

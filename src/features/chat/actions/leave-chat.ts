@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { spaceIdOf } from '@/model/spaces';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState } from '../contract';
@@ -34,7 +34,7 @@ export function leaveChat(view: ChatView, origin: ChatOrigin) {
     }
     return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
   }
-  if (fromPush) useSpacesStore.getState().setActiveSpace(detail?.spaceId ?? LEGACY_SPACE_ID);
+  if (fromPush) useSpacesStore.getState().setActiveSpace(spaceIdOf(detail));
   const toList = fromPush || Boolean(detail?.participant?.isBot && !fromFeed);
   if (!router.canGoBack()) router.replace('/chats');
   else if (toList) router.dismissTo('/chats');

@@ -1,6 +1,6 @@
+import { ownSpaceOf } from '@/model/spaces';
 import type { BotCommand, BotInfo } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 
 /** A command as the composer offers it. */
 export interface OfferedCommand extends Pick<BotCommand, 'command' | 'description'> {
@@ -11,8 +11,6 @@ export interface OfferedCommand extends Pick<BotCommand, 'command' | 'descriptio
 
 type Chat = Pick<ConversationDetail, 'type' | 'spaceId' | 'myRole'>;
 
-const isInSpace = ({ spaceId }: Chat) => Boolean(spaceId) && spaceId !== LEGACY_SPACE_ID;
-
 /** Those of a bot that it has for this chat. One without scopes is for all. */
 function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   const isLeader = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
@@ -20,7 +18,7 @@ function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   return commands.filter(
     ({ scopes }) =>
       !scopes?.length ||
-      ((!isInSpace(chat) || scopes.includes('space')) && scopes.some((scope) => places.includes(scope))),
+      ((!ownSpaceOf(chat) || scopes.includes('space')) && scopes.some((scope) => places.includes(scope))),
   );
 }
 

@@ -1,14 +1,13 @@
 import { postSpaceAnnouncement } from '@/api/spaces-api';
+import { ownSpaceOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
-import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
+import type { Space } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { type ChatView, useChatState } from '../contract';
 
 /** The space whose notices this chat holds; the global one has nobody who announces. */
-function announcingSpaceId(detail: ConversationDetail | null): string | null {
-  const spaceId = detail?.type === 'system' ? detail.spaceId : null;
-  return spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
-}
+const announcingSpaceId = (detail: ConversationDetail | null): string | null =>
+  detail?.type === 'system' ? ownSpaceOf(detail) : null;
 
 const mayAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { spaceIdOf } from '@/model/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
@@ -9,7 +9,7 @@ import { useChatState, useChatView } from '../contract';
 export function useChatSurroundings() {
   const { embedded } = useChatView();
   const type = useChatState(({ detail }) => detail?.type);
-  const spaceId = useChatState(({ detail }) => detail && (detail.spaceId ?? LEGACY_SPACE_ID));
+  const spaceId = useChatState(({ detail }) => detail && spaceIdOf(detail));
 
   // Going back leads to the list in which the chat stands.
   useEffect(() => {

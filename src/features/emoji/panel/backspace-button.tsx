@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { useLatest } from '@/ui/use-latest';
 import { PanelCornerButton } from './panel-corner-button';
 
 const HOLD_MS = 350;
@@ -6,10 +7,7 @@ const REPEAT_MS = 70;
 
 /** Erases once, or on and on while it is held. */
 export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
-  const latest = useRef(onBackspace);
-  useEffect(() => {
-    latest.current = onBackspace;
-  });
+  const erase = useLatest(onBackspace);
   const timer = useRef<ReturnType<typeof setInterval>>(undefined);
   const stop = () => clearInterval(timer.current);
   useEffect(() => () => clearInterval(timer.current), []);
@@ -21,7 +19,7 @@ export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
       delayLongPress={HOLD_MS}
       onLongPress={() => {
         stop();
-        timer.current = setInterval(() => latest.current(), REPEAT_MS);
+        timer.current = setInterval(erase, REPEAT_MS);
       }}
       onPressOut={stop}
     />

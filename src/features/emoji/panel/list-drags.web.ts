@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { ScrollViewProps } from 'react-native';
+import { useLatest } from '@/ui/use-latest';
 import type { ListDragListeners } from './list-drags';
 
 /** A wheel that has not turned for this long was let go. */
@@ -7,21 +8,19 @@ const QUIET_MS = 200;
 
 /** Browsers tell of no drags: fingers are followed, and a run of the wheel counts as one. */
 export function useListDrags(listeners: ListDragListeners): ScrollViewProps {
-  const latest = useRef(listeners);
-  useEffect(() => {
-    latest.current = listeners;
-  });
+  const onTouch = useLatest(listeners.onScrollTouch);
+  const onRelease = useLatest(listeners.onScrollRelease);
   const isDragged = useRef(false);
   const quiet = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(quiet.current), []);
 
   const drag = () => {
     clearTimeout(quiet.current);
-    if (!isDragged.current) latest.current.onScrollTouch();
+    if (!isDragged.current) onTouch();
     isDragged.current = true;
   };
   const release = () => {
-    if (isDragged.current) latest.current.onScrollRelease();
+    if (isDragged.current) onRelease();
     isDragged.current = false;
   };
   const onWheel = () => {

@@ -1,4 +1,5 @@
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
@@ -62,7 +63,7 @@ export function cardFace(
         label: 'Канал',
       };
     case 'system': {
-      const spaceId = source?.spaceId ?? LEGACY_SPACE_ID;
+      const spaceId = spaceIdOf(source);
       const isGlobal = spaceId === LEGACY_SPACE_ID || space?.isLegacy;
       return {
         name: isGlobal ? 'Уведомления' : `Уведомления · ${spaceNameIn(spaceNames, spaceId)}`,

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
+import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useFeedStore } from '@/store/feed-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -28,7 +28,7 @@ export function CardHeader({ item, source }: CardHeaderProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isNotice = item.kind === 'system';
-  const spaceId = source?.spaceId ?? LEGACY_SPACE_ID;
+  const spaceId = spaceIdOf(source);
   const author = useFeedStore(({ users }) => (item.senderId ? users[item.senderId] : undefined));
   const title = useFeedStore(({ titles }) => titles[item.conversationId]) ?? source?.title;
   const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));

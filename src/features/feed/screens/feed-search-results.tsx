@@ -8,8 +8,8 @@ import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/ope
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { getReadinessText } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
+import { ownSpaceOf } from '@/model/spaces';
 import type { UserSummary } from '@/model/types/people';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
@@ -33,7 +33,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSe
   const { bottom } = useSafeAreaInsets();
   const chats = useConversationListStore((state) => state.conversations);
   const contacts = useContactsStore((state) => state.contacts);
-  const searchSpace = spaceId === LEGACY_SPACE_ID ? null : spaceId;
+  const searchSpace = ownSpaceOf({ spaceId });
   const directory = useDebouncedUserSearch(query, { spaceId: searchSpace ?? undefined });
   const [error, setError] = useState<string | null>(null);
   const rows = searchRows({ query, spaceId, chats, contacts, directory });

@@ -1,8 +1,8 @@
 import { ranked } from '@/features/chat-list/search/ranked';
 import { ownLabel } from '@/messaging/chat-texts';
 import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
+import { spaceIdOf } from '@/model/spaces';
 import type { Contact, UserSummary } from '@/model/types/people';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 
 export type SearchRow =
@@ -30,7 +30,7 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
   const aliases = new Map(contacts.map(({ id, displayAlias }) => [id, displayAlias]));
 
   const foundChats = ranked(
-    chats.filter((chat) => !spaceId || (chat.spaceId ?? LEGACY_SPACE_ID) === spaceId),
+    chats.filter((chat) => !spaceId || spaceIdOf(chat) === spaceId),
     (chat) => [
       has(aliases.get(chat.participantId ?? '')),
       [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),

@@ -2,6 +2,7 @@ import { type ComponentRef, memo, useEffect, useLayoutEffect, useRef, useState }
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { Picture } from '@/ui/picture';
+import { useLatest } from '@/ui/use-latest';
 import { useWheelScrolling } from '@/ui/wheel-scrolling';
 import { useAttachmentFile } from '../use-attachment-file';
 import { PITCH, TILE_SIZE, tileAt, tilesAround } from './strip-places';
@@ -80,16 +81,6 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
       </View>
     </ScrollView>
   );
-}
-
-/** The same function for as long as the strip is there: its tiles are not drawn anew for another one. */
-function useLatest(onSelect: (index: number) => void) {
-  const latest = useRef(onSelect);
-  useEffect(() => {
-    latest.current = onSelect;
-  });
-  const [select] = useState(() => (index: number) => latest.current(index));
-  return select;
 }
 
 interface StripThumbProps {

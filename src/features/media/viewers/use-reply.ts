@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { useStore } from 'zustand';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { useLatest } from '@/ui/use-latest';
 import { createVoiceRecording, type VoiceMessage } from '../recording/voice-recording';
 
 const MOST_LINES = 6;
@@ -68,15 +69,11 @@ export type Reply = ReturnType<typeof useReply>;
 
 /** Answers the message that is on show when it is sent. The microphone is let go with the viewer. */
 function useVoiceReply(actions: MediaViewerActions, onClose: () => void) {
-  const send = ({ uri, waveform, durationSeconds }: VoiceMessage) => {
+  const send = useLatest(({ uri, waveform, durationSeconds }: VoiceMessage) => {
     actions.onReplyVoice?.(uri, waveform, durationSeconds);
     onClose();
-  };
-  const latest = useRef(send);
-  useEffect(() => {
-    latest.current = send;
   });
-  const [voice] = useState(() => createVoiceRecording((message) => latest.current(message)));
+  const [voice] = useState(() => createVoiceRecording(send));
   useEffect(() => voice.cancelRecording, [voice]);
   return voice;
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { getParentalErrorMessage, registerChild } from '@/api/parental-api';
-import { ruDateToIso } from '@/features/auth/profile-rules';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { checkUsername, type RegistrationValues } from '@/features/auth/registration-rules';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
+import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import type { FormRequest } from './use-form-request';
 

@@ -1,6 +1,6 @@
 import type { OpenGroup } from '@/features/groups/open-groups';
+import { spaceIdOf } from '@/model/spaces';
 import type { MemberRole } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 
 /** A group or channel of a space. */
@@ -38,7 +38,7 @@ const toSpaceGroup = (chat: LocalConversationRecord): SpaceGroup => ({
   memberCount: chat.memberCount ?? 0,
   isChannel: chat.isChannel === true,
   isOpen: true,
-  spaceId: chat.spaceId ?? LEGACY_SPACE_ID,
+  spaceId: spaceIdOf(chat),
   descriptionCiphertext: null,
   myRole: chat.myRole ?? 'MEMBER',
 });

@@ -1,4 +1,5 @@
-import { LEGACY_SPACE_ID, type Space, type SpaceBotRight, type SpaceMember } from '@/model/types/spaces';
+import { spaceIdOf } from '@/model/spaces';
+import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
 /** May lead the space. The global one is led by nobody. */
 export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'myRole'>) =>
@@ -19,9 +20,7 @@ export interface CountedChat {
 /** Of the groups that one is in and of those that one may join: some are both. */
 export function countSpaceGroups(spaceId: string, chats: CountedChat[]) {
   const isChannelById = new Map(
-    chats
-      .filter((chat) => (chat.spaceId ?? LEGACY_SPACE_ID) === spaceId)
-      .map(({ id, isChannel }) => [id, isChannel === true]),
+    chats.filter((chat) => spaceIdOf(chat) === spaceId).map(({ id, isChannel }) => [id, isChannel === true]),
   );
   const channels = [...isChannelById.values()].filter(Boolean).length;
   return { groups: isChannelById.size - channels, channels };

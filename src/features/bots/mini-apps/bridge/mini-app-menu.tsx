@@ -3,8 +3,8 @@ import { canAddMiniAppToHomeScreen } from '@/features/mini-app-launch/home-scree
 import { openPage, openTerms } from '@/features/mini-app-launch/pages';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import { spaceIdOf } from '@/model/spaces';
 import type { MiniAppSession } from '@/model/types/bots';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useIsBlocked } from '@/store/blocked-users-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
@@ -99,7 +99,7 @@ function useBotChat(botUserId: string): string | null {
     const chats = conversations.filter(
       ({ type, participantId }) => type === 'direct' && participantId === botUserId,
     );
-    const here = chats.find(({ spaceId }) => (spaceId ?? LEGACY_SPACE_ID) === activeSpaceId);
+    const here = chats.find((chat) => spaceIdOf(chat) === activeSpaceId);
     return (here ?? chats[0])?.conversationId ?? null;
   });
 }

@@ -1,0 +1,40 @@
+import { isValidPersonName, ruDateToIso } from './profile-rules';
+
+export const NAME_MAX = 64;
+const PASSWORD_MIN = 8;
+
+/** Each rule gives the text of what is wrong first, or null. */
+export const checkPassword = (password: string): string | null =>
+  password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;
+
+export function checkRepeated(repeated: string, password: string, missing = 'Повторите пароль') {
+  if (!repeated) return missing;
+  return repeated === password ? null : 'Пароли не совпадают';
+}
+
+export function checkName(name: string, isRequired = false): string | null {
+  if (name.length > NAME_MAX) return 'Максимум 64 символа';
+  if (isRequired && !name) return 'Введите имя';
+  return isValidPersonName(name) ? null : 'Только буквы, цифры и точки';
+}
+
+/** What a form asks of a birthday, and how it says so. */
+export interface BirthdayRule {
+  minAgeYears: number;
+  /** Null where a birthday may be left out. */
+  missing: string | null;
+  malformed: string;
+  notADate: string;
+  tooYoung: string;
+}
+
+export function checkBirthday(text: string, rule: BirthdayRule, today: Date): string | null {
+  const birthday = text.trim();
+  if (!birthday) return rule.missing;
+  if (!/^\d{2}\.\d{2}\.\d{4}$/.test(birthday)) return rule.malformed;
+  const iso = ruDateToIso(birthday);
+  if (!iso) return rule.notADate;
+  const years = today.getUTCFullYear() - rule.minAgeYears;
+  const latest = Date.UTC(years, today.getUTCMonth(), today.getUTCDate());
+  return Date.parse(iso) > latest ? rule.tooYoung : null;
+}

@@ -1,0 +1,56 @@
+import type { NotificationSchedule } from './types/chats';
+
+type AnySchedule = Partial<NotificationSchedule> | null | undefined;
+
+type EnabledSchedule = NotificationSchedule & {
+  dndDays: number;
+  dndFromMinutes: number;
+  dndToMinutes: number;
+};
+
+export function isScheduleEnabled(schedule: AnySchedule): schedule is EnabledSchedule {
+  return Boolean(schedule?.dndDays) && schedule?.dndFromMinutes != null && schedule.dndToMinutes != null;
+}
+
+/** What follows midnight belongs to the day on which the quiet hours began. */
+export function isQuietNow(schedule: AnySchedule, now: Date): boolean {
+  if (!isScheduleEnabled(schedule)) return false;
+  const { dndDays, dndFromMinutes: from, dndToMinutes: to } = schedule;
+  const { weekday, minutes } = localTime(now, schedule.dndTimezone);
+  const isScheduled = (day: number) => (dndDays & (1 << day)) !== 0;
+  if (from === to) return isScheduled(weekday);
+  if (from < to) return isScheduled(weekday) && minutes >= from && minutes < to;
+  return minutes >= from ? isScheduled(weekday) : isScheduled((weekday + 6) % 7) && minutes < to;
+}
+
+export interface NotificationRules extends Partial<NotificationSchedule> {
+  muted: boolean;
+  /** ISO-8601; a mute without an end has none. */
+  mutedUntil?: string | null;
+}
+
+/** Whether a chat keeps silent at this moment. */
+export function isSilenced(rules: NotificationRules, now = new Date()): boolean {
+  const muteEnded = rules.mutedUntil ? Date.parse(rules.mutedUntil) <= now.getTime() : false;
+  return (rules.muted && !muteEnded) || isQuietNow(rules, now);
+}
+
+const ENGLISH_WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
+
+function localTime(moment: Date, timeZone: string | null): { weekday: number; minutes: number } {
+  try {
+    const parts = new Intl.DateTimeFormat('en-US', {
+      timeZone: timeZone || undefined,
+      weekday: 'short',
+      hour: 'numeric',
+      minute: 'numeric',
+      hourCycle: 'h23',
+    }).formatToParts(moment);
+    const part = (type: string) => parts.find((candidate) => candidate.type === type)?.value ?? '';
+    const weekday = ENGLISH_WEEKDAYS.indexOf(part('weekday'));
+    if (weekday >= 0) return { weekday, minutes: Number(part('hour')) * 60 + Number(part('minute')) };
+  } catch {
+    // A zone that this device does not know: its own clock is the best there is.
+  }
+  return { weekday: (moment.getDay() + 6) % 7, minutes: moment.getHours() * 60 + moment.getMinutes() };
+}
