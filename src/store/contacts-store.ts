@@ -26,7 +26,7 @@ import {
 } from '@/storage/contacts';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
-import { useMediaToastStore } from './media-toast-store';
+import { toast } from './toast';
 
 const log = createDevLogger('contacts-store');
 
@@ -185,7 +185,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       const needsApproval = await addContact(userId, imported);
       changes += 1;
       if (needsApproval && !imported) {
-        useMediaToastStore.getState().show('Ограничение родительского контроля — запрос отправлен родителю');
+        toast('Ограничение родительского контроля — запрос отправлен родителю');
       }
       await refresh();
     },

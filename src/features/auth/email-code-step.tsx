@@ -4,7 +4,7 @@ import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { isEmailAddress } from '@/model/profile-rules';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
@@ -64,7 +64,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
       setSent(true);
       startCountdown(props.cooldownSeconds);
-      useMediaToastStore.getState().show(props.sentToast);
+      toast(props.sentToast);
     } catch (error) {
       if (latestEmail.current !== email) return;
       const wait = props.heedsServerWait ? getEmailCooldownSeconds(error) : null;

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { useAuthStore } from '@/store/auth-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -134,9 +134,7 @@ function useEmailChange(email: string) {
       startCountdown(COOLDOWN_S);
       if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
       setAsked(true);
-      useMediaToastStore
-        .getState()
-        .show('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
+      toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
       const wait = getEmailCooldownSeconds(failure);
       if (wait) startCountdown(wait);
@@ -156,7 +154,7 @@ function useEmailChange(email: string) {
     setError(null);
     try {
       await useAuthStore.getState().confirmEmailChange(digits);
-      useMediaToastStore.getState().show('Email изменён');
+      toast('Email изменён');
       show(useAuthStore.getState().user?.email ?? email);
     } catch (failure) {
       setError(getAuthErrorMessage(failure, 'emailChange'));

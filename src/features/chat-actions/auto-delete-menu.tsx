@@ -3,7 +3,7 @@ import { LateAnswerError } from '@/core/this-account';
 import { AUTO_DELETE_PRESETS, formatAutoDeleteLabel } from '@/model/auto-delete-labels';
 import { appAlert } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { AutoDeleteSheet } from './auto-delete-sheet';
 
@@ -82,11 +82,9 @@ async function apply(
     return;
   }
   onChanged(seconds);
-  useMediaToastStore
-    .getState()
-    .show(
-      seconds
-        ? `Новые сообщения в чате будут автоматически удаляться через ${formatAutoDeleteLabel(seconds)}`
-        : 'Автоудаление отключено',
-    );
+  toast(
+    seconds
+      ? `Новые сообщения в чате будут автоматически удаляться через ${formatAutoDeleteLabel(seconds)}`
+      : 'Автоудаление отключено',
+  );
 }

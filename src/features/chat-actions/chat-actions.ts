@@ -16,8 +16,8 @@ import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { noteArchivedMutation, useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
+import { toast } from '@/store/toast';
 
 /** What can be done with a chat, from the lists and partly from its own menu. */
 
@@ -129,7 +129,7 @@ export async function unarchive({ conversationId }: Chat): Promise<void> {
 export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, true);
-    useMediaToastStore.getState().show('Чат перенесён в скрытые');
+    toast('Чат перенесён в скрытые');
   } catch {
     appAlert('Ошибка', 'Не удалось скрыть чат — проверьте соединение');
   }

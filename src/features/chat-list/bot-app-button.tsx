@@ -1,7 +1,7 @@
 import { Pressable, Text } from 'react-native';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { useBotInfo } from '@/store/bot-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -20,7 +20,7 @@ export function BotAppButton({ botUserId, chatId, botAvatarUri }: BotAppButtonPr
   if (!bot?.mainApp && menuText === null) return null;
   const open = () =>
     openMiniApp({ botUserId, chatId, botAvatarUri, source: bot?.mainApp ? 'main' : 'menu' }).catch(() =>
-      useMediaToastStore.getState().show('Не удалось открыть приложение бота'),
+      toast('Не удалось открыть приложение бота'),
     );
   return (
     <Pressable

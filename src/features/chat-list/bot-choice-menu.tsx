@@ -1,8 +1,8 @@
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
 
 /** A bot can be talked to in every space: its chat of another one may not be the one that is wanted. */
@@ -25,7 +25,7 @@ export function BotChoiceMenu({ chat, onClose, onOpenHere, onOpenChat }: BotChoi
     try {
       await openOrDraftDirectChat(chat.participantId ?? '', activeSpaceId, { inThisSpace: true });
     } catch {
-      useMediaToastStore.getState().show('Не удалось открыть чат');
+      toast('Не удалось открыть чат');
     }
   };
   return (

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
 import { ApiError } from '@/session/api-client';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
+import { toast } from '@/store/toast';
 import { useGoBack } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
@@ -32,7 +32,7 @@ export function ForwardScreen() {
     setBusy(false);
     if (failure) return setError(failureText(failure.error));
     goBack();
-    useMediaToastStore.getState().show(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
+    toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
   };
 
   return (

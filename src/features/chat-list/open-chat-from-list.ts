@@ -2,8 +2,8 @@ import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/ope
 import { getReadinessText } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
 import { useWidePaneStore } from '@/ui/wide-layout';
 
 /** Beside the list on a wide window, over it on a narrow one. */
@@ -14,7 +14,6 @@ export function openChatFromList(conversationId: string, wide: boolean, messageI
 
 /** Opens the chat with somebody, or begins one. Without a space it is the active one. False when it cannot be. */
 export async function openDirectChat(user: UserSummary, spaceId?: string | null): Promise<boolean> {
-  const toast = useMediaToastStore.getState().show;
   if (!user.messagingReady) {
     toast(getReadinessText(user.readinessReason ?? '') || 'Этот пользователь пока недоступен для сообщений');
     return false;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Modal, Pressable, Text, View } from 'react-native';
 import { appAlert } from '@/store/alert-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
@@ -27,10 +27,7 @@ export function OverlaySamples() {
       <Opener label="Лист с ручкой" onPress={() => setOpen('dragged')} />
       <Opener label="Карточка" onPress={() => setOpen('popup')} />
       <Opener label="Окно" onPress={() => setOpen('card')} />
-      <Opener
-        label="Уведомление"
-        onPress={() => useMediaToastStore.getState().show('Сохранено в загрузки')}
-      />
+      <Opener label="Уведомление" onPress={() => toast('Сохранено в загрузки')} />
       <Opener
         label="Диалог приложения"
         onPress={() =>

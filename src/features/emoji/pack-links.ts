@@ -2,7 +2,7 @@ import { PROFILE_HOSTS } from '@/model/profile-links';
 import { setClipboard } from '@/platform/clipboard';
 import { shareText } from '@/platform/links';
 import { settings } from '@/settings';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 
 /** Public links to sticker packs. The captured id is the pack's. */
 export const STICKER_PACK_LINK_PATTERN = new RegExp(
@@ -13,18 +13,16 @@ export const STICKER_PACK_LINK_PATTERN = new RegExp(
 export const stickerPackLink = (packId: string): string =>
   `${settings.shortLinkSite}/getstickers/${encodeURIComponent(packId)}`;
 
-const tell = (text: string) => useMediaToastStore.getState().show(text);
-
 export function copyStickerPackLink(packId: string) {
   setClipboard(stickerPackLink(packId)).then(
-    () => tell('Ссылка скопирована'),
-    () => tell('Не удалось скопировать'),
+    () => toast('Ссылка скопирована'),
+    () => toast('Не удалось скопировать'),
   );
 }
 
 export function shareStickerPack(packId: string, title: string) {
   shareText(`Набор стикеров «${title}»: ${stickerPackLink(packId)}`).then(
-    (way) => way === 'copied' && tell('Ссылка скопирована'),
+    (way) => way === 'copied' && toast('Ссылка скопирована'),
     () => {}, // nothing was shared, as the person can see
   );
 }

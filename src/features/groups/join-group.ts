@@ -3,7 +3,7 @@ import { joinOpenGroup } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */
@@ -32,7 +32,6 @@ export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
 }
 
 async function join(id: string): Promise<boolean> {
-  const toast = useMediaToastStore.getState().show;
   let answer: Awaited<ReturnType<typeof joinOpenGroup>>;
   try {
     answer = await forThisAccount(joinOpenGroup(id));

@@ -11,7 +11,7 @@ import { hasAlnumEdges } from '@/model/profile-rules';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
 import { pressFade } from '@/ui/press-fill';
@@ -55,7 +55,7 @@ function useNewGroup() {
       void useConversationListStore.getState().syncFromServer();
       router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
       const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;
-      if (group.members && refusals > 0) useMediaToastStore.getState().show(notAddedText(refusals));
+      if (group.members && refusals > 0) toast(notAddedText(refusals));
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);

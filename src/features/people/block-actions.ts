@@ -1,7 +1,7 @@
 import { setBotBlocked } from '@/api/bot-platform-api';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 
 interface BlockedPerson {
   id: string;
@@ -9,8 +9,6 @@ interface BlockedPerson {
 }
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
-const toast = (text: string) => useMediaToastStore.getState().show(text);
-
 export function confirmBlockUser(user: BlockedPerson, name: string) {
   const [title, message] = user.isBot
     ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]

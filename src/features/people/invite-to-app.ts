@@ -1,12 +1,12 @@
 import { shareText } from '@/platform/links';
 import { writeSms } from '@/platform/sms';
 import { settings } from '@/settings';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 
 /** By text message where the device writes any, else by whatever the person picks. */
 export async function inviteContactToApp(phone: string): Promise<void> {
   const text = `Привет! Я уже в Kestrup Присоединяйся — будем на связи: ${settings.shortLinkSite}`;
   if (phone && (await writeSms(phone, text))) return;
   const done = await shareText(text).catch(() => null);
-  if (done === 'copied') useMediaToastStore.getState().show('Приглашение скопировано');
+  if (done === 'copied') toast('Приглашение скопировано');
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api';
 import { appAlert } from '@/store/alert-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
@@ -40,7 +40,7 @@ export function ReportSheet({ request }: { request: ReportRequest }) {
       return;
     }
     if (useReportStore.getState().request?.id === request.id) closeReportSheet();
-    useMediaToastStore.getState().show(await applyReportConsequence(request));
+    toast(await applyReportConsequence(request));
   };
 
   const goBack = () => (reason ? setReason(null) : closeReportSheet());

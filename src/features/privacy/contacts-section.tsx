@@ -5,14 +5,12 @@ import {
   setFrequentContactsHintEnabled,
   setSyncContactsEnabled,
 } from '@/storage/ui-state';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
 import { SwitchRow } from '../settings/switch-row';
 import { runImportNow } from './contact-privacy';
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 type SyncSettings = Awaited<ReturnType<typeof getContactSyncSettings>>;
 
@@ -34,7 +32,7 @@ function useSyncSettings(version: number) {
       await SAVE[field](isOn);
     } catch {
       setSettings((before) => ({ ...before, [field]: !isOn }));
-      tell('Не удалось сохранить настройку');
+      toast('Не удалось сохранить настройку');
     }
   };
   return { settings, change };
@@ -53,7 +51,7 @@ export function ContactsSection({ isDeleting, deletions, onDelete }: ContactsSec
   const [isImporting, setImporting] = useState(false);
   const importNow = async () => {
     setImporting(true);
-    tell(await runImportNow());
+    toast(await runImportNow());
     setImporting(false);
   };
   const switchFor = (field: keyof SyncSettings, title: string) => (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { useBackPress } from '@/ui/back-press';
 import { ChoiceSheet } from '@/ui/choice-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
@@ -14,8 +14,6 @@ import { ContactsSection } from './contacts-section';
 import { SecretPhrasesSection } from './secrets/secret-phrases-section';
 import { usePrivacy } from './use-privacy';
 
-const tell = (text: string) => useMediaToastStore.getState().show(text);
-
 /** Who may see, find and write to the user, and what reveals what he has hidden. */
 export function PrivacyPage() {
   const styles = useStyles();
@@ -24,7 +22,7 @@ export function PrivacyPage() {
   const deletion = useDeletion();
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
   const open = (rule: PrivacyRule) => {
-    if (isLocked(rule)) tell('Эту настройку определяет родительский контроль');
+    if (isLocked(rule)) toast('Эту настройку определяет родительский контроль');
     else setOpenRule(rule);
   };
   const rules = { settings, saving, isLocked, onOpen: open };
@@ -78,7 +76,7 @@ function useDeletion() {
   const run = async () => {
     if (isRunning) return;
     setRunning(true);
-    tell(await deleteImported());
+    toast(await deleteImported());
     setRunning(false);
     setAsking(false);
     setCount((before) => before + 1);

@@ -6,13 +6,11 @@ import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachmen
 import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { askBefore } from '@/store/alert-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { toast } from '@/store/toast';
 
 const SAVED_PICTURE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 /** The messages of the entries, each once. */
 export function deleteSharedItems(entries: SharedMediaEntry[]) {
@@ -34,7 +32,7 @@ export function deleteSharedItems(entries: SharedMediaEntry[]) {
     const { removeMessages, clear } = useSharedMediaSelection.getState();
     removeMessages?.(deleted);
     clear();
-    if (failure) tell(failure);
+    if (failure) toast(failure);
   };
   askBefore(deletionTitle(messages.length), deletionMessage(who), 'Удалить', remove);
 }
@@ -42,11 +40,11 @@ export function deleteSharedItems(entries: SharedMediaEntry[]) {
 export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<void> {
   if (!attachment) return;
   const uri = await fetchAttachmentFile(attachment);
-  if (!uri) return tell('Не удалось сохранить — не удалось скачать файл');
+  if (!uri) return toast('Не удалось сохранить — не удалось скачать файл');
   const isVisual = isImageAttachment(attachment) || isVideoAttachment(attachment);
   const save = isVisual ? saveFileToDeviceGallery : saveFileToDeviceStorage;
-  if (await save(uri, attachment)) tell(isVisual ? SAVED_PICTURE : 'Сохранено');
-  else tell('Не удалось сохранить файл');
+  if (await save(uri, attachment)) toast(isVisual ? SAVED_PICTURE : 'Сохранено');
+  else toast('Не удалось сохранить файл');
 }
 
 /** Not as in a date. */

@@ -4,7 +4,7 @@ import { ActivityIndicator, BackHandler } from 'react-native';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
@@ -93,7 +93,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     reveal: () => {
       close(); // also a tab that stays open otherwise: the folder stands in the list
       void useConversationListStore.getState().refreshSecretFromLocal();
-      useMediaToastStore.getState().show('Папка скрытых чатов показана');
+      toast('Папка скрытых чатов показана');
     },
   };
 }

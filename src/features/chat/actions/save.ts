@@ -2,12 +2,10 @@ import { fetchAttachmentFile } from '@/features/media/fetch-file';
 import { copyImageToClipboard, isCopyImageAvailable } from '@/features/media/gallery/save-file';
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 import type { SavePlace } from './save-places-types';
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 /** One after another; those that are not here are fetched. */
 export async function saveFiles(
@@ -24,8 +22,8 @@ export async function saveFiles(
     fetched += 1;
     if (await save(uri, file)) saved += 1;
   }
-  if (saved > 0) tell(files.length > 1 ? `${done} (${saved} из ${files.length})` : done);
-  else tell(fetched > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
+  if (saved > 0) toast(files.length > 1 ? `${done} (${saved} из ${files.length})` : done);
+  else toast(fetched > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
 }
 
 export const canCopyPicture = ({ attachments }: MessageRow): boolean =>
@@ -36,5 +34,5 @@ export async function copyPictureOf(view: ChatView, { attachments }: MessageRow)
   const picture = attachments.find(isImageAttachment);
   const uri = picture && (await fetchAttachmentFile(picture));
   const isCopied = uri ? await copyImageToClipboard(uri) : false;
-  tell(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
+  toast(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }

@@ -2,7 +2,7 @@ import { channelLink } from '@/features/groups/channel-names';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { shareText } from '@/platform/links';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { wordsOf } from './copy';
 
 /** What other apps get of a post: its words, and where its channel is. May be empty. */
@@ -13,7 +13,7 @@ export const textForOutside = (row: MessageRow, detail: ConversationDetail | nul
 
 export function shareMessageOutside(row: MessageRow, detail: ConversationDetail | null) {
   shareText(textForOutside(row, detail)).then(
-    (way) => way === 'copied' && useMediaToastStore.getState().show('Текст скопирован'),
+    (way) => way === 'copied' && toast('Текст скопирован'),
     () => {}, // nothing was shared, as the person can see
   );
 }

@@ -6,14 +6,12 @@ import type { BotCallbackAnswer } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
 import { openInAppBrowser } from '@/platform/links';
 import { appAlert } from '@/store/alert-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 import { webAddress } from '../text/web-address';
 import { openBotApp } from './send-to-bot';
 import { botOf } from './use-chat-bots';
-
-const toast = (text: string) => useMediaToastStore.getState().show(text);
 
 /** Does what a button below a bot's message is for. The button waits for it. */
 export async function handleInlineButtonPress(

@@ -2,7 +2,7 @@ import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { plainMarkup } from '@/model/markup';
 import type { MiniAppLaunchRequest } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 import { sendOrTell } from '../sends/send-media';
@@ -33,6 +33,6 @@ export async function openBotApp(
   try {
     await openMiniApp({ ...request, chatId: view.chatId, botAvatarUri });
   } catch {
-    useMediaToastStore.getState().show('Не удалось открыть приложение бота');
+    toast('Не удалось открыть приложение бота');
   }
 }

@@ -5,8 +5,8 @@ import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-q
 import type { ConversationDetail } from '@/model/types/chats';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { resetPreviewToLatestLocal, useMessageStore } from '@/store/message-store';
+import { toast } from '@/store/toast';
 import { returnToList } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
 
@@ -74,7 +74,7 @@ export function askToDeleteGroup(view: ChatView, detail: ConversationDetail) {
       await forThisAccount(deleteGroupConversation(view.chatId));
     } catch (error) {
       if (error instanceof LateAnswerError) return;
-      useMediaToastStore.getState().show(`Не удалось удалить ${detail.isChannel ? 'канал' : 'группу'}`);
+      toast(`Не удалось удалить ${detail.isChannel ? 'канал' : 'группу'}`);
       return;
     }
     closeLeftChat(view);

@@ -1,6 +1,6 @@
 import type { ConversationDetail, NotificationSchedule } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import type { ChatView } from '../contract';
 
 /** `until` is null for a mute without end. */
@@ -32,7 +32,7 @@ async function showWhileSaved(
   view.store.setState({ detail: shown, errorLine: null });
   try {
     await saved;
-    useMediaToastStore.getState().show(told);
+    toast(told);
   } catch {
     const names = Object.keys(settings) as (keyof ConversationDetail)[];
     const old = Object.fromEntries(names.map((name) => [name, before?.[name]]));

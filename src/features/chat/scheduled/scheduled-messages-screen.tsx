@@ -6,9 +6,9 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
+import { toast } from '@/store/toast';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { useGoBack } from '@/ui/back-button';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -24,11 +24,9 @@ import { buildItems } from './scheduled-items';
 const LEAVE_AFTER_MS = 1000;
 
 const actions = useScheduledMessageStore.getState;
-const showError = (error: string) => useMediaToastStore.getState().show(error);
-
 async function run(action: Promise<ScheduleResult>): Promise<boolean> {
   const { ok, error } = await action;
-  if (error) showError(error);
+  if (error) toast(error);
   return ok;
 }
 
@@ -96,7 +94,7 @@ export function ScheduledMessagesScreen() {
             onEdit={(text) => setEdit((now) => now && { ...now, text })}
             onLeaveEdit={() => setEdit(null)}
             onSaveEdit={saveEdit}
-            onFailed={showError}
+            onFailed={toast}
           />
         </>
       ) : (

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { ConversationContext } from '@/model/types/timeline';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { type ScheduleRequest, useScheduledMessageStore } from '@/store/scheduled-store';
+import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { formatScheduleConfirmation } from './schedule-texts';
@@ -39,7 +39,7 @@ export function SendLater(props: SendLaterProps) {
     }
     close();
     onScheduled();
-    useMediaToastStore.getState().show(confirmation(request));
+    toast(confirmation(request));
   };
 
   if (step !== 'menu') {

@@ -4,7 +4,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native';
 import { TEXT_BLOCK } from '@/model/letters';
 import { type CodeBlock, splitLongText } from '@/model/markup-render';
 import { setClipboard } from '@/platform/clipboard';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -51,7 +51,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
   const copy = async () => {
     try {
       await setClipboard(block.code);
-      useMediaToastStore.getState().show('Код скопирован');
+      toast('Код скопирован');
     } catch {
       // Nothing was copied, and no message says otherwise.
     }

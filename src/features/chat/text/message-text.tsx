@@ -6,8 +6,8 @@ import { type MarkupSegment, segmentMarkup } from '@/model/markup-render';
 import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { type PhoneMenuKind, usePhoneMenuStore } from '@/store/phone-menu-store';
+import { toast } from '@/store/toast';
 import { hapticLongPress, hapticTap } from '@/ui/haptics';
 import type { PointerPlace } from '@/ui/pointer';
 import { textLongPress } from '@/ui/text-long-press';
@@ -342,13 +342,12 @@ const menuFor =
 
 async function copy(text: string, done = 'Скопировано', failed?: string) {
   if (isMessageTextSelected()) return; // the mouse has picked a part of it
-  const { show } = useMediaToastStore.getState();
   try {
     await setClipboard(text);
     hapticTap();
-    show(done);
+    toast(done);
   } catch {
-    if (failed) show(failed);
+    if (failed) toast(failed);
   }
 }
 

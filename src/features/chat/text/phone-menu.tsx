@@ -4,13 +4,13 @@ import type { ComponentProps, ComponentRef, RefObject } from 'react';
 import { Modal, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import {
   type PhoneMenuKind,
   type PhoneMenuTarget,
   phoneMenuBlurTarget,
   usePhoneMenuStore,
 } from '@/store/phone-menu-store';
+import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -120,20 +120,19 @@ function MenuRow({ icon, label, onPress }: { icon: IconName; label: string; onPr
 
 async function copy({ kind, phone }: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
-  const { show } = useMediaToastStore.getState();
   try {
     await setClipboard(phone.trim());
     hapticTap();
-    show(TEXTS[kind].copied);
+    toast(TEXTS[kind].copied);
   } catch {
-    show('Не удалось скопировать');
+    toast('Не удалось скопировать');
   }
 }
 
 async function follow(menu: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
   const address = addressOf(menu);
-  const failed = () => useMediaToastStore.getState().show(TEXTS[menu.kind].notOpened);
+  const failed = () => toast(TEXTS[menu.kind].notOpened);
   if (address) await openUrl(address).catch(failed);
   else failed();
 }

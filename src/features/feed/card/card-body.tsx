@@ -8,7 +8,7 @@ import { letterStart, TEXT_BLOCK } from '@/model/letters';
 import type { MarkupDoc } from '@/model/markup';
 import { sliceDoc, splitLongText } from '@/model/markup-render';
 import { openUrl } from '@/platform/links';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -38,7 +38,7 @@ function closedPart(doc: MarkupDoc, width: number): MarkupDoc {
 }
 
 function call(number: string) {
-  openUrl(`tel:${number}`).catch(() => useMediaToastStore.getState().show('Не удалось начать звонок'));
+  openUrl(`tel:${number}`).catch(() => toast('Не удалось начать звонок'));
 }
 
 export interface CardBodyProps {

@@ -3,8 +3,8 @@ import { Pressable, Text, View } from 'react-native';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { useFeedStore } from '@/store/feed-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
@@ -66,7 +66,7 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
   const { colors } = useTheme();
   const hide = () => {
     useFeedStore.getState().muteSource(item.conversationId);
-    useMediaToastStore.getState().show('Источник скрыт. Вернуть: ⋮ → Скрытые');
+    toast('Источник скрыт. Вернуть: ⋮ → Скрытые');
   };
   return (
     <>

@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { shareFile } from '@/platform/share-file';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { copyImageToClipboard, isCopyImageAvailable, saveFileToDeviceGallery } from '../gallery/save-file';
 import { MediaViewerMenu } from './viewer-menu';
 
@@ -10,14 +10,12 @@ import { MediaViewerMenu } from './viewer-menu';
 const MENU_TOP = 60;
 const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
 
-const tell = (text: string) => useMediaToastStore.getState().show(text);
-
 export async function copyPicture(uri: string) {
-  tell((await copyImageToClipboard(uri)) ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
+  toast((await copyImageToClipboard(uri)) ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }
 
 async function savePicture(uri: string, { name, mime }: MessageAttachment) {
-  tell((await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED : 'Не удалось сохранить изображение');
+  toast((await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED : 'Не удалось сохранить изображение');
 }
 
 interface PictureMenuProps {

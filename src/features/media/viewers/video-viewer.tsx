@@ -7,7 +7,7 @@ import { useStore } from 'zustand';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { shareFile } from '@/platform/share-file';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus } from '@/ui/back-press';
@@ -163,7 +163,7 @@ function useSaving(video: MessageAttachment) {
     setSaving(true);
     const uri = await fetchAttachmentFile(video);
     const isSaved = uri !== null && (await saveFileToDeviceGallery(uri, video));
-    useMediaToastStore.getState().show(isSaved ? SAVED : 'Не удалось сохранить видео');
+    toast(isSaved ? SAVED : 'Не удалось сохранить видео');
     setSaving(false);
   };
   return { isSaving, save: () => void saveOnce() };

@@ -3,7 +3,7 @@ import { type ComponentRef, useEffect, useRef } from 'react';
 import type { ScrollView } from 'react-native';
 import { AuthErrorBanner } from '@/features/auth/form-pieces';
 import type { ParentalChild } from '@/model/types/parental';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { SettingsPage } from '@/ui/settings-page';
 import { ChildEmailSection } from './child-email-section';
 import { ChildRegistrationSections } from './child-registration-sections';
@@ -17,8 +17,8 @@ export function ParentalAddScreen() {
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const request = useFormRequest();
-  const openChild = (toast: string) => (child: ParentalChild) => {
-    useMediaToastStore.getState().show(toast);
+  const openChild = (done: string) => (child: ParentalChild) => {
+    toast(done);
     router.replace({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
   const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { decideApproval, getParentalErrorMessage } from '@/api/parental-api';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SmallButton } from './small-button';
 
@@ -30,7 +30,7 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
     } catch (reason) {
       setState('open');
       const text = getParentalErrorMessage(reason, 'Не удалось сохранить решение');
-      useMediaToastStore.getState().show(text);
+      toast(text);
     }
   };
   return (

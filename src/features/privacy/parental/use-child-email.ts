@@ -7,7 +7,7 @@ import { CODE_LENGTH } from '@/features/auth/code-input';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { isEmailAddress } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import type { FormRequest } from './use-form-request';
 
 const RESEND_AFTER_S = 60;
@@ -46,8 +46,7 @@ export function useChildEmail(request: FormRequest, onLinked: ((child: ParentalC
       else await authService.requestEmailVerification({ email: address });
       setSent(true);
       startCountdown(RESEND_AFTER_S);
-      const toast = 'Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».';
-      useMediaToastStore.getState().show(toast);
+      toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
     }, explainSending);
 
   const confirm = () =>

@@ -14,11 +14,9 @@ import {
 } from '@/api/parental-api';
 import { ownUserId } from '@/core/this-account';
 import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { createSavedSettings } from '@/store/saved-settings';
+import { toast } from '@/store/toast';
 import { useGoBackFromHere } from '@/ui/back-button';
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 /** Each task runs once at a time: a second press waits for the same end. A failed one is told. */
 function useTasks() {
@@ -29,7 +27,7 @@ function useTasks() {
     const begun = running.current.get(id);
     if (begun) return begun;
     const end = task()
-      .catch((reason) => tell(getParentalErrorMessage(reason, failure)))
+      .catch((reason) => toast(getParentalErrorMessage(reason, failure)))
       .finally(() => {
         running.current.delete(id);
         show();
@@ -99,7 +97,7 @@ export function useChild(childId: string) {
       saved
         .choose(field, value)
         .catch((reason) =>
-          tell(getParentalErrorMessage(reason, 'Не удалось сохранить — проверьте соединение')),
+          toast(getParentalErrorMessage(reason, 'Не удалось сохранить — проверьте соединение')),
         ),
     dropGuardian: (guardianId: string) =>
       changeGuardians(async () => {
@@ -110,13 +108,13 @@ export function useChild(childId: string) {
     share: (userIds: string[]) =>
       changeGuardians(async () => {
         await addGuardians(childId, userIds);
-        tell('Доступ открыт — у второго родителя появится этот ребёнок');
+        toast('Доступ открыт — у второго родителя появится этот ребёнок');
         await reload();
       }, 'Не удалось поделиться'),
     unlink: () =>
       changeGuardians(async () => {
         await unlinkChild(childId);
-        tell('Родительский контроль снят');
+        toast('Родительский контроль снят');
         goBack();
       }, 'Не удалось снять контроль'),
   };

@@ -6,7 +6,7 @@ import {
   requestSpaceCodeWordCode,
 } from '@/api/space-visibility-api';
 import { HIDDEN_CHATS_PHRASE_MIN, useHiddenChatsStore } from '@/store/hidden-chats-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -15,8 +15,6 @@ import { codeConfirmError, codeRequestError } from './secret-errors';
 import { SecretSheet } from './secret-sheet';
 
 const SPACE_CODE_WORD_MIN = 4;
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 const CHATS_PHRASE: SecretKind = {
   minLength: HIDDEN_CHATS_PHRASE_MIN,
@@ -27,7 +25,7 @@ const CHATS_PHRASE: SecretKind = {
   save: (requestId, code, phrase) =>
     useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, phrase),
   saveError: codeConfirmError,
-  onSaved: (phrase) => tell(phrase === null ? 'Фраза удалена' : 'Фраза сохранена'),
+  onSaved: (phrase) => toast(phrase === null ? 'Фраза удалена' : 'Фраза сохранена'),
 };
 
 const SPACE_CODE_WORD: SecretKind = {
@@ -38,7 +36,7 @@ const SPACE_CODE_WORD: SecretKind = {
   requestError: (reason) => codeRequestError(reason, 'Сервер ещё не поддерживает кодовое слово'),
   save: (requestId, code, word) => confirmSpaceVisibility(requestId, code, word ?? undefined),
   saveError: codeConfirmError,
-  onSaved: () => tell('Кодовое слово сохранено'),
+  onSaved: () => toast('Кодовое слово сохранено'),
 };
 
 /** The secrets that reveal hidden chats and spaces. */

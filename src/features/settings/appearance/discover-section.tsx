@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/store/auth-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
 import { createSavedSettings } from '@/store/saved-settings';
 import { useThemeStore } from '@/store/theme-store';
+import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
 import { SwitchRow } from '../switch-row';
 
@@ -34,7 +34,7 @@ export function DiscoverSection() {
       await choose('discoverEnabled', isOn);
     } catch {
       setDiscoverEnabled(useAuthStore.getState().user?.discoverEnabled ?? !isOn);
-      useMediaToastStore.getState().show('Не удалось сохранить — проверьте соединение');
+      toast('Не удалось сохранить — проверьте соединение');
     }
   };
   return (

@@ -9,15 +9,13 @@ import {
   openBatteryOptimizationSettings,
   setRestartOnCloseEnabled,
 } from '@/session/native-push';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { setBackgroundConnectionEnabled } from '@/tasks/background-connection';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SwitchRow } from '../switch-row';
 import { ringtoneName } from './ringtone-texts';
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 const readModule = () => ({
   isUnrestricted: isIgnoringBatteryOptimizations(),
@@ -46,12 +44,12 @@ export function NotificationsPage() {
   const { isUnrestricted, connection, ringtones, read, showConnection } = useModule();
 
   const changeBattery = () => {
-    if (!openBatteryOptimizationSettings()) tell('Не удалось открыть настройки батареи');
+    if (!openBatteryOptimizationSettings()) toast('Не удалось открыть настройки батареи');
   };
   const changeConnection = (enabled: boolean) => {
     showConnection({ enabled });
     if (!setBackgroundConnectionEnabled(enabled) && enabled) {
-      tell('Не удалось включить сейчас — попробуйте ещё раз');
+      toast('Не удалось включить сейчас — попробуйте ещё раз');
     }
     read();
   };

@@ -7,12 +7,10 @@ import {
   previewCallRingtone,
   selectCallRingtone,
 } from '@/session/native-push';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { customRingtone, ringtoneImportError } from './ringtone-texts';
 
 const RINGTONE_MAX_BYTES = 50 * 1024 * 1024;
-
-const tell = (text: string) => useMediaToastStore.getState().show(text);
 
 export function useRingtones() {
   const [ringtones, setRingtones] = useState(getCallRingtones);
@@ -30,13 +28,13 @@ export function useRingtones() {
     if (isRunning.current) return;
     const file = await pickSound().catch(() => null);
     if (!file || isRunning.current) return;
-    if ((file.size ?? 0) > RINGTONE_MAX_BYTES) return tell(ringtoneImportError({ code: 'TOO_LARGE' }));
+    if ((file.size ?? 0) > RINGTONE_MAX_BYTES) return toast(ringtoneImportError({ code: 'TOO_LARGE' }));
     isRunning.current = true;
     setImporting(true);
     try {
       choose(customRingtone((await importCallRingtone(file.uri, file.name ?? null)).id));
     } catch (reason) {
-      tell(ringtoneImportError(reason));
+      toast(ringtoneImportError(reason));
     }
     isRunning.current = false;
     setImporting(false);

@@ -4,7 +4,7 @@ import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally } from '@/store/conversation-list-store';
-import { useMediaToastStore } from '@/store/media-toast-store';
+import { toast } from '@/store/toast';
 import { lockHiddenSpaces, unlockHiddenSpaces } from '../space-visibility';
 import type { useVisibilityOverview } from './use-visibility-overview';
 
@@ -36,7 +36,7 @@ export function useCodeWord(
       await unlockHiddenSpaces(word);
       clearSearch();
       setRevealed(true);
-      useMediaToastStore.getState().show(REVEALED_TEXT);
+      toast(REVEALED_TEXT);
       await applySpaceVisibilityLocally().catch(() => {}); // the next sync brings the chats
       await reload();
     } catch (error) {
